@@ -1,0 +1,19 @@
+// Types of each side and the lint, side by side.
+import { spawn } from 'node:child_process'
+
+const checks = [
+  ['tsc', '-p', 'src/main'],
+  ['tsc', '-p', 'src/ui'],
+  ['tsc', '-p', '.'],
+  ['biome', 'check', '--error-on-warnings', '.'],
+]
+
+const codes = await Promise.all(
+  checks.map(
+    ([program, ...args]) =>
+      new Promise((done) => {
+        spawn(program, args, { stdio: 'inherit', shell: process.platform === 'win32' }).on('close', done)
+      }),
+  ),
+)
+process.exit(codes.every((code) => code === 0) ? 0 : 1)

@@ -1,0 +1,63 @@
+import type { Shell, ShellWindow, WebPage } from '../platform/shell.ts'
+import type { Answer, Ask, Messages, PushChannel, Pushes, RequestChannel } from '../shared/channels.ts'
+
+type Family<Name extends string> = Extract<RequestChannel, `${Name}:${string}`>
+
+/** One handler for every channel of a family; a forgotten one does not compile. */
+export type Handlers<Name extends string> = {
+  [Channel in Family<Name>]: (ask: Ask<Channel>, from: WebPage) => Answer<Channel> | Promise<Answer<Channel>>
+}
+
+export type Push = <Channel extends PushChannel>(
+  target: WebPage | undefined,
+  channel: Channel,
+  ...payload: Pushes[Channel] extends undefined ? [] : [Pushes[Channel]]
+) => boolean
+
+/** The one place in the main process that touches the raw transport, and the one that checks who is asking. */
+export function createChannels(shell: Shell) {
+  const isWindowPage = (page: WebPage) => shell.windows.of(page) !== undefined
+
+  return {
+    answer<Name extends string>(handlers: Handlers<Name>) {
+      for (const [channel, handler] of Object.entries(handlers) as [
+        string,
+        (ask: unknown, from: WebPage) => unknown,
+      ][]) {
+        shell.channels.handle(channel, (from, ...args) => {
+          if (!isWindowPage(from)) throw new Error('This page may not ask.')
+          return handler(args.length > 1 ? args : args[0], from)
+        })
+      }
+    },
+    take<Channel extends keyof Messages>(
+      channel: Channel,
+      handler: (message: Messages[Channel], from: WebPage) => void,
+    ) {
+      shell.channels.onMessage(channel, (from, message) => {
+        if (isWindowPage(from)) handler(message as Messages[Channel], from)
+      })
+    },
+  }
+}
+
+export type Channels = ReturnType<typeof createChannels>
+
+/** Pushes to one page; false when there is none or it is gone. Never throws. */
+export const safeSend: Push = (target, channel, ...payload) => {
+  try {
+    if (!target || target.isDestroyed()) return false
+    target.send(channel, ...payload)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The handler of a channel whose area of the application does not exist yet. */
+export const later = (channel: RequestChannel) => (): never => {
+  throw new Error(`${channel} is not available in this version of Orvane.`)
+}
+
+export const livePage = (window: ShellWindow | undefined): WebPage | undefined =>
+  window && !window.isDestroyed() ? window.page : undefined

@@ -1,0 +1,240 @@
+/**
+ * What the application asks of the desktop. `electron/` and `chromium/` carry it out for real, `memory/` for
+ * unit tests. What a desktop cannot do answers as unsupported: nothing, false or an empty list, never an error.
+ */
+export interface Shell {
+  readonly app: ShellApp
+  readonly windows: ShellWindows
+  readonly channels: ShellChannels
+  readonly displays: ShellDisplays
+  readonly notifications: ShellNotifications
+  readonly shortcuts: ShellShortcuts
+  readonly theme: ShellTheme
+  readonly secrets: ShellSecrets
+  readonly power: ShellPower
+  readonly network: ShellNetwork
+  /** Opens an address in the system's browser. */
+  openExternal(url: string): Promise<void>
+  /** Answers the index of the chosen button; closing the box chooses `cancelId`. */
+  messageBox(box: MessageBox, window?: ShellWindow): Promise<number>
+}
+
+export type Unsubscribe = () => void
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Bounds extends Size {
+  x: number
+  y: number
+}
+
+/** A step of the application's end that can still be held back. */
+export interface QuitStep {
+  hold(): void
+}
+
+export interface GoneProcess {
+  /** "clean-exit" when it ended as asked. */
+  reason: string
+  exitCode: number
+}
+
+export interface ShellAppEvents {
+  /** An address of the application's own scheme, delivered by the system. Subscribe before asking for the lock. */
+  'open-url': [url: string]
+  /** Another launch handed over its command line and ended. */
+  'second-instance': [commandLine: string[]]
+  /** The user clicked the dock icon or opened the running application again. */
+  activate: []
+  'window-all-closed': []
+  'before-quit': [step: QuitStep]
+  'will-quit': [step: QuitStep]
+  /** Every page the application creates, before it loads anything. */
+  'page-created': [page: WebPage]
+  'page-gone': [page: WebPage, gone: GoneProcess]
+  'child-gone': [gone: GoneProcess & { type: string }]
+  /** The updater ends the application in order to install. */
+  'quit-for-update': []
+}
+
+export interface ShellApp {
+  readonly isPackaged: boolean
+  readonly version: string
+  /** Where the application's own files lie; read only. */
+  readonly appPath: string
+  /** Where the files lie that are shipped beside the application. */
+  readonly resourcesPath: string
+  readonly execPath: string
+  readonly commandLine: readonly string[]
+  folder(name: 'userData' | 'appData' | 'temp'): string
+  /** False when another launch runs already; the command line then travels to it. */
+  requestSingleInstanceLock(): boolean
+  whenReady(): Promise<void>
+  /** Asks the application to end: "before-quit", windows closed, "will-quit", end. */
+  quit(): void
+  exit(code: number): void
+  on<Event extends keyof ShellAppEvents>(event: Event, tell: (...news: ShellAppEvents[Event]) => void): Unsubscribe
+  /** Groups the system's notifications under the application (Windows). */
+  setNotificationId(id: string): void
+  registerProtocolClient(scheme: string, execPath?: string, args?: string[]): boolean
+  /** Takes the focus from other applications, where the system lets it. */
+  stealFocus(): void
+  /** macOS only. */
+  readonly dock?: { hide(): void; show(): void; setIcon(path: string): void; bounce(): void }
+  /** One of the user's system-wide settings (macOS). */
+  userDefault(name: string): string | undefined
+  /** Answers the web permissions that any page asks for. */
+  setPermissionRule(isAllowed: (permission: string) => boolean): void
+}
+
+export interface WebPage {
+  readonly id: number
+  isDestroyed(): boolean
+  /** Throws when the page or its main frame is gone. */
+  send(channel: string, ...payload: unknown[]): void
+  /** Pages never open windows, and leave their entry only where `mayNavigate` says so. */
+  guard(rules: { onWindowOpen(url: string): void; mayNavigate(url: string): boolean }): void
+  on<Event extends keyof WebPageEvents>(event: Event, tell: (...news: WebPageEvents[Event]) => void): Unsubscribe
+}
+
+export interface WebPageEvents {
+  gone: [gone: GoneProcess]
+  'console-message': [message: string]
+}
+
+export interface WindowOptions extends Size {
+  /** Left out, the window is centred. */
+  x?: number
+  y?: number
+  minimumSize: Size
+  resizable: boolean
+  title: string
+  icon?: string
+  backgroundColor: string
+  /** Where the system's buttons sit over the page on macOS. */
+  macButtons: { x: number; y: number }
+  /** How the system draws its buttons over the page elsewhere. */
+  overlay: TitleBarOverlay
+  /** Handed to the bridge script, which sees nothing else of the main process. */
+  pageArguments: string[]
+}
+
+export interface TitleBarOverlay {
+  color: string
+  symbolColor: string
+  height: number
+}
+
+export interface ShellWindowEvents {
+  'ready-to-show': []
+  move: []
+  resize: []
+  maximize: []
+  unmaximize: []
+  'enter-full-screen': []
+  'leave-full-screen': []
+  close: []
+  closed: []
+  focus: []
+  unresponsive: []
+  responsive: []
+}
+
+/** Created hidden, without the system's title bar, its page isolated and never throttled in the background. */
+export interface ShellWindow {
+  readonly page: WebPage
+  isDestroyed(): boolean
+  show(): void
+  focus(): void
+  restore(): void
+  minimize(): void
+  maximize(): void
+  unmaximize(): void
+  close(): void
+  isVisible(): boolean
+  isFocused(): boolean
+  isMinimized(): boolean
+  isMaximized(): boolean
+  isFullScreen(): boolean
+  setFullScreen(on: boolean): void
+  bounds(): Bounds
+  setBounds(bounds: Bounds): void
+  /** The bounds it has when neither maximised nor full screen. */
+  normalBounds(): Bounds
+  setMinimumSize(size: Size): void
+  setResizable(on: boolean): void
+  setAlwaysOnTop(on: boolean): void
+  setBackgroundColor(color: string): void
+  setOverlay(overlay: TitleBarOverlay): void
+  /** The taskbar frame (Windows). */
+  flash(on: boolean): void
+  loadUrl(url: string): Promise<void>
+  /** Loads the window page from a file; every file so loaded shares one origin, and with it the page's storage. */
+  loadFile(path: string): Promise<void>
+  reload(): void
+  on<Event extends keyof ShellWindowEvents>(
+    event: Event,
+    tell: (...news: ShellWindowEvents[Event]) => void,
+  ): Unsubscribe
+}
+
+export interface ShellWindows {
+  create(options: WindowOptions): ShellWindow
+  all(): ShellWindow[]
+  of(page: WebPage): ShellWindow | undefined
+}
+
+export interface ShellChannels {
+  /** A handler's failure reaches the page as "Error invoking remote method '<channel>': Error: <message>". */
+  handle(channel: string, answer: (from: WebPage, ...args: unknown[]) => unknown): void
+  onMessage(channel: string, take: (from: WebPage, ...args: unknown[]) => void): void
+}
+
+export interface ShellDisplays {
+  workAreas(): Bounds[]
+  /** The work area of the display on which most of these bounds lie. */
+  workAreaFor(bounds: Bounds): Bounds
+}
+
+export interface ShellNotifications {
+  isSupported(): boolean
+  show(notice: { title: string; body: string; onClick(): void }): void
+}
+
+export interface ShellShortcuts {
+  /** May throw on an accelerator it cannot read. */
+  register(accelerator: string, run: () => void): boolean
+  releaseAll(): void
+}
+
+export interface ShellTheme {
+  isDark(): boolean
+  onChange(tell: () => void): Unsubscribe
+}
+
+/** Encryption by the system's keyring. Where there is none it is unavailable: never a built-in password. */
+export interface ShellSecrets {
+  isAvailable(): boolean
+  encrypt(text: string): Buffer
+  decrypt(secret: Buffer): string
+}
+
+export interface ShellPower {
+  onShutdown(tell: () => void): Unsubscribe
+  onResume(tell: () => void): Unsubscribe
+}
+
+export interface ShellNetwork {
+  isOnline(): boolean
+}
+
+export interface MessageBox {
+  message: string
+  detail: string
+  buttons: string[]
+  defaultId: number
+  cancelId: number
+}

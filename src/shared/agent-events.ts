@@ -1,0 +1,88 @@
+import type { ReviewEvent } from './reviews.ts'
+
+/** An image that a tool returned, kept in the screenshot store. */
+export interface SeenImage {
+  id: string
+  mimeType: string
+}
+
+export interface DiffCounts {
+  added: number
+  removed: number
+}
+
+export interface RunMeter {
+  tokens: { input: number; output: number; cacheRead: number; cacheCreation: number; total: number }
+  /** The provider key's spend during the run; null when it could not be read. */
+  dollarsAuthoritative: number | null
+  /** The runtime's own estimate for the run's last leg. */
+  dollarsSdkEstimate: number | null
+}
+
+/** One event of a run's stream. The last one is "done", "stopped" or "error"; an "error" may be followed by "done". */
+export type AgentEvent =
+  | { type: 'session'; sessionId: string }
+  | { type: 'context-compacted'; trigger: string }
+  | { type: 'user-message-consumed'; count: number }
+  | { type: 'text-start' }
+  | { type: 'thinking-start' }
+  | { type: 'tool-input-start'; name: string; toolUseId: string }
+  | { type: 'text-delta'; text: string }
+  | { type: 'thinking-delta'; text: string }
+  | { type: 'assistant-text'; text: string; parentToolUseId?: string }
+  | { type: 'thinking'; text: string; durationMs: number; parentToolUseId?: string }
+  | { type: 'context'; tokens: number }
+  | { type: 'tool-call'; name: string; input: unknown; toolUseId: string; parentToolUseId?: string }
+  | {
+      type: 'tool-result'
+      isError: boolean
+      preview: string
+      diffStat?: DiffCounts & { targetFile: string; editCount: number }
+      toolUseId?: string
+      parentToolUseId?: string
+      seenImages?: SeenImage[]
+      stoppedByUser?: true
+    }
+  | { type: 'waiting'; reason: 'provider' | 'network' | 'startup' }
+  | { type: 'error'; message: string; reason?: 'no-progress' | 'disconnect' }
+  | { type: 'stopped' }
+  | {
+      type: 'done'
+      finalText: string
+      meter: RunMeter
+      numTurns: number
+      durationMs: number
+      usedTools: boolean
+      /** The runtime's chain entry on which the run ended; a later run can resume from it. */
+      chainUuid?: string
+    }
+
+export interface AgentEventEnvelope {
+  runId: string
+  event: AgentEvent | ReviewEvent
+}
+
+export interface RunImage {
+  /** Base64. */
+  data: string
+  mimeType: string
+}
+
+export interface RunRequest {
+  task: string
+  model: string
+  mode: string
+  sessionId?: string
+  chatId?: string
+  /** The message's chain id inside the session from which to go on. */
+  resumeAt?: string
+  allowAll?: boolean
+  runId?: string
+  effort?: 'low' | 'medium' | 'high'
+  thinking?: boolean
+  panelId?: string
+  images?: RunImage[]
+  /** Honoured by development builds only, as is `preferLocalApiKey`. */
+  allowWithoutStudio?: boolean
+  preferLocalApiKey?: boolean
+}

@@ -1,0 +1,111 @@
+import type { DiffCounts, SeenImage } from './agent-events.ts'
+import type { NextStepTask, PlanDocument, PlanStepStatus } from './plans.ts'
+import type { ShowResultBlock } from './result-cards.ts'
+
+/** Files the chats that belong to no project; shown as "Unsorted". */
+export const UNCONNECTED_ID = 'unconnected'
+export const UNCONNECTED_NAME = 'Unsorted'
+export const NEW_CHAT_TITLE = 'New chat'
+
+/** What a message may carry beside its text; the page decides, the store copies it unchanged. */
+export interface ChatMessageExtras extends Partial<PlanDocument> {
+  toolError?: boolean
+  runId?: string
+  model?: string
+  toolInput?: unknown
+  /** On a "plan" row the plan's id. */
+  toolUseId?: string
+  parentToolUseId?: string
+  durationMs?: number
+  diffStat?: DiffCounts
+  stoppedByUser?: boolean
+  midRun?: boolean
+  rawError?: string
+  retryTask?: string
+  screenshotId?: string
+  mimeType?: string
+  motionId?: string
+  frameCount?: number
+  planStatuses?: PlanStepStatus[]
+  planStatus?: 'pending' | 'approved' | 'discarded'
+  tasks?: NextStepTask[]
+  offerAction?: 'new_chat' | 'enable_3d'
+  resultTitle?: string
+  resultBlocks?: ShowResultBlock[]
+  attachments?: { id: string; mimeType: string }[]
+  seenImages?: SeenImage[]
+}
+
+export interface ChatMessage extends ChatMessageExtras {
+  id: string
+  role: string
+  text: string
+  createdAt: number
+  /** The runtime's chain entry on which this user message's run ended. */
+  chainUuid?: string
+}
+
+export interface ChatRecord {
+  id: string
+  projectId: string
+  projectName: string
+  title: string
+  placeKey?: string
+  placeName?: string
+  createdAt: number
+  updatedAt: number
+  messages: ChatMessage[]
+  agentSessionId?: string
+  unread?: boolean
+}
+
+export interface ChatSummary {
+  id: string
+  projectId: string
+  projectName: string
+  title: string
+  createdAt: number
+  updatedAt: number
+  messageCount: number
+  unread: boolean
+  errored: boolean
+}
+
+export interface AppendMessageRequest extends ChatMessageExtras {
+  chatId: string
+  role: string
+  text: string
+  clientId?: string
+  placeKey?: string
+  placeName?: string
+}
+
+export type PlanDocumentPatch = Partial<PlanDocument> & Pick<ChatMessageExtras, 'planStatuses' | 'planStatus'>
+
+/** A Studio place, linked to a project by its project key. */
+export interface PlaceLink {
+  key: string
+  name: string
+}
+
+export interface ChatGroup {
+  projectId: string
+  projectName: string
+  chats: ChatSummary[]
+  places?: PlaceLink[]
+}
+
+export interface ProjectRecord {
+  id: string
+  name: string
+  places: PlaceLink[]
+  createdAt: number
+  updatedAt: number
+}
+
+export interface ResolvePlaceRequest {
+  key: string
+  name?: string
+  fromKeys?: string[]
+  autoCreateIfNone?: boolean
+}
