@@ -1,0 +1,199 @@
+/**
+ * What the run loop and the modules around it share: the active runs, the Studio link, the events and the queue of
+ * place changes. What only one module needs (parked reviews, plan drafts, the Play holder …) lives in that module.
+ */
+
+import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentEventEnvelope, DiffCounts } from '../../shared/agent-events.ts'
+import type { Outcome } from '../../shared/outcome.ts'
+import type { ReviewEvent } from '../../shared/reviews.ts'
+import type { AgentSnapshot, StudioState } from '../../shared/studio.ts'
+
+declare const keyKind: unique symbol
+type Key<Kind extends string> = string & { readonly [keyKind]: Kind }
+
+export type RunId = Key<'run'>
+/** One panel's conversation with the agent runtime: verification, console cursor, active skills. */
+export type ChatKey = Key<'chat'>
+/** A stored chat's plans, checklist and cards. */
+export type PlanKey = Key<'plan'>
+/** An open Studio window, not the Roblox place in it. */
+export type StudioWindowId = Key<'studio window'>
+
+/** Runs without a stored chat share one plan, one checklist and one card at a time. */
+export const planKeyOf = (chatId?: string | null) => (chatId || '__draft__') as PlanKey
+
+export type StopReason = 'user' | 'disconnect'
+
+export interface ActiveRun {
+  readonly id: RunId
+  readonly chatId?: string
+  readonly chatKey: ChatKey
+  readonly planKey: PlanKey
+  readonly mode: 'ask' | 'agent'
+  /** The Studio window at the run's start: what is proposed for it never reaches another. */
+  readonly windowId: StudioWindowId | null
+  /** The user lets everything run unasked; a run without a chat has no stored permission to say so. */
+  readonly allowAll: boolean
+  /** A development run that goes on while Studio is away. */
+  readonly withoutStudio: boolean
+  /** Aborted with a `StopReason`. */
+  readonly abort: AbortController
+}
+
+export const stopReason = (run: ActiveRun): StopReason =>
+  run.abort.signal.reason === 'disconnect' ? 'disconnect' : 'user'
+
+/** A tool call of the model that may need the user. */
+export interface ToolCall {
+  run: ActiveRun
+  /** With its server's prefix, as in `STUDIO_TOOL_NAMES`. */
+  name: string
+  input: Record<string, unknown>
+  toolUseId: string
+  /** Fires when the run is stopped or the current query is cut. */
+  signal: AbortSignal
+}
+
+export const allow = (input: Record<string, unknown>): PermissionResult => ({ behavior: 'allow', updatedInput: input })
+export const deny = (message: string): PermissionResult => ({ behavior: 'deny', message })
+/** Also ends the query, so that the model does not go on after a stop. */
+export const runStopped = (): PermissionResult => ({ behavior: 'deny', message: 'Run stopped', interrupt: true })
+
+/** The accounting around a run. */
+export interface RunHooks {
+  onToolCall(runId: string, toolUseId: string, name: string, atMs: number): void
+  onToolResult(runId: string, toolUseId: string, result: ToolResultSummary, atMs: number): void
+  onReviewOutcome(runId: string, toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
+  onShapeEvent(kind: 'playtest_started' | 'playtest_stopped' | 'skill_activated', extra?: { skill_id: string }): void
+}
+
+/** Never names a script. */
+export interface ToolResultSummary {
+  ok: boolean
+  errorText?: string
+  linesRead?: number
+  diffStat?: DiffCounts
+  editCount?: number
+}
+
+/** The operations of the Studio client that the agent core itself calls. */
+export interface StudioClient {
+  hasExited(): boolean
+  connect(): Promise<void>
+  close(): Promise<void>
+  listTools(): { name: string; description: string }[]
+  call(tool: string, input: Record<string, unknown>): Promise<StudioReply>
+  getStudioState(): Promise<{ result: StudioReply; state?: StudioState }>
+  getActiveStudioId(): Promise<string | undefined>
+}
+
+export type StudioReply = { ok: true; text: string; json?: unknown } | { ok: false; error: string; channel: string }
+
+export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
+  const listeners = new Set<(news: AgentEventEnvelope) => void>()
+  let lastEdit: Promise<unknown> = Promise.resolve()
+
+  const state = {
+    /** From a run's start until just before its last event. */
+    runs: new Map<RunId, ActiveRun>(),
+    studio: undefined as StudioClient | undefined,
+    snapshot: undefined as AgentSnapshot | undefined,
+
+    isGone: (run: ActiveRun, signal?: AbortSignal) =>
+      run.abort.signal.aborted || signal?.aborted === true || state.runs.get(run.id) !== run,
+
+    /** Stops one run, or all; a lost Studio spares those that do without it. True when any was still going. */
+    stop(reason: StopReason, runId?: RunId): boolean {
+      const targets = [...state.runs.values()].filter(
+        (run) =>
+          (runId === undefined || run.id === runId) &&
+          !run.abort.signal.aborted &&
+          !(reason === 'disconnect' && run.withoutStudio),
+      )
+      for (const run of targets) run.abort.abort(reason)
+      return targets.length > 0
+    },
+
+    /** Every change of the place goes through here, one at a time. A step must never wait for the user. */
+    queueEdit<Result>(step: () => Promise<Result>): Promise<Result> {
+      const result = lastEdit.then(step)
+      lastEdit = result.catch(() => {})
+      return result
+    },
+
+    emit(runId: string, event: ReviewEvent) {
+      for (const listener of listeners) {
+        try {
+          listener({ runId, event })
+        } catch (cause) {
+          console.warn('[agent] event not delivered', { runId, type: event.type, cause })
+        }
+      }
+    },
+    onEvent(listener: (news: AgentEventEnvelope) => void) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+
+    /** Accounting can neither fail nor delay a run. */
+    account(tell: (hooks: RunHooks) => void) {
+      try {
+        if (hooks) tell(hooks)
+      } catch (cause) {
+        console.warn('[agent] accounting failed', cause)
+      }
+    },
+  }
+  return state
+}
+
+export type CoreState = ReturnType<typeof createCoreState>
+
+/** What the run loop asks of the review gate. */
+export interface ReviewGate {
+  /** Lets a changing call run under a standing permission, else holds it until the user decides. */
+  review(call: ToolCall): Promise<PermissionResult>
+  /** Takes the run's cards away; called before its last event. */
+  cancelReviews(run: ActiveRun): void
+  /** Fails only when another place is surely the active one. */
+  checkPlaceUnchanged(windowId: string | null | undefined): Promise<Outcome>
+}
+
+export interface Choices {
+  askQuestion(call: ToolCall): Promise<PermissionResult>
+  pickAsset(call: ToolCall): Promise<PermissionResult>
+}
+
+/** Adds the plan tools to the query that is running; done when the model can call them. */
+export type AttachPlanTools = () => Promise<void>
+
+export interface PlanMode {
+  isOn(key: PlanKey): boolean
+  hasOpenDraft(key: PlanKey): boolean
+  /** A proposal of this run waits for the user. */
+  isProposing(run: ActiveRun): boolean
+  enter(call: ToolCall, attach: AttachPlanTools): Promise<PermissionResult>
+  propose(call: ToolCall): Promise<PermissionResult>
+  /** Whether the chat's queries carry the plan tools; once they do, they always will. */
+  offersTools(key: PlanKey): boolean
+  offerTools(key: PlanKey): void
+  /** Lets the user's switch reach the chat's running query. */
+  setLiveAttach(key: PlanKey, attach: AttachPlanTools): void
+}
+
+export interface PlayOwnership {
+  /** True when a changing tool must wait because Play belongs to another run. */
+  conflicts(runId: RunId, toolName: string): boolean
+  /** Refuses Play tools of a stopped run, and keeps Play alive while one of them works. */
+  wrapHandler<Args extends unknown[], Result>(
+    run: ActiveRun,
+    bareName: string,
+    handler: (...args: Args) => Promise<Result>,
+    refuse: (message: string) => Result,
+  ): (...args: Args) => Promise<Result>
+  /** After the run's own successful stop of Play. */
+  released(run: ActiveRun): void
+  /** Returns Studio to Edit when the ended run holds Play. */
+  runEnded(run: ActiveRun): void
+}
