@@ -1,0 +1,33 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** The settings file: that of the working folder, else the one at the application's root. */
+export function resolveDotenvPath(appPath: string, workingFolder = process.cwd()): string {
+  const here = join(workingFolder, '.env')
+  return existsSync(here) ? here : join(appPath, '.env')
+}
+
+/** The file's settings. A name that is there with an empty value counts as set, and so wins over the environment. */
+export function loadDotenv(path: string): ReadonlyMap<string, string> {
+  const settings = new Map<string, string>()
+  for (const line of readLines(path)) {
+    const equals = line.indexOf('=')
+    if (equals < 0 || line.startsWith('#')) continue
+    settings.set(line.slice(0, equals).trim(), unquoted(line.slice(equals + 1).trim()))
+  }
+  return settings
+}
+
+function readLines(path: string): string[] {
+  try {
+    return readFileSync(path, 'utf8')
+      .split('\n')
+      .map((line) => line.trim())
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.warn(`[env] ${path} could not be read:`, error)
+    return []
+  }
+}
+
+const unquoted = (value: string): string =>
+  value.length > 1 && (value[0] === '"' || value[0] === "'") && value.endsWith(value[0]) ? value.slice(1, -1) : value
