@@ -1,0 +1,120 @@
+import { errorMessage } from '../../shared/outcome.ts'
+import { isRecord } from '../../shared/outside-data.ts'
+import type { StudioState } from '../../shared/studio.ts'
+import { returnedString } from './luau.ts'
+
+/**
+ * Where a call to Studio failed: "isError" flagged by the reply, "json" and "text" told by its content, "transport"
+ * thrown on the way, "absent" when Studio does not offer the tool, "foreign_plugin" when another plugin answered.
+ */
+export type StudioErrorChannel = 'isError' | 'json' | 'text' | 'transport' | 'absent' | 'foreign_plugin'
+
+export interface StudioFailure {
+  ok: false
+  error: string
+  channel: StudioErrorChannel
+  raw: unknown
+}
+
+export type StudioResult = { ok: true; text: string; json: unknown; raw: unknown } | StudioFailure
+
+export const FOREIGN_PLUGIN_INTERCEPTION_MESSAGE =
+  "Another Studio plugin is intercepting Studio's MCP connection. Disable other AI assistant plugins in Studio and restart Studio."
+
+/** Longer texts only quote such a phrase. */
+const FOREIGN_PLUGIN_MAX_CHARS = 1000
+
+const FOREIGN_PLUGIN_PHRASES = [
+  /no roblox studio instance is connected for .*forwarding/i,
+  /studio'?s built-in mcp server connects? to \w/i,
+  /restart roblox studio after (?:installing|updating) the \w+ plugin/i,
+]
+
+const ABSENT_TOOL_PHRASES = [
+  /handler not found|method not found|unknown tool|no such tool|not a registered tool|not a valid tool/i,
+  /\btool(?:\s+[`'"]?[\w.-]+[`'"]?)*?\s+(?:is\s+)?not\s+(?:available|enabled|found|registered|exposed)\b/i,
+]
+
+export const okResult = (text: string): StudioResult => ({ ok: true, text, json: undefined, raw: undefined })
+
+export const failedResult = (channel: StudioErrorChannel, error: string, raw?: unknown): StudioFailure => ({
+  ok: false,
+  error,
+  channel,
+  raw,
+})
+
+export function extractText(content: unknown): string {
+  if (typeof content === 'string') return content
+  if (!Array.isArray(content)) return ''
+  return content.map((block) => (typeof block?.text === 'string' ? block.text : '')).join('')
+}
+
+/** The JSON value in a reply, behind whatever caption Studio put in front of it. */
+export function tryJson(text: string): unknown {
+  const value = returnedString(text).trim()
+  const start = value.search(/[{[]/)
+  if (start < 0) return undefined
+  try {
+    return JSON.parse(value.slice(start))
+  } catch {
+    return undefined
+  }
+}
+
+/** Drops the location that Studio puts in front of errors raised in its own code. */
+export const stripInternalFrame = (text: string): string => text.replace(/^[\w.]*sabuiltin[\w.]*:\d+:\s*/i, '')
+
+export const isForeignPluginInterceptionMessage = (text: string): boolean =>
+  text.length <= FOREIGN_PLUGIN_MAX_CHARS && FOREIGN_PLUGIN_PHRASES.some((phrase) => phrase.test(text))
+
+export const isAbsentToolMessage = (text: string): boolean => ABSENT_TOOL_PHRASES.some((phrase) => phrase.test(text))
+
+export const isAbsentToolThrow = (error: unknown): boolean =>
+  (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
+
+/** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
+export function normalize(reply: { content?: unknown; isError?: unknown }): StudioResult {
+  const text = extractText(reply.content)
+  const json = tryJson(text)
+  if (isForeignPluginInterceptionMessage(text)) {
+    return failedResult('foreign_plugin', FOREIGN_PLUGIN_INTERCEPTION_MESSAGE, reply)
+  }
+  if (reply.isError === true) {
+    return failedResult('isError', stripInternalFrame(text) || 'tool reported isError', reply)
+  }
+  if (isRecord(json) && json.status === 'error') {
+    return failedResult('json', stripInternalFrame(String(json.message ?? json.error ?? text)), reply)
+  }
+  if (/^\s*(?:error:|failed\b)/i.test(text)) return failedResult('text', stripInternalFrame(text.trim()), reply)
+  return { ok: true, text, json, raw: reply }
+}
+
+export const isStudioTimeout = (result: StudioResult): boolean =>
+  !result.ok && result.channel === 'transport' && /timed out|-32001|timeout/i.test(result.error)
+
+export function parseStudioState(text: string): StudioState {
+  const reported = (label: string) => text.match(new RegExp(`${label}[^\\S\\n]*:(.*)`, 'i'))?.[1]?.trim()
+  const availableDataModels = (reported('Available DataModels') ?? '')
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)
+  const focusedDataModel = reported('Focused DataModel in the viewport')
+  return {
+    mode: reported('Current Studio Mode') ?? 'unknown',
+    availableDataModels,
+    focusedDataModel,
+    datamodelType: focusedDataModel || availableDataModels[0] || 'Edit',
+    raw: text,
+  }
+}
+
+export const isPlayState = ({ availableDataModels, mode }: StudioState): boolean =>
+  availableDataModels.some((name) => /^(?:server|client)$/i.test(name)) || (mode !== 'unknown' && !/edit/i.test(mode))
+
+/** The source in a reply of Studio's "script_read", which writes "<number>→" in front of every line. */
+export const stripScriptReadLineNumbers = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => line.replace(/^\s*\d+→/, ''))
+    .join('\n')

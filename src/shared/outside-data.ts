@@ -1,0 +1,8 @@
+/** An object that is no list: the shape in which tools, files and services send their fields. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The trimmed text; empty when the value is no text. */
+export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+export const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
