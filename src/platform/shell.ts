@@ -61,6 +61,8 @@ export interface ShellAppEvents {
 }
 
 export interface ShellApp {
+  /** "darwin", "win32" and so on, as Node names it. */
+  readonly platform: string
   readonly isPackaged: boolean
   readonly version: string
   /** Where the application's own files lie; read only. */
@@ -93,6 +95,8 @@ export interface ShellApp {
 export interface WebPage {
   readonly id: number
   isDestroyed(): boolean
+  /** The address it shows, in the form in which `mayNavigate` gets it when the page reloads itself. */
+  url(): string
   /** Throws when the page or its main frame is gone. */
   send(channel: string, ...payload: unknown[]): void
   /** Pages never open windows, and leave their entry only where `mayNavigate` says so. */

@@ -1,0 +1,250 @@
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createEvents } from '../events.ts'
+import type { Bounds, MessageBox, Shell, ShellAppEvents, ShellWindow, WebPage, WindowOptions } from '../shell.ts'
+import { createMemoryPage, createMemoryWindow, type MemoryWindow } from './window.ts'
+
+export interface MemoryShellOptions {
+  platform?: string
+  isPackaged?: boolean
+  version?: string
+  commandLine?: string[]
+  /** Holds the data folders; a new folder when left out. */
+  home?: string
+  /** Another launch holds the single-instance lock. */
+  isSecondLaunch?: boolean
+  workAreas?: Bounds[]
+  canNotify?: boolean
+  canEncrypt?: boolean
+}
+
+interface OpenBox extends MessageBox {
+  window?: ShellWindow
+  choose(button: string): void
+  fail(error: Error): void
+}
+
+/**
+ * The desktop for unit tests. Values are copied as the real channels copy them, and pages reach the main process
+ * through the real bridge objects: `shell.desktop.window().page.bridges.tesselyn.connect()`.
+ */
+export function createMemoryShell({
+  platform = 'linux',
+  isPackaged = true,
+  version = '1.2.3',
+  commandLine = [],
+  home = mkdtempSync(join(tmpdir(), 'orvane-')),
+  isSecondLaunch = false,
+  workAreas = [{ x: 0, y: 0, width: 1920, height: 1040 }],
+  canNotify = true,
+  canEncrypt = true,
+}: MemoryShellOptions = {}) {
+  const events = createEvents<ShellAppEvents>()
+  const changes = createEvents<{ theme: []; shutdown: []; resume: [] }>()
+  const answers = new Map<string, (from: WebPage, ...args: unknown[]) => unknown>()
+  const takers = new Map<string, (from: WebPage, ...args: unknown[]) => void>()
+  const shortcuts = new Map<string, () => void>()
+  let windows: MemoryWindow[] = []
+  let isAllowed = (_permission: string) => true
+  let isQuitting = false
+
+  /** What a test sees of the desktop, and what people and the system do on it. */
+  const desktop = {
+    /** Set once the application has ended. */
+    exitCode: undefined as number | undefined,
+    isDark: true,
+    isOnline: true,
+    /** Addresses opened in the system's browser. */
+    opened: [] as string[],
+    notices: [] as { title: string; body: string; onClick(): void }[],
+    boxes: [] as OpenBox[],
+    dock: { isVisible: true, icon: '', bounces: 0 },
+    userDefaults: {} as Record<string, string>,
+    notificationId: '',
+    protocolClient: undefined as { scheme: string; execPath?: string; args?: string[] } | undefined,
+
+    /** The one open window. */
+    window(): MemoryWindow {
+      const [window, ...others] = windows
+      if (!window || others.length > 0) throw new Error(`${windows.length} windows are open.`)
+      return window
+    },
+    launchAgain: (commandLine: string[] = []) => events.emit('second-instance', commandLine),
+    activate: () => events.emit('activate'),
+    openUrl: (url: string) => events.emit('open-url', url),
+    quitForUpdate: () => events.emit('quit-for-update'),
+    childGone: (type: string) => events.emit('child-gone', { type, reason: 'crashed', exitCode: 9 }),
+    shutDown: () => changes.emit('shutdown'),
+    wake: () => changes.emit('resume'),
+    setDark(isDark: boolean) {
+      desktop.isDark = isDark
+      changes.emit('theme')
+    },
+    press: (accelerator: string) => shortcuts.get(accelerator)?.(),
+    mayUse: (permission: string) => isAllowed(permission),
+  }
+
+  const requests = {
+    async invoke(from: WebPage, channel: string, args: unknown[]) {
+      const copy = structuredClone(args)
+      await Promise.resolve()
+      try {
+        const answer = answers.get(channel)
+        if (!answer) throw new Error(`No handler registered for '${channel}'`)
+        return structuredClone(await answer(from, ...copy))
+      } catch (error) {
+        const message = error instanceof Error ? error.message : error
+        throw new Error(`Error invoking remote method '${channel}': Error: ${message}`)
+      }
+    },
+    send(from: WebPage, channel: string, args: unknown[]) {
+      const copy = structuredClone(args)
+      queueMicrotask(() => takers.get(channel)?.(from, ...copy))
+    },
+  }
+
+  function isHeld(step: 'before-quit' | 'will-quit'): boolean {
+    let held = false
+    events.emit(step, {
+      hold() {
+        held = true
+      },
+    })
+    return held
+  }
+
+  function quit() {
+    if (isQuitting || desktop.exitCode !== undefined) return
+    isQuitting = true
+    if (!isHeld('before-quit')) {
+      for (const window of windows) window.close()
+      if (!isHeld('will-quit')) desktop.exitCode = 0
+    }
+    isQuitting = false
+  }
+
+  function workAreaFor(bounds: Bounds): Bounds {
+    const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
+      Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom))
+    const shared = (area: Bounds) =>
+      overlap(area.x, area.width, bounds.x, bounds.width) * overlap(area.y, area.height, bounds.y, bounds.height)
+    return workAreas.reduce((best, area) => (shared(area) > shared(best) ? area : best))
+  }
+
+  function createWindow(options: WindowOptions): MemoryWindow {
+    const page = createMemoryPage(requests, { arguments: options.pageArguments, platform })
+    page.on('gone', (gone) => events.emit('page-gone', page, gone))
+    events.emit('page-created', page)
+    const window = createMemoryWindow(options, page, {
+      workAreaFor,
+      onFocus() {
+        for (const other of windows) other.look.focused = other === window
+      },
+      onClosed() {
+        windows = windows.filter((other) => other !== window)
+        if (windows.length === 0 && !isQuitting) events.emit('window-all-closed')
+      },
+    })
+    windows.push(window)
+    return window
+  }
+
+  const appData = join(home, 'app-data')
+  const folders = { appData, userData: join(appData, 'Orvane'), temp: join(home, 'temp') }
+  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
+
+  const dock = {
+    hide() {
+      desktop.dock.isVisible = false
+    },
+    show() {
+      desktop.dock.isVisible = true
+    },
+    setIcon(path: string) {
+      desktop.dock.icon = path
+    },
+    bounce() {
+      desktop.dock.bounces += 1
+    },
+  }
+
+  const shell: Shell = {
+    app: {
+      platform,
+      isPackaged,
+      version,
+      appPath: join(home, 'application'),
+      resourcesPath: join(home, 'resources'),
+      execPath: join(home, 'orvane'),
+      commandLine,
+      folder: (name) => folders[name],
+      requestSingleInstanceLock: () => !isSecondLaunch,
+      whenReady: () => Promise.resolve(),
+      quit,
+      exit(code) {
+        desktop.exitCode ??= code
+      },
+      on: events.on,
+      setNotificationId(id) {
+        desktop.notificationId = id
+      },
+      registerProtocolClient(scheme, execPath, args) {
+        desktop.protocolClient = { scheme, execPath, args }
+        return true
+      },
+      stealFocus() {},
+      dock: platform === 'darwin' ? dock : undefined,
+      userDefault: (name) => desktop.userDefaults[name],
+      setPermissionRule(rule) {
+        isAllowed = rule
+      },
+    },
+    windows: {
+      create: createWindow,
+      all: () => [...windows],
+      of: (page) => windows.find((window) => window.page === page),
+    },
+    channels: {
+      handle(channel, answer) {
+        if (answers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
+        answers.set(channel, answer)
+      },
+      onMessage: (channel, take) => void takers.set(channel, take),
+    },
+    displays: { workAreas: () => workAreas, workAreaFor },
+    notifications: { isSupported: () => canNotify, show: (notice) => void desktop.notices.push(notice) },
+    shortcuts: {
+      register(accelerator, run) {
+        if (!/^[\w+]+$/.test(accelerator)) throw new TypeError(`"${accelerator}" is no shortcut.`)
+        if (shortcuts.has(accelerator)) return false
+        shortcuts.set(accelerator, run)
+        return true
+      },
+      releaseAll: () => shortcuts.clear(),
+    },
+    theme: { isDark: () => desktop.isDark, onChange: (tell) => changes.on('theme', tell) },
+    secrets: {
+      isAvailable: () => canEncrypt,
+      encrypt: (text) => Buffer.from(`sealed:${Buffer.from(text).toString('hex')}`),
+      decrypt(secret) {
+        const [seal, hex = ''] = secret.toString().split(':')
+        if (seal !== 'sealed') throw new Error('This was not encrypted here.')
+        return Buffer.from(hex, 'hex').toString()
+      },
+    },
+    power: {
+      onShutdown: (tell) => changes.on('shutdown', tell),
+      onResume: (tell) => changes.on('resume', tell),
+    },
+    network: { isOnline: () => desktop.isOnline },
+    openExternal: async (url) => void desktop.opened.push(url),
+    messageBox: (box, window) =>
+      new Promise((choose, fail) => {
+        desktop.boxes.push({ ...box, window, choose: (button) => choose(box.buttons.indexOf(button)), fail })
+      }),
+  }
+  return { ...shell, desktop }
+}
+
+export type MemoryShell = ReturnType<typeof createMemoryShell>
