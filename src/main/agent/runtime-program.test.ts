@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { findRuntimeProgram } from './runtime-program.ts'
+
+const linux = { platform: 'linux', arch: 'x64', musl: false } as const
+const packages = (file: string) => `/app/app.asar/node_modules/${file}`
+const GLIBC = '/app/app.asar.unpacked/node_modules/@anthropic-ai/claude-agent-sdk-linux-x64/claude'
+const MUSL = GLIBC.replace('x64', 'x64-musl')
+
+test.each([
+  ['the shipped program first', ['/res/agent-sdk/claude', GLIBC], linux, '/res/agent-sdk/claude'],
+  ['else the package, outside the packed archive', [MUSL, GLIBC], linux, GLIBC],
+  ['for the C library of this machine', [MUSL, GLIBC], { ...linux, musl: true }, MUSL],
+  ['none', [''], linux, undefined],
+])('%s', (_, files, machine, found) => {
+  const exists = (path: string) => files.includes(path)
+  expect(findRuntimeProgram({ resourcesPath: '/res', machine, exists, locate: packages })).toBe(found)
+})
+
+test('the installed runtime is found here', () => {
+  expect(findRuntimeProgram({})).toMatch(/claude-agent-sdk-.*claude(\.exe)?$/)
+})
