@@ -1,0 +1,31 @@
+import type { Outcome } from './outcome.ts'
+import { isRecord, trimmedText } from './outside-data.ts'
+import type { NextStepTask } from './plans.ts'
+
+const LEADING_EMOJI = /^(?:(?:\p{Extended_Pictographic}|\p{Emoji_Presentation}|\uFE0F|\u200D)\s*)+/u
+
+/** The text without the emoji that models like to put in front of a task; unchanged when it holds nothing else. */
+export const stripLeadingTaskDecorators = (text: string): string => text.replace(LEADING_EMOJI, '').trim() || text
+
+export function parseSuggestNextStepsInput(input: unknown): Outcome<{ value: { tasks: NextStepTask[] } }> {
+  const given = isRecord(input) ? input.tasks : undefined
+  if (!Array.isArray(given)) return { ok: false, error: 'tasks must be an array of {title, description} objects' }
+  if (given.length < 3 || given.length > 5) return { ok: false, error: 'tasks must contain 3–5 items' }
+  const tasks: NextStepTask[] = []
+  for (const [i, raw] of given.entries()) {
+    const refuse = (complaint: string) => ({ ok: false, error: `tasks[${i}]${complaint}` }) as const
+    if (typeof raw === 'string') {
+      const title = stripLeadingTaskDecorators(raw.trim())
+      if (!title) return refuse(' must be a non-empty string')
+      tasks.push({ title, description: '' })
+      continue
+    }
+    if (!isRecord(raw)) return refuse(' must be {title, description}')
+    const title = trimmedText(raw.title)
+    if (!title) return refuse('.title must be a non-empty string')
+    const description = trimmedText(raw.description)
+    if (!description) return refuse('.description must be a non-empty string')
+    tasks.push({ title: stripLeadingTaskDecorators(title), description: stripLeadingTaskDecorators(description) })
+  }
+  return { ok: true, value: { tasks } }
+}

@@ -1,0 +1,77 @@
+import type { Outcome } from './outcome.ts'
+import { isRecord, trimmedText } from './outside-data.ts'
+import type { AskedQuestion, QuestionAnswer } from './reviews.ts'
+
+/** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
+export const FREEFORM_OPTION_ID = '__freeform_other__'
+
+export const ASK_QUESTION_SKIP_MESSAGE = 'Questions skipped by the user, continue with the information you already have'
+
+export interface Questionnaire {
+  title?: string
+  questions: AskedQuestion[]
+}
+
+const isNamed = (value: unknown): value is string => trimmedText(value) !== ''
+
+export function parseAskQuestionInput(input: unknown): Outcome<{ value: Questionnaire }> {
+  const given = isRecord(input) ? input : {}
+  if (!Array.isArray(given.questions) || given.questions.length === 0) {
+    return { ok: false, error: 'questions must be a non-empty array' }
+  }
+  const questions: AskedQuestion[] = []
+  for (const raw of given.questions) {
+    const question = parseQuestion(raw)
+    if (!question.ok) return question
+    questions.push(question.value)
+  }
+  const title = trimmedText(given.title)
+  return { ok: true, value: { ...(title && { title }), questions } }
+}
+
+function parseQuestion(raw: unknown): Outcome<{ value: AskedQuestion }> {
+  if (!isRecord(raw)) return { ok: false, error: 'each question must be an object' }
+  const { id, prompt } = raw
+  if (!isNamed(id)) return { ok: false, error: 'each question needs a non-empty id' }
+  const refuse = (complaint: string) => ({ ok: false, error: `question "${id}" ${complaint}` }) as const
+
+  if (!isNamed(prompt)) return refuse('needs a non-empty prompt')
+  if (!Array.isArray(raw.options) || raw.options.length < 2) return refuse('needs at least 2 options')
+  const options: AskedQuestion['options'] = []
+  for (const option of raw.options) {
+    if (!isRecord(option)) return refuse('has an invalid option')
+    const { id: optionId, label } = option
+    if (!isNamed(optionId)) return refuse('has an option without an id')
+    if (!isNamed(label)) return refuse(`option "${optionId}" needs a label`)
+    if (optionId === FREEFORM_OPTION_ID) return refuse('must not include the reserved Other option id')
+    options.push({ id: optionId, label })
+  }
+  return {
+    ok: true,
+    value: { id, prompt, options, allowMultiple: raw.allow_multiple === true || raw.allowMultiple === true },
+  }
+}
+
+/** The user's answers that a call carries; undefined when it was never answered. */
+export function parseAnswersFromInput(input: unknown): QuestionAnswer[] | undefined {
+  if (!isRecord(input) || !Array.isArray(input.answers)) return undefined
+  return input.answers.filter(isRecord).flatMap(({ questionId, selectedOptionIds, freeformText }) => {
+    if (typeof questionId !== 'string') return []
+    const selected = Array.isArray(selectedOptionIds) ? selectedOptionIds : []
+    return {
+      questionId,
+      selectedOptionIds: selected.filter((id) => typeof id === 'string'),
+      ...(typeof freeformText === 'string' && { freeformText }),
+    }
+  })
+}
+
+export function formatAskQuestionResult(answers: QuestionAnswer[]): string {
+  const lines = answers.map(({ questionId, selectedOptionIds, freeformText }) => {
+    const ids = selectedOptionIds.filter((id) => id !== FREEFORM_OPTION_ID).join(', ')
+    const said = [ids && `Selected option(s) ${ids}`, trimmedText(freeformText)]
+    const text = said[0] && said[1] ? `${said[0]}, freeform: ${said[1]}` : said[0] || said[1] || 'No answer provided'
+    return `Question ${questionId}: ${text}`
+  })
+  return ['User questions responses:', ...lines].join('\n')
+}
