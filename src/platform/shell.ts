@@ -63,7 +63,10 @@ export interface ShellAppEvents {
 export interface ShellApp {
   /** "darwin", "win32" and so on, as Node names it. */
   readonly platform: string
+  /** False only while the application is developed: the page then comes from `pageServer`. */
   readonly isPackaged: boolean
+  /** Where the window page is served while it is developed. */
+  readonly pageServer?: string
   readonly version: string
   /** Where the application's own files lie; read only. */
   readonly appPath: string
