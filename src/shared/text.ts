@@ -13,3 +13,6 @@ export function cutTail(text: string, length: number): string {
   const start = text.length - length
   return text.slice(length > 0 && isLowHalf(text.charCodeAt(start)) ? start + 1 : start)
 }
+
+/** The text with every run of white space as one blank. */
+export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()

@@ -1,0 +1,121 @@
+import { copyFile, readFile, rename } from 'node:fs/promises'
+import { isRecord } from '../../shared/records.ts'
+import { sleep } from '../../shared/timing.ts'
+import { type FileContent, replaceFile } from './replace-file.ts'
+
+export interface JsonStoreOptions<State> {
+  path: string
+  /** What the store holds while there is no file. */
+  empty: State
+  /**
+   * Takes over what the file holds; throws when that is no file of this store. `leftOut` says that a part of it
+   * could not be read: the file is then kept under another name as well.
+   */
+  read(file: Record<string, unknown>, leftOut: () => void): State
+  write(state: State): FileContent
+  /** Changes within this time travel to the disk together. */
+  joinMs: number
+  /** How the log names its two failures; without it they pass in silence. */
+  log?: { unread: string; unwritten: string }
+  now?: () => number
+}
+
+/**
+ * One JSON file and its content in memory. A state is never changed in place: each change saves a new one, so
+ * readers and the running write always hold a whole state.
+ */
+export function createJsonStore<State>(options: JsonStoreOptions<State>) {
+  const { path, joinMs, log, now = Date.now } = options
+  let state = options.empty
+  let loading: Promise<void> | undefined
+  let changes: Promise<unknown> = Promise.resolve()
+  let saving: Promise<void> | undefined
+  let isUnsaved = false
+  let holdsUnreadParts = false
+  let hurry = new AbortController()
+
+  async function readState() {
+    try {
+      const file: unknown = JSON.parse(await readFile(path, 'utf8'))
+      if (!isRecord(file)) throw new Error('The file holds no record.')
+      state = options.read(file, () => {
+        holdsUnreadParts = true
+      })
+    } catch (cause) {
+      if (isMissing(cause)) return
+      holdsUnreadParts = true
+      if (log) console.error(log.unread, cause)
+    }
+  }
+
+  /** Whatever the user had in a file that could not be read stays theirs. */
+  async function keepUnreadParts() {
+    const kept = `${path}.unreadable-${now()}`
+    try {
+      await copyFile(path, kept).catch(() => rename(path, kept))
+    } catch (cause) {
+      if (!isMissing(cause)) throw cause
+    }
+    holdsUnreadParts = false
+  }
+
+  async function write(): Promise<boolean> {
+    isUnsaved = false
+    try {
+      if (holdsUnreadParts) await keepUnreadParts()
+      await replaceFile(path, options.write(state))
+      return true
+    } catch (cause) {
+      isUnsaved = true
+      if (log) console.error(log.unwritten, cause)
+      return false
+    }
+  }
+
+  /** Writes until the file is up to date. After a failure the next change tries again. */
+  async function saveAll() {
+    do {
+      await sleep(joinMs, hurry.signal)
+    } while ((await write()) && isUnsaved)
+    saving = undefined
+  }
+
+  function saveSoon(): Promise<void> {
+    saving ??= saveAll()
+    return saving
+  }
+
+  function save(next: State) {
+    state = next
+    isUnsaved = true
+    saveSoon()
+  }
+
+  async function load(): Promise<State> {
+    loading ??= readState()
+    await loading
+    return state
+  }
+
+  return {
+    load,
+    /** Runs one change at a time, in the order asked for. A step that changes nothing does not call `save`. */
+    change<Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> {
+      const result = changes.then(async () => step(await load(), save))
+      changes = result.catch(() => {})
+      return result
+    },
+    /** Answers once every change asked for so far is on the disk; a write that fails is tried once more. */
+    async flush(): Promise<void> {
+      await changes
+      hurry.abort()
+      await saving
+      if (isUnsaved) await saveSoon()
+      hurry = new AbortController()
+    },
+  }
+}
+
+export type JsonStore<State> = ReturnType<typeof createJsonStore<State>>
+
+const isMissing = (cause: unknown) => (cause as NodeJS.ErrnoException).code === 'ENOENT'
