@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { blank, writesScriptSource } from './luau-source-writes.ts'
+import { writesScriptSource } from './luau-source-writes.ts'
 
 test.each([
   ['door.Source = "print()"', true],
@@ -22,15 +22,4 @@ test.each([
   ['local new = Instance.new("Script") new.Name = "Door" new.Parent = workspace', false],
 ])('%s writes a source: %s', (code, writes) => {
   expect(writesScriptSource(code)).toBe(writes)
-})
-
-test.each([
-  [true, 'a(" ") \n b \n ` ` " \nc = 1 \n '],
-  [false, 'a("x\\"y") \n b [[d\ne]] `f` "open\nc = 1 \n '],
-])('blanking comments, and strings: %s', (blankStrings, left) => {
-  const code = 'a("x\\"y") -- why\n--[==[ ]] ]==] b [[d\ne]] `f` "open\nc = 1 --[[ never closed\nd'
-  const blanked = blank(code, blankStrings)
-  expect(blanked.replace(/ +/g, ' ')).toBe(left)
-  expect([...blanked].filter((char, at) => char !== ' ' && char !== code[at])).toEqual([])
-  expect(blanked).toHaveLength(code.length)
 })

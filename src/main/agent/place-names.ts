@@ -1,0 +1,69 @@
+/** What Studio's window titles and game trees tell about the open place. */
+
+import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+
+const PLACE_KEY_PREFIX = 'place:'
+const STUDIO_KEY_PREFIX = 'studio:'
+const LABEL_SEPARATOR = ' › '
+
+/** Studio titles a window "My Game (placeId: 77)"; an unpublished place has the id 0. */
+const PLACE_ID_SUFFIX = /\s*\(placeId:\s*(\d+)\)\s*$/i
+
+export const isPublished = (robloxPlaceId: string | null | undefined): robloxPlaceId is string =>
+  !!robloxPlaceId && robloxPlaceId !== '0'
+
+export const isProjectKey = (id: string): boolean => /^(?:place|studio):/i.test(id)
+
+export const buildProjectKey = (robloxPlaceId: string | null, windowId: string | null): string | null => {
+  if (isPublished(robloxPlaceId)) return PLACE_KEY_PREFIX + robloxPlaceId
+  return windowId ? STUDIO_KEY_PREFIX + windowId : null
+}
+
+export const robloxPlaceIdOf = (windowName: string): string | null => windowName.match(PLACE_ID_SUFFIX)?.[1] ?? null
+
+export const displayPlaceName = (windowName: string): string | null =>
+  windowName.replace(PLACE_ID_SUFFIX, '').trim() || windowName.trim() || null
+
+export const experienceNameOf = (label: string | null | undefined): string | null =>
+  label?.split(LABEL_SEPARATOR)[0]?.trim() || null
+
+/** Studio's own name for a new place, or one that Roblox censored. */
+export const isPlaceholderName = (name: string): boolean => /^(?:place\d+|#+)$/i.test(name.trim())
+
+export interface PlaceNames {
+  experienceName: string | null
+  dataModelName: string | null
+  robloxPlaceId: string | null
+  allowPlaceholders: boolean
+}
+
+export function formatPlaceLabel(names: PlaceNames): string | null {
+  const usable = [names.experienceName, names.dataModelName]
+    .map(trimmedText)
+    .filter((name) => name && (names.allowPlaceholders || !isPlaceholderName(name)))
+  if (usable.length > 0) return [...new Set(usable)].join(LABEL_SEPARATOR)
+  return isPublished(names.robloxPlaceId) ? `Place ${names.robloxPlaceId}` : null
+}
+
+/** The nodes of a game tree as Studio replies with them: a JSON list inside some text. */
+function treeNodes(text: string): Record<string, unknown>[] {
+  try {
+    const nodes: unknown = JSON.parse(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1))
+    return Array.isArray(nodes) ? nodes.filter(isRecord) : []
+  } catch {
+    return []
+  }
+}
+
+export function placeNameInTree(text: string): string | null {
+  const nodes = treeNodes(text)
+  const root = nodes.find((node) => node.className === 'DataModel')
+  return trimmedText(root ? root.name : nodes[0]?.fullPath) || null
+}
+
+/** A path that surely exists, to try "inspect_instance" on. */
+export const knownPathInTree = (text: string): string =>
+  treeNodes(text)
+    .filter((node) => node.className !== 'DataModel')
+    .map((node) => trimmedText(node.fullPath))
+    .find(Boolean) ?? 'Workspace'

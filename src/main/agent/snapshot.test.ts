@@ -1,0 +1,203 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { AgentSnapshot, StudioWindow } from '../../shared/studio.ts'
+import { parseStudioState } from '../studio/result.ts'
+import type { StudioClient, StudioReply } from './core-state.ts'
+import { createSnapshots } from './snapshot.ts'
+
+const window = (id: string, name: string, active = true): StudioWindow => ({ id, name, active })
+const fail = (channel: string, error = 'no') => ({ ok: false, channel, error }) as const
+
+let now: number
+let hasKey: boolean
+let windows: StudioWindow[]
+let placeName: string
+let answers: boolean
+let refusals: Record<string, StudioReply>
+let calls: string[]
+let client: StudioClient
+let poll: () => Promise<AgentSnapshot>
+
+function studioClient(): StudioClient {
+  return {
+    hasExited: () => false,
+    connect: async () => {},
+    close: async () => {},
+    listTools: () => [{ name: 'multi_edit', description: 'Edits' }],
+    getActiveStudioId: async () => undefined,
+    async getStudioState() {
+      calls.push('get_studio_state')
+      if (!answers) return { result: fail('transport') }
+      const text = 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
+      return { result: { ok: true, text }, state: parseStudioState(text) }
+    },
+    async call(tool) {
+      calls.push(tool)
+      if (refusals[tool]) return refusals[tool]
+      if (tool === 'list_roblox_studios') return { ok: true, text: '', json: { studios: windows } }
+      const tree = [
+        { className: 'DataModel', name: placeName, fullPath: 'game' },
+        { className: 'Folder', fullPath: 'Maps' },
+      ]
+      return { ok: true, text: tool === 'search_game_tree' ? `Tree:\n${JSON.stringify(tree)}` : 'ok' }
+    },
+  }
+}
+
+beforeEach(() => {
+  now = 0
+  hasKey = true
+  windows = [window('w1', 'Obby (placeId: 77)')]
+  placeName = 'Lobby'
+  answers = true
+  refusals = {}
+  calls = []
+  client = studioClient()
+  const snapshots = createSnapshots({
+    models: () => ({ availableModels: [], defaultModel: 'm' }),
+    hasKey: () => hasKey,
+    now: () => now,
+  })
+  let last: AgentSnapshot | undefined
+  poll = async () => {
+    calls = []
+    last = await snapshots.build(client, last)
+    return last
+  }
+})
+
+test('a published place is known by its name and its id', async () => {
+  expect(await poll()).toMatchObject({
+    connected: true,
+    link: 'live',
+    place: 'Obby › Lobby',
+    placeId: 'w1',
+    robloxPlaceId: '77',
+    projectKey: 'place:77',
+    toolCount: 1,
+    warnings: [],
+    readiness: { status: 'ready' },
+  })
+})
+
+test('a quiet place costs two calls a poll', async () => {
+  await poll()
+  expect(calls).toEqual([
+    'get_studio_state',
+    'list_roblox_studios',
+    'set_active_studio',
+    'search_game_tree',
+    'inspect_instance',
+    'script_read',
+    'execute_luau',
+    'multi_edit',
+  ])
+  now = 29_999
+  await poll()
+  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios'])
+  now = 30_000
+  await poll()
+  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios', 'search_game_tree'])
+  now = 60_001
+  await poll()
+  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'search_game_tree'])
+})
+
+test.each([
+  ['Obby (placeId: 0)', 'Obby', { place: 'Obby', robloxPlaceId: '0', projectKey: 'studio:w1' }],
+  ['Place1 (placeId: 77)', 'Place1', { place: 'Place 77' }],
+  ['####', '###', { place: null, link: 'live' }],
+])('the window title %s over %s', async (title, dataModel, expected) => {
+  windows = [window('w1', title)]
+  placeName = dataModel
+  expect(await poll()).toMatchObject(expected)
+})
+
+test('a placeholder name shows once it has stayed', async () => {
+  windows = [window('w1', 'Obby')]
+  await poll()
+  windows = [window('w1', 'Place1')]
+  placeName = 'Place1'
+  now = 40_000
+  expect(await poll()).toMatchObject({ place: 'Obby › Lobby' })
+  expect(await poll()).toMatchObject({ place: 'Place1' })
+})
+
+test('another window inherits nothing from the one before', async () => {
+  await poll()
+  windows = [window('w2', 'Place1', false)]
+  placeName = 'Place1'
+  expect(await poll()).toMatchObject({ place: null, placeId: 'w2', robloxPlaceId: null, projectKey: 'studio:w2' })
+  expect(await poll()).toMatchObject({ place: 'Place1' })
+})
+
+test('the place stays in sight while Studio is silent for a moment', async () => {
+  const live = await poll()
+  answers = false
+  const degraded = { connected: false, link: 'degraded', place: 'Obby', placeId: 'w1', projectKey: 'place:77' }
+  expect(await poll()).toMatchObject({ ...degraded, state: live.state, requiredTools: live.requiredTools })
+  windows = []
+  expect(await poll()).toMatchObject(degraded)
+  expect(await poll()).toMatchObject({
+    link: 'offline',
+    place: null,
+    placeId: null,
+    state: null,
+    requiredTools: [],
+    warnings: [expect.stringMatching(/^No active Roblox Studio place found/)],
+  })
+  answers = true
+  windows = [window('w1', 'Obby (placeId: 77)')]
+  expect(await poll()).toMatchObject({ link: 'live', place: 'Obby › Lobby' })
+})
+
+test('with two places open the user has to choose', async () => {
+  windows = [window('w1', 'Obby', false), window('w2', 'Tycoon', false)]
+  const snapshot = await poll()
+  expect(calls).not.toContain('set_active_studio')
+  expect(snapshot.warnings).toEqual(['Only open one place at a time.'])
+  expect(snapshot.readiness.steps.map((step) => [step.id, step.status])).toContainEqual([
+    'pick-studio',
+    'action-needed',
+  ])
+})
+
+test('a window that cannot be activated is told and tried again', async () => {
+  refusals.set_active_studio = fail('isError', 'busy')
+  expect((await poll()).warnings).toEqual(['set_active_studio failed (isError): busy'])
+  refusals = {}
+  await poll()
+  expect(calls).toContain('set_active_studio')
+})
+
+test.each([
+  ['refused the probe', fail('isError', 'old_string  not\nfound'), 'available', 'ok', 'ready'],
+  ['is switched off', fail('isError', 'Tool handler not found: multi_edit'), 'missing', 'action-needed', 'needs-setup'],
+  ['did not answer', fail('transport', 'timed out'), 'unknown', 'unverified', 'ready'],
+])('a required tool that %s', async (_, reply, status, step, readiness) => {
+  refusals.multi_edit = reply
+  const snapshot = await poll()
+  expect(snapshot.requiredTools.at(-1)).toMatchObject({ name: 'multi_edit', status })
+  expect(snapshot.readiness).toMatchObject({ status: readiness })
+  expect(snapshot.readiness.steps.at(-1)).toMatchObject({ id: 'enable-tools', status: step })
+  expect(snapshot.warnings).toEqual(status === 'missing' ? ['Required tools missing/disabled: Edit Script'] : [])
+})
+
+test('another plugin in the way is told beside the missing tools', async () => {
+  refusals.script_read = fail('foreign_plugin')
+  refusals.multi_edit = fail('absent')
+  const { readiness } = await poll()
+  expect(readiness.status).toBe('needs-setup')
+  expect(readiness.steps.map((step) => step.id)).toEqual([
+    'enable-mcp',
+    'provider-auth',
+    'foreign-plugin',
+    'enable-tools',
+  ])
+})
+
+test('without a key the setup is not done', async () => {
+  hasKey = false
+  const { readiness } = await poll()
+  expect(readiness.status).toBe('needs-setup')
+  expect(readiness.steps.filter((step) => step.status !== 'ok').map((step) => step.id)).toEqual(['provider-auth'])
+})

@@ -1,0 +1,206 @@
+import { isRecord } from '../../shared/outside-data.ts'
+import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
+import type { StudioClient } from './core-state.ts'
+import {
+  buildProjectKey,
+  displayPlaceName,
+  experienceNameOf,
+  formatPlaceLabel,
+  isPlaceholderName,
+  isPublished,
+  knownPathInTree,
+  placeNameInTree,
+  robloxPlaceIdOf,
+} from './place-names.ts'
+import {
+  computeReadiness,
+  friendlyNames,
+  needsStudioPick,
+  PICK_STUDIO_DETAIL,
+  probeRequiredTools,
+} from './readiness.ts'
+
+/** A Studio that is busy for a moment keeps its place in the title bar. */
+const DISCONNECT_AFTER_FAILS = 3
+/** Studio shows "Place1" for a moment while a place loads. */
+const PLACEHOLDER_GRACE_POLLS = 2
+const PIN_AGAIN_MS = 60_000
+const TREE_KEEP_MS = 30_000
+
+/** What one client told before. Every call runs on Studio's main thread, so none is made twice without need. */
+interface Poll {
+  /** State reads that failed in a row. */
+  failStreak: number
+  pinned?: { id: string; at: number }
+  tree?: { key: string; text: string; at: number }
+}
+
+export interface SnapshotOptions {
+  models(): Pick<AgentSnapshot, 'availableModels' | 'defaultModel'>
+  /** Whether a model can be paid for: a provider key is set, or an account is signed in. */
+  hasKey(): boolean
+  now?: () => number
+  debug?: boolean
+}
+
+export function createSnapshots({ models, hasKey, now = Date.now, debug = false }: SnapshotOptions) {
+  const polls = new WeakMap<StudioClient, Poll>()
+  let placeholders = { windowId: '', polls: 0 }
+
+  const pollOf = (client: StudioClient): Poll => {
+    const poll = polls.get(client) ?? { failStreak: 0 }
+    polls.set(client, poll)
+    return poll
+  }
+
+  async function readState(client: StudioClient, poll: Poll, warnings: string[]): Promise<StudioState | undefined> {
+    const { result, state } = await client.getStudioState()
+    poll.failStreak = result.ok ? 0 : poll.failStreak + 1
+    if (debug && !result.ok) warnings.push(`get_studio_state failed (${result.channel}): ${result.error}`)
+    if (debug && result.ok) console.info('[agent] studio state', result.text.replaceAll('\n', ' | '))
+    return result.ok ? state : undefined
+  }
+
+  /** Studio's MCP server often leaves every window inactive until told which one to serve. */
+  async function pin(client: StudioClient, poll: Poll, window: StudioWindow | undefined, connected: boolean) {
+    if (!window?.id) {
+      poll.pinned = undefined
+      return
+    }
+    const at = now()
+    if (connected && poll.pinned?.id === window.id && at - poll.pinned.at <= PIN_AGAIN_MS) return
+    const result = await client.call('set_active_studio', { studio_id: window.id })
+    poll.pinned = result.ok ? { id: window.id, at } : undefined
+    return result.ok ? undefined : `set_active_studio failed (${result.channel}): ${result.error}`
+  }
+
+  async function readTree(client: StudioClient, poll: Poll, windowId: string, datamodelType: string) {
+    const key = `${windowId}|${datamodelType}`
+    if (poll.tree?.key === key && now() - poll.tree.at < TREE_KEEP_MS) return poll.tree.text
+    const result = await client.call('search_game_tree', { max_depth: 1, datamodel_type: datamodelType })
+    poll.tree = result.ok ? { key, text: result.text, at: now() } : undefined
+    return poll.tree?.text
+  }
+
+  /** A placeholder is shown only once it has stayed. */
+  function allowPlaceholders(windowId: string, names: (string | null)[]): boolean {
+    const known = names.filter((name) => name !== null)
+    if (known.length === 0 || !known.every(isPlaceholderName)) {
+      placeholders = { windowId: '', polls: 0 }
+    } else {
+      placeholders = { windowId, polls: placeholders.windowId === windowId ? placeholders.polls + 1 : 1 }
+    }
+    return placeholders.polls >= PLACEHOLDER_GRACE_POLLS
+  }
+
+  return {
+    /** State reads of this client that failed in a row. */
+    failStreak: (client: StudioClient): number => pollOf(client).failStreak,
+
+    /** What is known without any Studio. */
+    empty: (warnings: string[]): AgentSnapshot => ({
+      connected: false,
+      link: 'offline',
+      place: null,
+      placeId: null,
+      robloxPlaceId: null,
+      projectKey: null,
+      state: null,
+      studios: [],
+      activeStudioSet: false,
+      toolCount: 0,
+      tools: [],
+      requiredTools: [],
+      readiness: computeReadiness({ connected: false, tools: [], hasKey: hasKey(), windows: [] }),
+      warnings,
+      ...models(),
+    }),
+
+    async build(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
+      const poll = pollOf(client)
+      const warnings: string[] = []
+
+      const state = await readState(client, poll, warnings)
+      const connected = state !== undefined
+      const listed = await client.call('list_roblox_studios', {})
+      const studios = listed.ok ? windowsIn(listed.json) : []
+      if (debug) console.info('[agent] studio windows', studios)
+      const window = studios.find((one) => one.active) ?? (studios.length === 1 ? studios[0] : undefined)
+      const pinFailure = await pin(client, poll, window, connected)
+      if (connected && pinFailure) warnings.push(pinFailure)
+      const datamodelType = state?.datamodelType || 'Edit'
+      const tree = connected ? await readTree(client, poll, window?.id ?? '', datamodelType) : undefined
+
+      // What the last snapshot showed stays through a short silence, but never moves on to another window.
+      const lasts = poll.failStreak < DISCONNECT_AFTER_FAILS
+      const placeId = window?.id || (lasts && previous?.placeId) || null
+      const before = lasts && previous?.placeId === placeId ? previous : undefined
+
+      const named = window ? robloxPlaceIdOf(window.name) : null
+      const robloxPlaceId = [named, before?.robloxPlaceId].find(isPublished) ?? named
+      const windowName = window ? displayPlaceName(window.name) : null
+      const dataModelName = tree === undefined ? null : placeNameInTree(tree)
+      const label = formatPlaceLabel({
+        experienceName: windowName ?? experienceNameOf(before?.place),
+        dataModelName,
+        robloxPlaceId,
+        allowPlaceholders: allowPlaceholders(window?.id ?? '', window ? [windowName, dataModelName] : []),
+      })
+      const place = lasts ? (label ?? before?.place ?? null) : null
+      const link = connected ? 'live' : place === null ? 'offline' : 'degraded'
+      const shown = {
+        connected,
+        link,
+        place,
+        placeId,
+        robloxPlaceId,
+        projectKey: buildProjectKey(robloxPlaceId, placeId),
+      } as const
+
+      const hasChanged =
+        !previous || Object.entries(shown).some(([field, value]) => previous[field as keyof typeof shown] !== value)
+      let requiredTools = lasts ? (previous?.requiredTools ?? []) : []
+      if (connected && hasChanged) {
+        const proven = new Set(['get_studio_state'])
+        if (tree !== undefined) proven.add('search_game_tree')
+        const knownInstancePath = knownPathInTree(tree ?? '')
+        requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, proven)
+      }
+
+      const needsPick = needsStudioPick(studios)
+      const missing = requiredTools.filter((tool) => tool.status === 'missing')
+      if (needsPick) warnings.push(PICK_STUDIO_DETAIL)
+      if (missing.length > 0) warnings.push(`Required tools missing/disabled: ${friendlyNames(missing)}`)
+      if (link === 'offline' && !needsPick) {
+        warnings.push(
+          'No active Roblox Studio place found. Open a place in Studio and Orvane will pick it up automatically.',
+        )
+      }
+
+      const tools = client.listTools()
+      return {
+        ...shown,
+        state: state ?? (link === 'degraded' ? (previous?.state ?? null) : null),
+        studios,
+        activeStudioSet: studios.some((one) => one.active),
+        toolCount: tools.length,
+        tools,
+        requiredTools,
+        readiness: computeReadiness({ connected, tools: requiredTools, hasKey: hasKey(), windows: studios }),
+        warnings,
+        ...models(),
+      }
+    },
+  }
+}
+
+export type Snapshots = ReturnType<typeof createSnapshots>
+
+function windowsIn(reply: unknown): StudioWindow[] {
+  if (!isRecord(reply) || !Array.isArray(reply.studios)) return []
+  return reply.studios.filter(isRecord).map(({ id, name, active }) => ({
+    id: String(id ?? ''),
+    name: String(name ?? ''),
+    active: Boolean(active),
+  }))
+}
