@@ -1,0 +1,166 @@
+import type { SDKMessage } from '@anthropic-ai/claude-agent-sdk'
+import { expect, test, vi } from 'vitest'
+import { createRunReader, modelProgress } from './run-reader.ts'
+
+const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
+const stream = (event: object, more = {}) => message({ type: 'stream_event', event, ...more })
+const assistant = (content: object[], more: object = {}, call: object = {}) =>
+  message({ type: 'assistant', uuid: 'entry-1', message: { id: 'call-1', content, ...call }, ...more })
+const result = (block: object, more = {}) =>
+  message({ type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: 't1', ...block }] }, ...more })
+
+const start = (type: string, index = 0) => stream({ type: 'content_block_start', index, content_block: { type } })
+const piece = (delta: object, index = 0) => stream({ type: 'content_block_delta', index, delta })
+const stop = (index = 0) => stream({ type: 'content_block_stop', index })
+const text = (text: string) => ({ type: 'text', text })
+const subagent = { parent_tool_use_id: 'agent-1' }
+
+function newsOf(messages: SDKMessage[], now?: () => number) {
+  const reader = createRunReader({ now })
+  return messages.flatMap((message) => [...reader.read(message)])
+}
+
+test.each<[string, SDKMessage[], object[]]>([
+  [
+    'a session',
+    [message({ type: 'system', subtype: 'init', session_id: 's1' })],
+    [{ type: 'session', sessionId: 's1' }],
+  ],
+  [
+    'a compaction',
+    [message({ type: 'system', subtype: 'compact_boundary' })],
+    [{ type: 'context-compacted', trigger: 'auto' }],
+  ],
+  [
+    'a subagent’s task',
+    [
+      message({ type: 'system', subtype: 'task_started', task_id: 'k', tool_use_id: 't' }),
+      message({ type: 'system', subtype: 'task_notification', task_id: 'k', tool_use_id: 't' }),
+    ],
+    [
+      { type: 'subagent-started', toolUseId: 't', taskId: 'k' },
+      { type: 'subagent-ended', toolUseId: 't' },
+    ],
+  ],
+  [
+    'a text in pieces, then whole',
+    [
+      stream({ type: 'message_start' }),
+      start('text'),
+      piece({ type: 'text_delta', text: 'Hi ' }),
+      piece({ type: 'text_delta', text: '' }),
+      assistant([text('Hi ')]),
+      stop(),
+    ],
+    [
+      { type: 'model-call-started' },
+      { type: 'text-start' },
+      { type: 'text-delta', text: 'Hi ' },
+      { type: 'assistant-text', text: 'Hi' },
+    ],
+  ],
+  [
+    'a subagent’s words, which come whole only',
+    [stream({ type: 'message_start' }, subagent), assistant([text('Found it')], subagent)],
+    [{ type: 'assistant-text', text: 'Found it', parentToolUseId: 'agent-1' }],
+  ],
+  [
+    'a call without a name',
+    [
+      stream({ type: 'content_block_start', index: 0, content_block: { type: 'tool_use' } }),
+      assistant([{ type: 'tool_use', input: 7 }]),
+    ],
+    [
+      { type: 'tool-input-start', name: '?', toolUseId: '' },
+      { type: 'tool-call', name: '?', input: 7, toolUseId: '' },
+    ],
+  ],
+  ['the runtime’s own report of an error', [assistant([text('API Error: 500')], { error: 'server_error' })], []],
+  [
+    'the context, once for each size',
+    [10, 10, 12].map((input_tokens) => assistant([], {}, { usage: { input_tokens, cache_read_input_tokens: 5 } })),
+    [
+      { type: 'context', tokens: 15 },
+      { type: 'context', tokens: 17 },
+    ],
+  ],
+  [
+    'a result with an image',
+    [
+      result({
+        content: [text('a'), { type: 'image', source: { type: 'base64', data: 'AA' } }, text('b')],
+        is_error: true,
+      }),
+    ],
+    [
+      {
+        type: 'tool-outcome',
+        toolUseId: 't1',
+        isError: true,
+        text: 'ab',
+        images: [{ data: 'AA', mimeType: 'image/png' }],
+      },
+    ],
+  ],
+  [
+    'a user message that is no result',
+    [
+      message({ type: 'user', message: { content: 'hello' } }),
+      message({ type: 'user', message: { content: [text('x')] } }),
+    ],
+    [],
+  ],
+])('%s', (_, messages, news) => {
+  expect(newsOf(messages)).toEqual(news)
+})
+
+test('thinking tells how long it took, though the whole block comes before the end of its stream', () => {
+  let clock = 1000
+  const reader = createRunReader({ now: () => clock })
+  const read = (message: SDKMessage) => [...reader.read(message)]
+  read(start('thinking'))
+  read(piece({ type: 'thinking_delta', thinking: 'Hmm' }))
+  clock += 700
+
+  expect(read(assistant([{ type: 'thinking', thinking: 'Hmm' }]))).toEqual([
+    { type: 'thinking', text: 'Hmm', durationMs: 700 },
+  ])
+  expect(read(stop())).toEqual([])
+})
+
+test('a repeated answer is shown once and still counts as the last word', () => {
+  const reader = createRunReader()
+  const read = (message: SDKMessage) => [...reader.read(message)]
+  read(assistant([text('Done.')]))
+  read(assistant([{ type: 'tool_use', id: 't1', name: 'x', input: {} }]))
+  expect([...reader.toolsInFlight]).toEqual(['t1'])
+  read(result({ content: 'ok' }))
+  reader.hasFinalText = false
+  expect(reader).toMatchObject({ awaitsModel: true, usedTools: true })
+
+  expect(read(assistant([text('Done.')]))).toEqual([])
+  expect(reader).toMatchObject({ awaitsModel: false, hasFinalText: true, lastText: 'Done.', chainUuid: 'entry-1' })
+  expect(reader.toolsInFlight.size).toBe(0)
+})
+
+test('a message that a newer runtime may send is skipped and logged', () => {
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(newsOf([message({ type: 'hologram' }), message({ type: 'system', subtype: 'hologram' })])).toEqual([])
+  expect(log).toHaveBeenCalledTimes(2)
+  log.mockRestore()
+})
+
+test.each([
+  ['a model call that starts', stream({ type: 'message_start' }), 'started'],
+  ['a call’s input on its way', piece({ type: 'input_json_delta' }), 'content'],
+  ['a signature', piece({ type: 'signature_delta' }), undefined],
+  ['a hidden thought', start('redacted_thinking'), 'content'],
+  ['a subagent’s stream', stream({ type: 'message_start' }, subagent), undefined],
+  ['a subagent’s call', assistant([{ type: 'tool_use' }], subagent), 'content'],
+  ['a subagent’s error', assistant([text('API Error')], { ...subagent, error: 'overloaded' }), undefined],
+  ['an empty text', assistant([text(' ')]), undefined],
+  ['a tool’s result', result({}), undefined],
+  ['a system message', message({ type: 'system', subtype: 'status' }), undefined],
+])('progress: %s', (_, message, progress) => {
+  expect(modelProgress(message)).toBe(progress)
+})
