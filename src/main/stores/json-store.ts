@@ -1,5 +1,5 @@
 import { copyFile, readFile, rename } from 'node:fs/promises'
-import { isRecord } from '../../shared/records.ts'
+import { isRecord } from '../../shared/outside-data.ts'
 import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
 
