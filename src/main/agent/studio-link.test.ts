@@ -1,0 +1,123 @@
+import { beforeEach, expect, test } from 'vitest'
+import { type ActiveRun, type CoreState, createCoreState, type RunId, type StudioClient } from './core-state.ts'
+import { createSnapshots } from './snapshot.ts'
+import { createStudioLink, type StudioLink } from './studio-link.ts'
+
+interface Program {
+  starts: Promise<void> | undefined
+  answers: boolean
+  exited: boolean
+  closed: boolean
+}
+
+let programs: Program[]
+let next: Partial<Program>
+let now: number
+let state: CoreState
+let link: StudioLink
+
+function createClient(): StudioClient {
+  const program: Program = { starts: undefined, answers: true, exited: false, closed: false, ...next }
+  programs.push(program)
+  return {
+    connect: async () => program.starts,
+    close: async () => {
+      program.closed = true
+    },
+    hasExited: () => program.exited,
+    listTools: () => [],
+    getActiveStudioId: async () => undefined,
+    call: async () => ({ ok: false, error: 'no', channel: 'text' }),
+    getStudioState: async () =>
+      program.answers
+        ? {
+            result: { ok: true, text: '' },
+            state: { mode: 'Edit', availableDataModels: ['Edit'], datamodelType: 'Edit', raw: '' },
+          }
+        : { result: { ok: false, error: 'no', channel: 'transport' } },
+  }
+}
+
+const running = (id: string, withoutStudio = false) => {
+  const run = { id: id as RunId, withoutStudio, abort: new AbortController() } as ActiveRun
+  state.runs.set(run.id, run)
+  return run
+}
+
+const openPrograms = () => programs.filter((program) => !program.closed).length
+
+beforeEach(() => {
+  programs = []
+  next = {}
+  now = 1_000_000
+  state = createCoreState()
+  const snapshots = createSnapshots({
+    models: () => ({ availableModels: [], defaultModel: 'm' }),
+    hasKey: () => true,
+    now: () => now,
+  })
+  link = createStudioLink({ state, snapshots, createClient, now: () => now })
+})
+
+test('a program that does not start is told in the snapshot and tried again', async () => {
+  next = { starts: Promise.reject(new Error('not installed')) }
+  expect(await link.connect()).toMatchObject({
+    link: 'offline',
+    warnings: ['Failed to connect to StudioMCP: not installed'],
+  })
+  next = {}
+  expect(await link.refresh()).toMatchObject({ connected: true })
+  expect(openPrograms()).toBe(1)
+})
+
+test('callers that meet a connect under way share it, and no program is left behind', async () => {
+  let fail = (_: Error) => {}
+  next = {
+    starts: new Promise((_, reject) => {
+      fail = reject
+    }),
+  }
+  const first = link.connect()
+  const others = [link.refresh(), link.recoverAfterWake(), link.connect()]
+  fail(new Error('busy'))
+
+  expect(new Set(await Promise.all([first, ...others])).size).toBe(1)
+  expect(programs).toHaveLength(1)
+  expect(openPrograms()).toBe(0)
+  next = {}
+  expect(await link.refresh()).toMatchObject({ connected: true })
+})
+
+test('an ended program is replaced; its runs stop, except those that need no Studio', async () => {
+  await link.connect()
+  const [stopped, offline] = [running('a'), running('b', true)]
+  for (const program of programs) program.exited = true
+
+  expect(await link.refresh()).toMatchObject({ connected: true })
+  expect(stopped.abort.signal.reason).toBe('disconnect')
+  expect(offline.abort.signal.aborted).toBe(false)
+  expect(openPrograms()).toBe(1)
+})
+
+test('a dead link is started anew after four failed polls, and not again within 45 seconds', async () => {
+  next = { answers: false }
+  await link.connect()
+  const polls = async (count: number) => {
+    for (let poll = 0; poll < count; poll++) await link.refresh()
+    return programs.length
+  }
+  expect(await polls(2)).toBe(1)
+  expect(await polls(1)).toBe(2)
+  expect(await polls(9)).toBe(2)
+  now += 45_000
+  expect(await polls(1)).toBe(3)
+})
+
+test('after a wake one silence is enough', async () => {
+  await link.connect()
+  await link.recoverAfterWake()
+  expect(programs).toHaveLength(1)
+  for (const program of programs) program.answers = false
+  await link.recoverAfterWake()
+  expect(programs).toHaveLength(2)
+})

@@ -1,0 +1,101 @@
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import type { CoreState, StudioClient } from './core-state.ts'
+import type { Snapshots } from './snapshot.ts'
+
+/** A link whose program lives but no longer reaches Studio is started anew, though not all the time. */
+const RECYCLE_AFTER_FAILS = 4
+const RECYCLE_MIN_INTERVAL_MS = 45_000
+
+export interface StudioLinkOptions {
+  state: CoreState
+  snapshots: Snapshots
+  createClient(): StudioClient
+  now?: () => number
+}
+
+/** Keeps the one live client and the last snapshot. A Studio that fails is told in the snapshot, never thrown. */
+export function createStudioLink({ state, snapshots, createClient, now = Date.now }: StudioLinkOptions) {
+  let connecting: Promise<AgentSnapshot> | undefined
+  let recycledAt = 0
+  let isClosed = false
+
+  async function open(): Promise<AgentSnapshot> {
+    const client = createClient()
+    state.studio = client
+    try {
+      await client.connect()
+    } catch (cause) {
+      await client.close()
+      const reason = cause instanceof Error ? cause.message : String(cause)
+      const snapshot = snapshots.empty([`Failed to connect to StudioMCP: ${reason}`])
+      if (state.studio === client) {
+        state.studio = undefined
+        state.snapshot = snapshot
+      }
+      return snapshot
+    }
+    return take(client)
+  }
+
+  async function take(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
+    const snapshot = await snapshots.build(client, previous)
+    if (state.studio === client) state.snapshot = snapshot
+    return snapshot
+  }
+
+  async function drop() {
+    const client = state.studio
+    state.studio = undefined
+    await client?.close()
+  }
+
+  /** Whoever asks while the link is being made gets that link. */
+  function connect(): Promise<AgentSnapshot> {
+    if (isClosed) return Promise.resolve(snapshots.empty([]))
+    connecting ??= drop()
+      .then(open)
+      .finally(() => {
+        connecting = undefined
+      })
+    return connecting
+  }
+
+  function reconnect(): Promise<AgentSnapshot> {
+    state.stop('disconnect')
+    return connect()
+  }
+
+  function recycle(): Promise<AgentSnapshot> {
+    recycledAt = now()
+    return reconnect()
+  }
+
+  async function refresh(): Promise<AgentSnapshot> {
+    const client = state.studio
+    if (connecting || !client) return connect()
+    if (client.hasExited()) return reconnect()
+    const snapshot = await take(client, state.snapshot)
+    const isDead = !snapshot.connected && snapshots.failStreak(client) >= RECYCLE_AFTER_FAILS
+    return isDead && state.studio === client && now() - recycledAt >= RECYCLE_MIN_INTERVAL_MS ? recycle() : snapshot
+  }
+
+  return {
+    connect,
+    refresh,
+
+    /** A machine that slept often leaves a link that looks alive; one question shows whether it is. */
+    async recoverAfterWake(): Promise<AgentSnapshot> {
+      const client = state.studio
+      if (connecting || !client || client.hasExited()) return refresh()
+      const { result } = await client.getStudioState()
+      return result.ok || state.studio !== client ? refresh() : recycle()
+    },
+
+    async close() {
+      isClosed = true
+      await drop()
+    },
+  }
+}
+
+export type StudioLink = ReturnType<typeof createStudioLink>
