@@ -1,0 +1,42 @@
+import type { WebPage } from '../../platform/shell.ts'
+
+const MAX_EXTERNAL_URL_LENGTH = 4096
+const ALLOWED_PERMISSIONS = ['clipboard-sanitized-write']
+
+export interface PageRules {
+  /** Where the window page is served while it is developed. */
+  pageServer?: string
+  openExternal(url: string): Promise<void>
+  /** Loads the page's entry anew, in place of a reload by the page itself. */
+  reloadEntry(page: WebPage): void
+}
+
+/** A page stays on its entry, opens no window and reaches the web only through the user's browser. */
+export function hardenWebContents(page: WebPage, { pageServer, openExternal, reloadEntry }: PageRules): void {
+  page.guard({
+    onWindowOpen(url) {
+      const address = externalUrlForWindowOpen(url)
+      if (address) openExternal(address).catch((error) => console.error('[security] openExternal failed:', error))
+    },
+    mayNavigate(url) {
+      if (isAllowedNavigation(url, pageServer)) return true
+      // A crashed page reloads itself. The load must count as a start, and may need another entry than the last one.
+      if (withoutHash(url) === withoutHash(page.url())) reloadEntry(page)
+      return false
+    },
+  })
+}
+
+/** The address as the browser gets it, or nothing when it may not be opened. */
+export function externalUrlForWindowOpen(url: unknown): string | undefined {
+  if (typeof url !== 'string' || url.length > MAX_EXTERNAL_URL_LENGTH || !URL.canParse(url)) return undefined
+  const { protocol, username, password, href } = new URL(url)
+  return protocol === 'https:' && !username && !password ? href : undefined
+}
+
+export const isAllowedNavigation = (url: string, pageServer?: string): boolean =>
+  pageServer !== undefined && URL.canParse(url) && new URL(url).origin === new URL(pageServer).origin
+
+export const isAllowedPermission = (permission: string): boolean => ALLOWED_PERMISSIONS.includes(permission)
+
+const withoutHash = (url: string) => url.split('#', 1)[0]

@@ -1,0 +1,92 @@
+import type { Shell, ShellWindow } from '../../platform/shell.ts'
+
+const MAX_RELOADS = 3
+const LIMIT_WINDOW_MS = 60_000
+const RELOAD_DELAY_MS = 500
+const PROMPT_AFTER_MS = 15_000
+
+/** Grants at most `max` requests within any `windowMs`. */
+export function createWindowLimiter(max: number, windowMs: number) {
+  let granted: number[] = []
+  return {
+    tryAcquire(now: number): boolean {
+      granted = granted.filter((at) => now - at <= windowMs)
+      if (granted.length >= max) return false
+      granted.push(now)
+      return true
+    },
+  }
+}
+
+export const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exit'
+
+export interface PageRecoveryOptions {
+  shell: Shell
+  loadEntry(window: ShellWindow): void
+  /** Ends the runs that the lost page was streaming. */
+  stopRuns(): void
+}
+
+/** Brings a page back that crashed, or that hangs and is given up by its user. */
+export function createPageRecovery({ shell, loadEntry, stopRuns }: PageRecoveryOptions) {
+  const limiter = createWindowLimiter(MAX_RELOADS, LIMIT_WINDOW_MS)
+
+  return {
+    watch(window: ShellWindow): void {
+      let isReloading = false
+      let hangTimer: NodeJS.Timeout | undefined
+      let isHanging = false
+      let isAsking = false
+
+      const recover = (why: string) => {
+        if (isReloading || window.isDestroyed()) return
+        if (!limiter.tryAcquire(Date.now())) {
+          console.error(
+            `[renderer] ${why}; not reloading (limit ${MAX_RELOADS} per ${LIMIT_WINDOW_MS / 1000}s reached)`,
+          )
+          return
+        }
+        isReloading = true
+        console.error(`[renderer] ${why}; reloading`)
+        stopRuns()
+        setTimeout(() => {
+          isReloading = false
+          loadEntry(window)
+        }, RELOAD_DELAY_MS)
+      }
+
+      const askWhetherToReload = async () => {
+        if (isAsking || window.isDestroyed()) return
+        isAsking = true
+        isHanging = true
+        const choice = await shell
+          .messageBox(
+            {
+              message: 'Orvane is not responding.',
+              detail: 'Reloading stops any run that is still streaming.',
+              buttons: ['Wait', 'Reload'],
+              defaultId: 0,
+              cancelId: 0,
+            },
+            window,
+          )
+          .catch(() => 0)
+        isAsking = false
+        if (choice === 1 && isHanging) recover('renderer unresponsive (user chose reload)')
+      }
+
+      window.page.on('gone', ({ reason }) => {
+        if (shouldRecoverFromGone(reason)) recover(`render process gone (${reason})`)
+      })
+      window.on('unresponsive', () => {
+        clearTimeout(hangTimer)
+        hangTimer = setTimeout(askWhetherToReload, PROMPT_AFTER_MS)
+      })
+      window.on('responsive', () => {
+        clearTimeout(hangTimer)
+        isHanging = false
+      })
+      window.on('closed', () => clearTimeout(hangTimer))
+    },
+  }
+}
