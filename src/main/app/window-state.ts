@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Bounds, Shell, ShellWindow, ShellWindowEvents, Size } from '../../platform/shell.ts'
-import { isRecord } from '../../shared/records.ts'
+import { isRecord } from '../../shared/outside-data.ts'
 
 export interface WindowState {
   /** While the window is maximised or full screen, the bounds it returns to. */

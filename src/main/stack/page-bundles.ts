@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { isRecord } from '../../shared/records.ts'
+import { isRecord } from '../../shared/outside-data.ts'
 
 /** Pages that were installed after the application, each in a folder of its own, and the one in use. */
 export interface RendererLayout {
