@@ -74,7 +74,7 @@ export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
 
 /** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
-export function normalize(reply: { content?: unknown; isError?: unknown }): StudioResult {
+export function normalize(reply: Record<string, unknown>): StudioResult {
   const text = extractText(reply.content)
   const json = tryJson(text)
   if (isForeignPluginInterceptionMessage(text)) {
@@ -90,7 +90,7 @@ export function normalize(reply: { content?: unknown; isError?: unknown }): Stud
   return { ok: true, text, json, raw: reply }
 }
 
-export const isStudioTimeout = (result: StudioResult): boolean =>
+export const isStudioTimeout = (result: StudioResult): result is StudioFailure =>
   !result.ok && result.channel === 'transport' && /timed out|-32001|timeout/i.test(result.error)
 
 export function parseStudioState(text: string): StudioState {

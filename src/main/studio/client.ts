@@ -1,0 +1,227 @@
+import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { createQueue } from '../../shared/queue.ts'
+import type { StudioState } from '../../shared/studio.ts'
+import { cutHead } from '../../shared/text.ts'
+import { sleep, waitForCondition } from '../../shared/timing.ts'
+import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
+import { failedResult, isPlayState, isStudioTimeout, okResult, parseStudioState, type StudioResult } from './result.ts'
+
+const TIMING = {
+  /** How long a Studio that stopped answering is waited for. */
+  recoveryMs: 90_000,
+  probeTimeoutMs: 5_000,
+  probePauseMs: 2_000,
+  /** Some places build their world when Play starts. */
+  playTimeoutMs: 180_000,
+  /** From the answer to a start or stop of Play until Studio's mode has changed. */
+  playSettleMs: 60_000,
+  captureCooldownMs: 60_000,
+  coldStartPauseMs: 750,
+  emptyToolListPauseMs: 500,
+}
+
+const COLD_RACE_MARKER = 'Unable to find an active Studio instance'
+
+/** Nobody gains by waiting for the repeat of these. */
+const NO_RECOVERY_TOOLS = ['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'screen_capture']
+
+const READ_ONLY_STUDIO_TOOLS = [
+  'script_read',
+  'script_grep',
+  'script_search',
+  'search_game_tree',
+  'inspect_instance',
+  'get_console_output',
+  'search_asset',
+]
+
+const CAPTURE_FAILURES_BEFORE_COOLDOWN = 2
+const MAX_CAPTURE_ERROR_CHARS = 120
+
+const PLAY_STOPPED_NOTE =
+  '\n(Play was running, so it was stopped first: scripts are edited in Edit mode and the running game would have been stale. Start Play again to test.)'
+
+type ToolInput = Record<string, unknown>
+
+export interface StudioClientOptions extends StudioConnectionOptions {
+  timing?: Partial<typeof TIMING>
+}
+
+/**
+ * The application's one way to Studio. No call throws: whatever goes wrong comes back as a failed result whose text
+ * says what to do next.
+ */
+export function createStudioClient({ timing: ownTiming, ...options }: StudioClientOptions) {
+  const timing = { ...TIMING, ...ownTiming }
+  const connection = createStudioConnection(options)
+  const nextPlayChange = createQueue()
+  const captures = { failures: 0, lastFailedAt: 0, lastError: '' }
+  let tools: { name: string; description: string }[] = []
+  let playStoppedForEdit = false
+
+  const probe = (windowId?: string) =>
+    connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
+
+  /** Nothing when Studio does not answer. */
+  async function readPlayState(windowId?: string): Promise<boolean | undefined> {
+    const report = await probe(windowId)
+    return report.ok ? isPlayState(parseStudioState(report.text)) : undefined
+  }
+
+  async function changePlay(input: ToolInput, windowId?: string): Promise<StudioResult> {
+    const wantPlay = input.is_start === true
+    let playing = await readPlayState(windowId)
+    if (playing === wantPlay) {
+      return okResult(wantPlay ? 'Already in Play mode.' : 'Already in Edit mode (Play is not running).')
+    }
+    const reply = await connection.call(
+      'start_stop_play',
+      input,
+      { timeout: timing.playTimeoutMs, resetTimeoutOnProgress: true },
+      windowId,
+    )
+    // The reply tells little: a large place may time out and still start, and a quick reply comes before the change.
+    const changed = await waitForCondition(
+      async () => {
+        playing = await readPlayState(windowId)
+        return playing === wantPlay
+      },
+      { timeoutMs: timing.playSettleMs, intervalMs: timing.probePauseMs, signal: connection.gone },
+    )
+    if (!reply.ok) return changed ? okResult(wantPlay ? 'Game Started' : 'Game Stopped') : reply
+    if (changed) return reply
+    const mode = playing === undefined ? 'not answering' : playing ? 'in Play' : 'in Edit'
+    return failedResult(
+      'text',
+      `${wantPlay ? 'Start' : 'Stop'} was sent, but Studio is still ${mode} after ${timing.playSettleMs / 1000}s. Check get_studio_state before trying again.`,
+      reply.raw,
+    )
+  }
+
+  async function call(
+    name: string,
+    input: ToolInput,
+    callOptions?: StudioCallOptions,
+    windowId?: string,
+  ): Promise<StudioResult> {
+    if (name === 'start_stop_play') {
+      return nextPlayChange(() => changePlay(input, trimmedText(input.studio_id) || windowId))
+    }
+    const first = await connection.call(name, input, callOptions, windowId)
+    if (!isStudioTimeout(first) || NO_RECOVERY_TOOLS.includes(name)) return first
+
+    const answersAgain = await waitForCondition(async () => (await probe()).ok, {
+      timeoutMs: timing.recoveryMs,
+      intervalMs: timing.probePauseMs,
+      signal: connection.gone,
+    })
+    if (answersAgain && READ_ONLY_STUDIO_TOOLS.includes(name)) {
+      return connection.call(name, input, callOptions, windowId)
+    }
+    const advice = answersAgain
+      ? 'Studio was unresponsive and is answering again. This call may or may not have run: check its effect (read it back) before trying it again.'
+      : `Studio still did not answer ${timing.recoveryMs / 1000}s later; it may be busy (a long script, a large build, or Play mode).`
+    return { ...first, error: `${first.error}. ${advice}` }
+  }
+
+  /** A covered window fails every capture after a long wait, so a few failures are answered for the next ones. */
+  async function capture(take: () => Promise<StudioResult>): Promise<StudioResult> {
+    const { failures, lastFailedAt, lastError } = captures
+    if (failures >= CAPTURE_FAILURES_BEFORE_COOLDOWN && Date.now() - lastFailedAt < timing.captureCooldownMs) {
+      return failedResult(
+        'transport',
+        `Viewport capture is unavailable right now (it failed ${failures} times in a row; last: ${lastError}). Studio's window is probably covered or minimised: bring it to the front and it recovers on its own. Meanwhile verify numerically (execute_luau / playtest).`,
+      )
+    }
+    const result = await take()
+    if (result.ok) captures.failures = 0
+    else {
+      captures.failures += 1
+      captures.lastFailedAt = Date.now()
+      captures.lastError = cutHead(result.error, MAX_CAPTURE_ERROR_CHARS)
+    }
+    return result
+  }
+
+  /** The window that Studio calls active, else the first: often none is marked until one has been chosen. */
+  async function getActiveStudioId(): Promise<string | undefined> {
+    const reply = await call('list_roblox_studios', {})
+    const studios = reply.ok && isRecord(reply.json) && Array.isArray(reply.json.studios) ? reply.json.studios : []
+    const studio = studios.find((candidate) => candidate?.active) ?? studios[0]
+    return String(studio?.id ?? '') || undefined
+  }
+
+  /** What can be asked of Studio; with a window id, every call reaches that window, whichever is active. */
+  function linkTo(windowId?: string) {
+    const callWindow = (name: string, input: ToolInput, callOptions?: StudioCallOptions) =>
+      call(name, input, callOptions, windowId)
+
+    return {
+      call: callWindow,
+
+      /** Also gives the reply's blocks, for pictures. */
+      async callWithContent(name: string, input: ToolInput, callOptions?: StudioCallOptions) {
+        const take = () => callWindow(name, input, callOptions)
+        const result = name === 'screen_capture' ? await capture(take) : await take()
+        const content = isRecord(result.raw) && Array.isArray(result.raw.content) ? result.raw.content : []
+        return { result, content: content as unknown[] }
+      },
+
+      async getStudioState(): Promise<{ result: StudioResult; state?: StudioState }> {
+        const result = await callWindow('get_studio_state', {})
+        return result.ok ? { result, state: parseStudioState(result.text) } : { result }
+      },
+
+      getActiveStudioId,
+
+      pinActiveStudio: async (studioId: string): Promise<boolean> =>
+        studioId !== '' && (await call('set_active_studio', { studio_id: studioId })).ok,
+
+      /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
+      async ensureEditMode(): Promise<boolean> {
+        if ((await readPlayState(windowId)) !== true) return false
+        const studioId = windowId ?? (await getActiveStudioId())
+        if (!studioId) return false
+        const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
+        playStoppedForEdit ||= stopped
+        return stopped
+      },
+
+      /** What the edit that stopped Play adds to its result; given once. */
+      takePlayStoppedNote(): string {
+        const note = playStoppedForEdit ? PLAY_STOPPED_NOTE : ''
+        playStoppedForEdit = false
+        return note
+      },
+    }
+  }
+
+  return {
+    ...linkTo(),
+    forWindow: (windowId: string) => linkTo(windowId),
+
+    /** Starts the program; a client whose program has ended is replaced by a new one. */
+    async connect(): Promise<void> {
+      await connection.connect()
+      // Right after its start the program may not have found the open Studio yet.
+      const first = await call('get_studio_state', {})
+      if (!first.ok && first.error.includes(COLD_RACE_MARKER)) {
+        await sleep(timing.coldStartPauseMs)
+        await call('get_studio_state', {})
+      }
+      tools = await connection.listTools()
+      if (tools.length > 0) return
+      await sleep(timing.emptyToolListPauseMs)
+      tools = await connection.listTools()
+    },
+
+    hasExited: () => connection.gone.aborted,
+    listTools: () => tools,
+    close: () => connection.close(),
+  }
+}
+
+export type StudioClient = ReturnType<typeof createStudioClient>
+
+/** What tools and edits need of it. */
+export type StudioLink = ReturnType<StudioClient['forWindow']>

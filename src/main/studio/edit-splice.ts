@@ -1,0 +1,130 @@
+import type { Outcome } from '../../shared/outcome.ts'
+import type { ScriptEdit } from '../../shared/reviews.ts'
+import { cutHead } from '../../shared/text.ts'
+
+/** One pair of Studio's "multi_edit", which finds its old string by itself. */
+export interface SentPair {
+  old_string: string
+  new_string: string
+}
+
+const CONTEXT_LINES = 2
+const MAX_SHOWN_LINE = 120
+
+/** Overlapping ones count too: "aa" in "aaa" does not say which of the two is meant. */
+function countOf(text: string, wanted: string): number {
+  let count = 0
+  for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + 1)) count += 1
+  return count
+}
+
+const isUnique = (text: string, wanted: string) => text.indexOf(wanted) === text.lastIndexOf(wanted)
+
+const applyEdit = (text: string, { oldString, newString, replaceAll }: ScriptEdit): string =>
+  replaceAll ? text.replaceAll(oldString, () => newString) : text.replace(oldString, () => newString)
+
+const shownLine = (line: string | undefined) => {
+  if (line === undefined) return 'end of file'
+  return JSON.stringify(line.length > MAX_SHOWN_LINE ? `${cutHead(line, MAX_SHOWN_LINE - 3)}...` : line)
+}
+
+/** Where the model's memory of the script went wrong, so that it can mend its old string at once. */
+export function notFoundHint(source: string, oldString: string): string {
+  const wrote = oldString.split('\n')
+  const anchor = wrote.findIndex((line) => line.trim())
+  if (anchor < 0) return ''
+  const script = source.split('\n')
+  const match = script.findIndex((line) => line.trim() === wrote[anchor]?.trim())
+  if (match < 0) {
+    return ' No line in the script matches the first line of old_string, so it may be from a different script or already changed.'
+  }
+  const expected = wrote.slice(anchor)
+  const differing = expected.findIndex((line, index) => line !== script[match + index])
+  if (differing < 0) return ''
+  return ` The first line of old_string matches line ${match + 1}, but old_string line ${differing + 1} differs: the script has ${shownLine(script[match + differing])}, you wrote ${shownLine(expected[differing])}.`
+}
+
+function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdit): string | undefined {
+  if (!oldString) {
+    return 'old_string must be non-empty when editing. To create a script, pass class_name with one edit whose old_string is empty.'
+  }
+  if (oldString === newString) return 'old_string and new_string are identical — nothing to change.'
+  const count = countOf(text, oldString)
+  if (count === 0) {
+    return `old_string not found — re-read the script; it may not match exactly (whitespace counts), or an earlier edit in this same call already changed that region.${notFoundHint(text, oldString)}`
+  }
+  if (count > 1 && !replaceAll) {
+    return `old_string is ambiguous — it occurs ${count} times. Add more surrounding context to make it unique, or set replace_all: true to change every occurrence.`
+  }
+}
+
+/** Every edit works on what the one before it left; the first that cannot ends them all. */
+export function applyEditsSequentially(source: string, edits: ScriptEdit[]): Outcome<{ result: string }> {
+  let text = source
+  for (const [index, edit] of edits.entries()) {
+    const fault = editFault(text, edit)
+    if (fault) return { ok: false, error: `edit ${index + 1}/${edits.length}: ${fault}` }
+    text = applyEdit(text, edit)
+  }
+  return { ok: true, result: text }
+}
+
+/**
+ * The edits as Studio takes them. It knows no "replace all" and may refuse an old string that occurs twice, so each
+ * occurrence becomes a pair of its own, with as many lines around it as make it unique before and after. That way the
+ * pairs can be turned round for an undo, too.
+ */
+export function toSentPairs(source: string, edits: ScriptEdit[]): SentPair[] {
+  let text = source
+  return edits.flatMap((edit) => {
+    const { oldString, newString } = edit
+    if (!edit.replaceAll || isUnique(text, oldString)) {
+      text = applyEdit(text, edit)
+      return [{ old_string: oldString, new_string: newString }]
+    }
+    const pairs: SentPair[] = []
+    for (let at = text.indexOf(oldString); at >= 0; at = text.indexOf(oldString, at + newString.length)) {
+      const { pair, result } = uniquePair(text, at, oldString, newString)
+      pairs.push(pair)
+      text = result
+    }
+    return pairs
+  })
+}
+
+function uniquePair(text: string, at: number, oldString: string, newString: string) {
+  const before = text.slice(0, at)
+  const after = text.slice(at + oldString.length)
+  const result = before + newString + after
+  for (let lines = 1; ; lines *= 2) {
+    const start = lastLines(before, lines)
+    const end = firstLines(after, lines)
+    const pair = { old_string: start + oldString + end, new_string: start + newString + end }
+    // The whole script, at the latest, is unique.
+    if (isUnique(text, pair.old_string) && isUnique(result, pair.new_string)) return { pair, result }
+  }
+}
+
+const firstLines = (text: string, count: number) => text.split('\n', count).join('\n')
+
+const lastLines = (text: string, count: number) => text.split('\n').slice(-count).join('\n')
+
+/** What the review card shows: each edit between the lines around it. */
+export function buildDiffPreview(targetFile: string, source: string, edits: ScriptEdit[]): string {
+  let text = source
+  const sections = edits.map((edit, index) => {
+    const at = text.indexOf(edit.oldString)
+    const before = text.slice(0, at).split('\n')
+    const after = text.slice(at + edit.oldString.length).split('\n', CONTEXT_LINES)
+    const which = edits.length > 1 ? ` — edit ${index + 1}/${edits.length}` : ''
+    text = applyEdit(text, edit)
+    return [
+      `--- ${targetFile}${which} (around line ${before.length})`,
+      ...before.slice(-CONTEXT_LINES).map((line) => `  ${line}`),
+      ...edit.oldString.split('\n').map((line) => `- ${line}`),
+      ...edit.newString.split('\n').map((line) => `+ ${line}`),
+      ...after.map((line) => `  ${line}`),
+    ].join('\n')
+  })
+  return sections.join('\n\n')
+}

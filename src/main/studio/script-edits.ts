@@ -1,0 +1,201 @@
+import { diffLines } from 'diff'
+import type { DiffCounts } from '../../shared/agent-events.ts'
+import type { Outcome } from '../../shared/outcome.ts'
+import type { ScriptEdit } from '../../shared/reviews.ts'
+import type { StudioLink } from './client.ts'
+import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
+import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './luau.ts'
+import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from './luau-validation.ts'
+import { stripScriptReadLineNumbers } from './result.ts'
+import { buildDestroyScriptCode } from './script-luau.ts'
+
+export interface ScriptEditRequest {
+  targetFile: string
+  /** A new script has one, from nothing to its whole source. */
+  edits: ScriptEdit[]
+  create?: { className: string }
+}
+
+/** What an edit would do to the source that Studio holds now. */
+export interface ScriptEditProposal extends ScriptEditRequest {
+  oldSource: string
+  newSource: string
+  diff: string
+  runId?: string
+  /** The Studio window for which the edit was planned. */
+  placeId?: string
+}
+
+/** What is needed to undo an edit. */
+export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
+  | { kind: 'create'; source: string; className: string }
+  | { kind: 'edit'; edits: ScriptEdit[]; sentPairs: SentPair[] }
+)
+
+/** Says why the place may not be changed now; asked again right before the write. */
+export type CommitGuard = () => string | undefined | Promise<string | undefined>
+
+type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode'>
+
+/** The verification of a run watches for it. */
+export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
+
+const refuse = (error: string) => ({ ok: false as const, error })
+
+export async function readRawSource(
+  studio: Pick<StudioLink, 'call'>,
+  targetFile: string,
+): Promise<Outcome<{ source: string }>> {
+  const reply = await studio.call('script_read', { target_file: targetFile, should_read_entire_file: true })
+  return reply.ok ? { ok: true, source: stripScriptReadLineNumbers(reply.text) } : refuse(reply.error)
+}
+
+/** Plans an edit and changes nothing but Play, which is stopped: scripts are edited in Edit mode. */
+export async function proposeScriptEdit(
+  studio: EditLink,
+  request: ScriptEditRequest,
+): Promise<Outcome<{ proposal: ScriptEditProposal }>> {
+  const targetFile = toScriptReadPath(request.targetFile)
+  if (!isContentPath(targetFile)) {
+    return refuse(
+      `edits are only allowed under a content service (${CONTENT_SERVICES.join(', ')}); "${request.targetFile}" is outside that scope. Use the full dot path of the script, e.g. game.StarterGui.MyScript. For instances and properties use execute_luau or create_instance.`,
+    )
+  }
+  await studio.ensureEditMode()
+  return request.create
+    ? proposeCreate(studio, { ...request, targetFile, create: request.create })
+    : proposeEdit(studio, { ...request, targetFile })
+}
+
+async function proposeCreate(studio: EditLink, request: ScriptEditRequest & { create: { className: string } }) {
+  const { targetFile, edits, create } = request
+  const [edit, ...others] = edits
+  if (!edit || others.length > 0 || edit.oldString) {
+    return refuse(
+      'creating a script requires exactly one edit with an empty old_string (new_string is the full initial source).',
+    )
+  }
+  if (!edit.newString) return refuse('new_string must be non-empty — nothing to create.')
+  if ((await readRawSource(studio, targetFile)).ok) {
+    return refuse(
+      `${targetFile} already exists. Edit it with old_string/new_string edits (omit class_name), or create under a different name.`,
+    )
+  }
+  const newSource = edit.newString
+  const diff = [`--- ${targetFile} (new ${create.className})`, ...newSource.split('\n').map((line) => `+ ${line}`)]
+  return { ok: true as const, proposal: { ...request, oldSource: '', newSource, diff: diff.join('\n') } }
+}
+
+async function proposeEdit(studio: EditLink, request: ScriptEditRequest) {
+  const { targetFile, edits } = request
+  if (edits.length === 0) return refuse('edits must contain at least one {old_string, new_string} pair.')
+  const read = await readRawSource(studio, targetFile)
+  if (!read.ok) {
+    const createHint = /not found/i.test(read.error)
+      ? ' If you meant to CREATE it, call again with class_name (Script, LocalScript or ModuleScript) and one edit whose old_string is empty.'
+      : ''
+    return refuse(
+      `could not read ${targetFile}: ${read.error} Check the path with script_search (names) or glob; script paths start with game.${createHint}`,
+    )
+  }
+  const spliced = applyEditsSequentially(read.source, edits)
+  if (!spliced.ok) {
+    const untouched = edits.length > 1 ? ' No edit from this call was applied; the script is unchanged.' : ''
+    return refuse(`${spliced.error} (${targetFile})${untouched}`)
+  }
+  const diff = buildDiffPreview(targetFile, read.source, edits)
+  return { ok: true as const, proposal: { ...request, oldSource: read.source, newSource: spliced.result, diff } }
+}
+
+/** Plans the edit anew, since the script may have changed, and writes it. */
+export async function applyProposedEdit(
+  studio: EditLink,
+  { targetFile, edits, create, placeId }: ScriptEditProposal,
+  commitBlocked: CommitGuard = () => undefined,
+): Promise<Outcome<{ applied: AppliedScriptEdit }>> {
+  const blocked = await commitBlocked()
+  if (blocked) return refuse(blocked)
+  const planned = await proposeScriptEdit(studio, { targetFile, edits, create })
+  if (!planned.ok) return refuse(`apply aborted — ${planned.error}`)
+  const { oldSource, newSource } = planned.proposal
+
+  const validation = await validateLuauSource(newSource)
+  if (hasBlockingErrors(validation)) {
+    return refuse(`apply blocked — the edited script has syntax errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
+  }
+  const blockedNow = await commitBlocked()
+  if (blockedNow) return refuse(blockedNow)
+
+  const sentPairs = create ? [{ old_string: '', new_string: newSource }] : toSentPairs(oldSource, edits)
+  const written = await writePairs(studio, targetFile, sentPairs, create?.className)
+  if (!written.ok) return refuse(`multi_edit failed: ${written.error}`)
+  return {
+    ok: true,
+    applied: create
+      ? { kind: 'create', targetFile, source: newSource, className: create.className, placeId }
+      : { kind: 'edit', targetFile, edits, sentPairs, placeId },
+  }
+}
+
+const writePairs = (studio: EditLink, targetFile: string, pairs: SentPair[], className?: string) =>
+  studio.call('multi_edit', {
+    file_path: targetFile,
+    ...(className && { className }),
+    edits: pairs,
+    datamodel_type: 'Edit',
+  })
+
+/** Takes one edit back, or changes nothing when the script has moved on. */
+export async function rollbackAppliedEdit(
+  studio: EditLink,
+  applied: AppliedScriptEdit,
+  commitBlocked: CommitGuard = () => undefined,
+): Promise<Outcome> {
+  const blocked = await commitBlocked()
+  if (blocked) return refuse(blocked)
+  const { targetFile } = applied
+  if (applied.kind === 'create') {
+    const code = buildDestroyScriptCode(targetFile)
+    const removed = await studio.call('execute_luau', { code, datamodel_type: 'Edit' })
+    return removed.ok ? { ok: true } : refuse(`rollback (delete) failed: ${removed.error}`)
+  }
+
+  const edits = applied.sentPairs.map((pair) => ({ oldString: pair.new_string, newString: pair.old_string })).reverse()
+  const planned = await proposeScriptEdit(studio, { targetFile, edits })
+  if (!planned.ok) return refuse(`rollback aborted — ${planned.error}`)
+  const blockedNow = await commitBlocked()
+  if (blockedNow) return refuse(blockedNow)
+  const written = await writePairs(studio, targetFile, toSentPairs(planned.proposal.oldSource, edits))
+  return written.ok ? { ok: true } : refuse(`rollback multi_edit failed: ${written.error}`)
+}
+
+/** Studio may change line ends and drop blanks at the end; neither is a lost edit. */
+const normalizeForReadBack = (source: string) => source.replace(/\r\n?/g, '\n').trimEnd()
+
+function describeReadBackMismatch(expected: string, actual: string): string | undefined {
+  const want = normalizeForReadBack(expected).split('\n')
+  const have = normalizeForReadBack(actual).split('\n')
+  const lines = Math.max(want.length, have.length)
+  for (let line = 0; line < lines; line += 1) {
+    if (want[line] !== have[line]) {
+      return `the script in Studio has ${have.length} lines but the edit should leave ${want.length}; first difference at line ${line + 1}`
+    }
+  }
+}
+
+/** After a write: what Studio holds instead of the expected source; empty when all is well or it cannot be read. */
+export async function readBackNote(
+  studio: Pick<StudioLink, 'call'>,
+  targetFile: string,
+  expected: string,
+): Promise<string> {
+  const read = await readRawSource(studio, targetFile)
+  const mismatch = read.ok && describeReadBackMismatch(expected, read.source)
+  return mismatch ? `\n${READ_BACK_MARKER}: ${mismatch}. Read the script before claiming this edit worked.` : ''
+}
+
+export function diffLineStats(oldSource: string, newSource: string): DiffCounts {
+  const parts = diffLines(oldSource, newSource)
+  const linesOf = (chosen: typeof parts) => chosen.reduce((sum, part) => sum + part.count, 0)
+  return { added: linesOf(parts.filter((part) => part.added)), removed: linesOf(parts.filter((part) => part.removed)) }
+}
