@@ -6,18 +6,8 @@ import { createBridges } from './bridge.ts'
 function openWindow(...channels: string[]) {
   const shell = createMemoryShell()
   for (const channel of channels) shell.channels.handle(channel, (_from, ...args) => args)
-  const window = shell.windows.create({
-    width: 800,
-    height: 600,
-    minimumSize: { width: 100, height: 100 },
-    resizable: true,
-    title: 'Orvane',
-    backgroundColor: '#000000',
-    macButtons: { x: 0, y: 0 },
-    overlay: { color: '#000000', symbolColor: '#ffffff', height: 40 },
-    pageArguments: [],
-  })
-  return { shell, page: window.page, ...shell.desktop.window().page.bridges }
+  const { page } = shell.desktop.openWindow()
+  return { shell, page, ...page.bridges }
 }
 
 test('parameters travel under their own names, those left out as absent fields', async () => {

@@ -19,13 +19,15 @@ export function createChannels(shell: Shell) {
   const isWindowPage = (page: WebPage) => shell.windows.of(page) !== undefined
 
   return {
-    answer<Name extends string>(handlers: Handlers<Name>) {
+    /** `hear` learns of each page that asks, before its question is answered. */
+    answer<Name extends string>(handlers: Handlers<Name>, hear?: (from: WebPage) => void) {
       for (const [channel, handler] of Object.entries(handlers) as [
         string,
         (ask: unknown, from: WebPage) => unknown,
       ][]) {
         shell.channels.handle(channel, (from, ...args) => {
           if (!isWindowPage(from)) throw new Error('This page may not ask.')
+          hear?.(from)
           return handler(args.length > 1 ? args : args[0], from)
         })
       }

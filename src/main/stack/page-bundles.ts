@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { isRecord } from '../../shared/outside-data.ts'
+import { replaceFileSync } from '../stores/replace-file.ts'
 
 /** Pages that were installed after the application, each in a folder of its own, and the one in use. */
 export interface RendererLayout {
@@ -57,13 +58,6 @@ export function readJson(path: string): unknown {
   } catch {
     return undefined
   }
-}
-
-export function replaceFileSync(path: string, text: string): void {
-  const draft = `${path}.${process.pid}.tmp`
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(draft, text)
-  renameSync(draft, path)
 }
 
 /** Writes a note whose loss does no lasting harm. */

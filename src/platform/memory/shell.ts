@@ -25,6 +25,18 @@ interface OpenBox extends MessageBox {
   fail(error: Error): void
 }
 
+const PLAIN_WINDOW: WindowOptions = {
+  width: 800,
+  height: 600,
+  minimumSize: { width: 100, height: 100 },
+  resizable: true,
+  title: 'Orvane',
+  backgroundColor: '#000000',
+  macButtons: { x: 0, y: 0 },
+  overlay: { color: '#000000', symbolColor: '#ffffff', height: 40 },
+  pageArguments: [],
+}
+
 /**
  * The desktop for unit tests. Values are copied as the real channels copy them, and pages reach the main process
  * through the real bridge objects: `shell.desktop.window().page.bridges.tesselyn.connect()`.
@@ -70,6 +82,8 @@ export function createMemoryShell({
       if (!window || others.length > 0) throw new Error(`${windows.length} windows are open.`)
       return window
     },
+    /** Opens a plain window, where a test only needs a page that asks. */
+    openWindow: () => createWindow(PLAIN_WINDOW),
     launchAgain: (commandLine: string[] = []) => events.emit('second-instance', commandLine),
     activate: () => events.emit('activate'),
     openUrl: (url: string) => events.emit('open-url', url),

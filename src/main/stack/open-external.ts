@@ -1,0 +1,32 @@
+import { appendFileSync, mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { ActionResult } from '../../shared/stack.ts'
+
+/** Opens addresses in the user's browser; automated runs can record them, or keep the browser closed. */
+export const wrapOpenExternal =
+  (open: (url: string) => Promise<void>, env = process.env) =>
+  async (url: string): Promise<void> => {
+    const record = env.TESSELYN_CAPTURE_EXTERNAL?.trim()
+    if (record) {
+      try {
+        mkdirSync(dirname(record), { recursive: true })
+        appendFileSync(record, `${url}\n`)
+      } catch (error) {
+        console.error('[stack] TESSELYN_CAPTURE_EXTERNAL write failed:', error)
+      }
+    }
+    if (env.TESSELYN_SKIP_SYSTEM_BROWSER?.trim() !== '1') await open(url)
+  }
+
+/** Opens a link that the page names. */
+export async function openHttpsUrl(url: string, open: (url: string) => Promise<void>): Promise<ActionResult> {
+  const isHttps = url.length <= 2048 && URL.canParse(url) && new URL(url).protocol === 'https:'
+  if (!isHttps) return { ok: false, reason: 'Only https links can be opened.' }
+  try {
+    await open(url)
+    return { ok: true, reason: null }
+  } catch (error) {
+    console.error('[stack] openExternalUrl failed:', error)
+    return { ok: false, reason: 'Could not open the link.' }
+  }
+}
