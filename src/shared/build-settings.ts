@@ -1,0 +1,7 @@
+/** Addresses that whoever builds Orvane for others sets to their own. What has none is left out of the window. */
+
+/** The community's server. */
+export const DISCORD_INVITE_URL = 'https://discord.gg/orvane'
+
+/** Where the films of the guides lie, such as "https://media.example.com". The page may play films from there alone. */
+export const MEDIA_ORIGIN = ''

@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react'
+import type { StackBridge } from '../../bridge/stack-bridge.ts'
+import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
+import type { AccountSnapshot, AuthState, UpdateStatuses } from '../../shared/stack.ts'
+import { stackBridge } from '../shell/bridges.ts'
+import { createStore, useStore } from '../shell/store.ts'
+
+/** The answer to a question, then whatever is pushed. Nothing without the bridge or before the first answer. */
+function useFollowed<Value>(
+  ask: (bridge: StackBridge) => Promise<Value>,
+  follow: (bridge: StackBridge, tell: (value: Value) => void) => () => void,
+): Value | undefined {
+  const [value, setValue] = useState<Value>()
+  useEffect(() => {
+    const bridge = stackBridge()
+    if (!bridge) return
+    let gone = false
+    ask(bridge).then(
+      (answer) => !gone && setValue(answer),
+      () => {}, // The pushes still come.
+    )
+    const stop = follow(bridge, setValue)
+    return () => {
+      gone = true
+      stop()
+    }
+  }, [ask, follow])
+  return value
+}
+
+const askAuthState = (bridge: StackBridge) => bridge.getAuthState()
+const followAuthState = (bridge: StackBridge, tell: (state: AuthState) => void) => bridge.onAuthChanged(tell)
+export const useAuthState = (): AuthState | undefined => useFollowed(askAuthState, followAuthState)
+
+const askUpdates = (bridge: StackBridge) => bridge.getUpdateStatus()
+const followUpdates = (bridge: StackBridge, tell: (statuses: UpdateStatuses) => void) => bridge.onUpdateStatus(tell)
+export const useUpdateStatuses = (): UpdateStatuses | undefined => useFollowed(askUpdates, followUpdates)
+
+/** What every view knows of the account; a refresh in one reaches them all. */
+const sharedAccount = createStore<AccountSnapshot | undefined>(undefined)
+
+async function fetchAccount(options: { refresh: boolean; force?: true }): Promise<AccountSnapshot | undefined> {
+  try {
+    return await stackBridge()?.getAccount(options)
+  } catch {
+    return undefined
+  }
+}
+
+async function refresh({ force = false } = {}): Promise<AccountSnapshot | undefined> {
+  const account = await fetchAccount({ refresh: true, ...(force && { force }) })
+  if (account) sharedAccount.set(account)
+  return account
+}
+
+/** Takes over what the application remembers, without asking the backend. */
+async function syncFromCache(): Promise<void> {
+  const account = await fetchAccount({ refresh: false })
+  if (account?.me) sharedAccount.set(account)
+}
+
+export function useAccount() {
+  const account = useStore(sharedAccount, (known) => known)
+  const status = useAuthState()?.status
+
+  useEffect(() => {
+    if (!status) return
+    if (status !== 'signed-in') return sharedAccount.set(undefined)
+    let gone = false
+    const renew = async () => {
+      // The remembered record shows at once; only then comes the fresh one, so that it stays.
+      const cached = await fetchAccount({ refresh: false })
+      if (gone || !cached) return
+      if (cached.me) sharedAccount.set(cached)
+      const fresh = await fetchAccount({ refresh: true })
+      if (!gone && fresh) sharedAccount.set(fresh)
+    }
+    renew()
+    return () => {
+      gone = true
+    }
+  }, [status])
+
+  return { account, refresh, syncFromCache }
+}
+
+/** Opens one link outside the application. */
+export function openDiscordUrl(url: string): void {
+  const bridge = stackBridge()
+  if (bridge) bridge.openExternalUrl(url).catch(() => {})
+  else window.open(url, '_blank', 'noopener,noreferrer')
+}
+
+export const openDiscord = async (): Promise<void> => openDiscordUrl(DISCORD_INVITE_URL)

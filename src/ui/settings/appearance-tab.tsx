@@ -1,0 +1,46 @@
+import { Segments, Swatches } from '../shell/controls/choice-group.tsx'
+import { IconMonitor, IconMoon, IconSun } from '../shell/icons.tsx'
+import { readHideWelcomeName, usePref, writeHideWelcomeName } from '../shell/prefs.ts'
+import { type Appearance, PALETTES, type PaletteId, swatchOf, type Theme } from './appearance.ts'
+import { SettingsRow, SettingsSection, SwitchRow } from './rows.tsx'
+
+export const APPEARANCE_OPTIONS: readonly { value: Appearance; label: string; icon: React.ReactNode }[] = [
+  { value: 'system', label: 'System', icon: <IconMonitor /> },
+  { value: 'light', label: 'Light', icon: <IconSun /> },
+  { value: 'dark', label: 'Dark', icon: <IconMoon /> },
+]
+
+interface AppearanceTabProps {
+  appearance: Appearance
+  onSelectAppearance: (appearance: Appearance) => void
+  resolvedTheme: Theme
+  palette: PaletteId
+  onSelectPalette: (palette: PaletteId) => void
+}
+
+export const AppearanceTab = ({
+  appearance,
+  onSelectAppearance,
+  resolvedTheme,
+  palette,
+  onSelectPalette,
+}: AppearanceTabProps) => (
+  <SettingsSection title="Appearance">
+    <SettingsRow label="Theme">
+      <Segments label="Appearance mode" value={appearance} options={APPEARANCE_OPTIONS} onChange={onSelectAppearance} />
+    </SettingsRow>
+    <SettingsRow label="Color">
+      <Swatches
+        label="Color theme"
+        value={palette}
+        options={PALETTES.map((one) => ({ value: one.id, label: one.label, color: swatchOf(one, resolvedTheme) }))}
+        onChange={onSelectPalette}
+      />
+    </SettingsRow>
+    <SwitchRow
+      label="Hide name in welcome"
+      checked={usePref('hideWelcomeName', readHideWelcomeName)}
+      onChange={writeHideWelcomeName}
+    />
+  </SettingsSection>
+)

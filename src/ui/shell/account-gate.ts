@@ -1,0 +1,18 @@
+import type { AuthState, StackInfo } from '../../shared/stack.ts'
+
+export type AccountGate = 'none' | 'sign-in' | 'roblox'
+
+interface AccountGateInput {
+  /** Nothing until the service stack has answered. */
+  mode?: StackInfo['mode'] | null
+  studioOnboarded: boolean
+  authStatus?: AuthState['status'] | null
+  robloxUserId?: string | null
+}
+
+/** What stands between the user and the chats, once Studio is set up. */
+export function computeAccountGate({ mode, studioOnboarded, authStatus, robloxUserId }: AccountGateInput): AccountGate {
+  if (mode !== 'remote' || !studioOnboarded) return 'none'
+  if (authStatus !== 'signed-in') return 'sign-in'
+  return robloxUserId ? 'none' : 'roblox'
+}

@@ -1,0 +1,74 @@
+import { AlertDialog as BaseAlert } from '@base-ui/react/alert-dialog'
+import { Dialog as Base } from '@base-ui/react/dialog'
+import type { ReactNode } from 'react'
+import { IconClose } from '../icons.tsx'
+import { Button } from './button.tsx'
+import styles from './dialog.module.css'
+
+interface FrameProps {
+  title: ReactNode
+  description?: ReactNode
+  children?: ReactNode
+  /** Buttons, the one that goes on last. */
+  actions?: ReactNode
+}
+
+interface DialogProps extends FrameProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  size?: 'normal' | 'wide'
+}
+
+/** Escape, the cross and a press beside it close the dialog; focus then returns to where it was. */
+export const Dialog = ({ open, onOpenChange, size = 'normal', ...frame }: DialogProps) => (
+  <Base.Root open={open} onOpenChange={onOpenChange}>
+    <Base.Portal>
+      <Base.Backdrop className={styles.backdrop} />
+      <Base.Viewport className={styles.viewport}>
+        <Base.Popup className={styles.popup} data-size={size}>
+          <Frame
+            {...frame}
+            close={
+              <Base.Close render={<Button kind="ghost" className={styles.close} aria-label="Close" data-icon-only />}>
+                <IconClose />
+              </Base.Close>
+            }
+          />
+        </Base.Popup>
+      </Base.Viewport>
+    </Base.Portal>
+  </Base.Root>
+)
+
+interface AlertDialogProps extends FrameProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/** Asks something that must be answered: a press beside it does not close it, Escape does. */
+export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) => (
+  <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
+    <BaseAlert.Portal>
+      <BaseAlert.Backdrop className={styles.backdrop} />
+      <BaseAlert.Viewport className={styles.viewport}>
+        <BaseAlert.Popup className={styles.popup}>
+          <Frame {...frame} />
+        </BaseAlert.Popup>
+      </BaseAlert.Viewport>
+    </BaseAlert.Portal>
+  </BaseAlert.Root>
+)
+
+const Frame = ({ title, description, children, actions, close }: FrameProps & { close?: ReactNode }) => (
+  <>
+    <header className={styles.head}>
+      <div className={styles.words}>
+        <Base.Title className={styles.title}>{title}</Base.Title>
+        {description && <Base.Description className={styles.description}>{description}</Base.Description>}
+      </div>
+      {close}
+    </header>
+    {children && <div className={styles.body}>{children}</div>}
+    <footer className={styles.actions}>{actions}</footer>
+  </>
+)

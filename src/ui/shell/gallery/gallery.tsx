@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react'
+import { type Appearance, PALETTES, type PaletteId, resolveTheme, swatchOf } from '../../settings/appearance.ts'
+import { APPEARANCE_OPTIONS } from '../../settings/appearance-tab.tsx'
+import { Logo } from '../brand.tsx'
+import { Segments, Swatches } from '../controls/choice-group.tsx'
+import { TooltipProvider } from '../controls/tooltip.tsx'
+import type { GalleryArea } from './area.ts'
+import styles from './gallery.module.css'
+
+const files = import.meta.glob<{ area: GalleryArea }>('/**/*.gallery.tsx', { eager: true })
+const areas = Object.values(files).map(({ area }) => area)
+
+const TEXT_SIZES = [
+  { value: '100%', label: '100 %' },
+  { value: '150%', label: '150 %' },
+  { value: '200%', label: '200 %' },
+]
+
+const cardId = (area: GalleryArea, name: string) => `${area.title}-${name}`.replaceAll(/\W+/g, '-').toLowerCase()
+
+/** Every shared view in every state, for whoever builds with them. The address can name "theme", "palette" and "text". */
+export function Gallery() {
+  const query = new URLSearchParams(location.search)
+  const [appearance, setAppearance] = useState((query.get('theme') ?? 'dark') as Appearance)
+  const [palette, setPalette] = useState((query.get('palette') ?? 'ink') as PaletteId)
+  const [textSize, setTextSize] = useState(query.get('text') ?? '100%')
+  const theme = resolveTheme(appearance)
+
+  useEffect(() => {
+    const { dataset, style } = document.documentElement
+    dataset.theme = theme
+    if (palette === 'ink') delete dataset.palette
+    else dataset.palette = palette
+    style.fontSize = textSize
+  }, [theme, palette, textSize])
+
+  return (
+    <TooltipProvider>
+      <div className={styles.page}>
+        <header className={styles.bar}>
+          <Logo />
+          <Segments label="Text size" value={textSize} options={TEXT_SIZES} onChange={setTextSize} />
+          <Swatches
+            label="Palette"
+            value={palette}
+            options={PALETTES.map((one) => ({ value: one.id, label: one.label, color: swatchOf(one, theme) }))}
+            onChange={setPalette}
+          />
+          <Segments label="Theme" value={appearance} options={APPEARANCE_OPTIONS} onChange={setAppearance} />
+        </header>
+        <nav className={styles.list} aria-label="Components">
+          {areas.map((area) => (
+            <section key={area.title}>
+              <h2>{area.title}</h2>
+              {Object.keys(area.cards).map((name) => (
+                <a key={name} href={`#${cardId(area, name)}`}>
+                  {name}
+                </a>
+              ))}
+            </section>
+          ))}
+        </nav>
+        <main className={styles.sheet}>
+          <div className={styles.cards}>
+            {areas.map((area) =>
+              Object.entries(area.cards).map(([name, card]) => (
+                <section key={`${area.title} ${name}`} id={cardId(area, name)} className={styles.card}>
+                  <h3>{name}</h3>
+                  {card}
+                </section>
+              )),
+            )}
+          </div>
+        </main>
+      </div>
+    </TooltipProvider>
+  )
+}

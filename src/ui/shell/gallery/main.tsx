@@ -1,0 +1,9 @@
+import '../fonts.ts'
+import '../tokens.css'
+import { createRoot } from 'react-dom/client'
+import { installAutoHideScrollbars, installKeyboardNavModality } from '../input-modality.ts'
+import { Gallery } from './gallery.tsx'
+
+installAutoHideScrollbars()
+installKeyboardNavModality()
+createRoot(document.getElementById('root') as HTMLElement).render(<Gallery />)
