@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from 'react'
-import { isRecord } from '../../shared/records.ts'
+import { isRecord } from '../../shared/outside-data.ts'
 
 const PREFIX = 'tesselyn.'
 export const PREF_CHANGE_EVENT = 'tesselyn-pref'
