@@ -1,0 +1,92 @@
+import { type CDPSession, launch } from 'puppeteer-core'
+import type { Bounds } from '../shell.ts'
+import { PAGE_ORIGIN } from './page-files.ts'
+
+export interface BrowserOptions {
+  program: string
+  /** The folder in which the browser keeps the page's storage. One browser at a time may use it. */
+  profile: string
+  bounds: Partial<Bounds> & { width: number; height: number }
+  /** No window appears; the page can still be driven and photographed. */
+  isOffScreen: boolean
+}
+
+/** One window of a browser that was started for it alone. */
+export interface BrowserWindow {
+  session: CDPSession
+  close(): Promise<void>
+  /** Settles when the browser has ended and its profile is free. */
+  ended: Promise<void>
+}
+
+const QUIET = [
+  'no-first-run',
+  'no-default-browser-check',
+  'no-pings',
+  'disable-background-networking',
+  'disable-breakpad',
+  'disable-client-side-phishing-detection',
+  'disable-component-extensions-with-background-pages',
+  'disable-component-update',
+  'disable-default-apps',
+  'disable-domain-reliability',
+  'disable-extensions',
+  'disable-search-engine-choice-screen',
+  'disable-sync',
+  'metrics-recording-only',
+  'disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,OptimizationHints,Translate',
+  // The page stores no passwords, so the browser never needs to open the user's keyring.
+  'password-store=basic',
+  'use-mock-keychain',
+]
+const NEVER_THROTTLED = [
+  'disable-background-timer-throttling',
+  'disable-backgrounding-occluded-windows',
+  'disable-renderer-backgrounding',
+]
+
+function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
+  const isRoot = process.getuid?.() === 0
+  return [
+    ...QUIET,
+    ...NEVER_THROTTLED,
+    // Our own prompt tells of a page that hangs.
+    'disable-hang-monitor',
+    `user-data-dir=${profile}`,
+    // A window opened on the page's own address has no address bar. Before the page's files are answered for, that
+    // address must lead nowhere.
+    `app=${PAGE_ORIGIN}/`,
+    `host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host} ~NOTFOUND`,
+    `window-size=${bounds.width},${bounds.height}`,
+    ...(bounds.x === undefined || bounds.y === undefined ? [] : [`window-position=${bounds.x},${bounds.y}`]),
+    ...(isOffScreen ? ['headless=new'] : []),
+    // Root is met in containers, where the browser's sandbox cannot start and shared memory is small.
+    ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage'] : []),
+  ].map((flag) => `--${flag}`)
+}
+
+export async function openBrowserWindow(options: BrowserOptions): Promise<BrowserWindow> {
+  const browser = await launch({
+    executablePath: options.program,
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: flags(options),
+    defaultViewport: null,
+    waitForInitialPage: false,
+    handleSIGHUP: false,
+    handleSIGINT: false,
+    handleSIGTERM: false,
+  })
+  const ended = new Promise<void>((resolve) => browser.process()?.once('exit', () => resolve()))
+  const target = await browser.waitForTarget((target) => target.type() === 'page')
+
+  browser.on('targetdestroyed', (gone) => {
+    // Elsewhere than on Linux the browser outlives its last window.
+    if (gone === target) void browser.close()
+  })
+  browser.on('targetcreated', async (other) => {
+    // Whatever the page still managed to open beside its window.
+    if (other.type() === 'page') await (await other.page())?.close()
+  })
+  return { session: await target.createCDPSession(), close: () => browser.close(), ended }
+}

@@ -1,0 +1,36 @@
+/** Keys that edit text or zoom; every other shortcut with the main modifier would reach the browser. */
+const PAGE_KEYS = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '=', '0'])
+const BROWSER_KEYS = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'BrowserBack', 'BrowserForward'])
+
+export function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  if (BROWSER_KEYS.has(key)) return true
+  if (altKey && (key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home')) return !ctrlKey && !metaKey
+  return (ctrlKey || metaKey) && key.length === 1 && !PAGE_KEYS.has(key.toLowerCase())
+}
+
+/** Keeps the page in its window: what would lead elsewhere, or do something to the browser, is held back. */
+export function keepInside(tell: (kind: 'navigate' | 'open', url: string) => void) {
+  navigation.addEventListener('navigate', (event) => {
+    if (event.destination.sameDocument || event.downloadRequest !== null) return
+    event.preventDefault()
+    tell('navigate', event.destination.url)
+  })
+
+  const holdLink = (event: MouseEvent) => {
+    const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
+    if (!link?.href || link.download || event.defaultPrevented) return
+    const opensWindow = link.target === '_blank' || event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (!opensWindow) return
+    event.preventDefault()
+    tell('open', link.href)
+  }
+  window.addEventListener('click', holdLink)
+  window.addEventListener('auxclick', holdLink)
+
+  window.addEventListener('keydown', (event) => {
+    if (isBrowserShortcut(event)) event.preventDefault()
+  })
+  // A file dropped beside a place that takes it would replace the page.
+  window.addEventListener('dragover', (event) => event.preventDefault())
+  window.addEventListener('drop', (event) => event.preventDefault())
+}

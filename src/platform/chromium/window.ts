@@ -1,0 +1,136 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import { createEvents } from '../events.ts'
+import type { Bounds, MessageBox, ShellWindow, ShellWindowEvents, WindowOptions } from '../shell.ts'
+import type { BrowserWindow } from './browser.ts'
+import type { ChromiumPage } from './page.ts'
+
+type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
+
+const STATE_EVENTS: Partial<Record<WindowState, [enter: keyof ShellWindowEvents, leave: keyof ShellWindowEvents]>> = {
+  maximized: ['maximize', 'unmaximize'],
+  fullscreen: ['enter-full-screen', 'leave-full-screen'],
+}
+
+/**
+ * A window of the installed browser. It appears as soon as it is created, with the system's title bar, and lets
+ * people choose any size.
+ */
+export function createChromiumWindow(
+  options: Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'>,
+  chromiumPage: ChromiumPage,
+  openBrowser: (bounds: Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'>) => Promise<BrowserWindow>,
+) {
+  const events = createEvents<ShellWindowEvents>()
+  let bounds: Bounds = { x: 0, y: 0, ...options }
+  let normalBounds = bounds
+  let state: WindowState = 'normal'
+  let isFocused = false
+  let isDestroyed = false
+
+  const opened = openBrowser(options).then(async (browser) => {
+    browser.ended.then(end)
+    await chromiumPage.attach(browser.session)
+    return browser
+  })
+
+  function end() {
+    if (isDestroyed) return
+    events.emit('close')
+    isDestroyed = true
+    chromiumPage.destroy()
+    events.emit('closed')
+  }
+
+  /** What is asked of a window that is closing or gone is not done. */
+  const act = (run: (session: CDPSession) => Promise<unknown>) =>
+    void opened.then(({ session }) => run(session)).catch(() => {})
+
+  async function place(session: CDPSession, bounds: Protocol.Browser.Bounds) {
+    const { windowId } = await session.send('Browser.getWindowForTarget')
+    await session.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  async function enter(session: CDPSession, next: WindowState) {
+    // The browser goes from one special state to another only by way of the normal one.
+    if (state !== 'normal') await place(session, { windowState: 'normal' })
+    if (next !== 'normal') await place(session, { windowState: next })
+    await look(session)
+  }
+
+  async function look(session: CDPSession) {
+    const { bounds: found } = await session.send('Browser.getWindowForTarget')
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = found
+    const [before, stateBefore] = [bounds, state]
+    bounds = { x: left, y: top, width, height }
+    state = windowState
+    if (state === 'normal') normalBounds = bounds
+    if (state !== stateBefore) {
+      const left = STATE_EVENTS[stateBefore]?.[1]
+      const entered = STATE_EVENTS[state]?.[0]
+      if (left) events.emit(left)
+      if (entered) events.emit(entered)
+    }
+    if (before.x !== bounds.x || before.y !== bounds.y) events.emit('move')
+    if (before.width !== bounds.width || before.height !== bounds.height) events.emit('resize')
+  }
+
+  chromiumPage.on('look', (now) => {
+    if (now.isFocused && !isFocused) events.emit('focus')
+    isFocused = now.isFocused
+    act(look)
+  })
+  const unwatch = chromiumPage.on('loaded', () => {
+    unwatch()
+    events.emit('ready-to-show')
+  })
+  chromiumPage.on('unresponsive', () => events.emit('unresponsive'))
+  chromiumPage.on('responsive', () => events.emit('responsive'))
+
+  const load = async (run: () => Promise<void>) => {
+    await opened
+    await run()
+  }
+
+  const window: ShellWindow = {
+    page: chromiumPage.page,
+    isDestroyed: () => isDestroyed,
+    show: () => window.restore(),
+    focus: () => act((session) => session.send('Page.bringToFront')),
+    restore() {
+      if (state === 'minimized') act((session) => enter(session, 'normal'))
+    },
+    minimize: () => act((session) => enter(session, 'minimized')),
+    maximize: () => act((session) => enter(session, 'maximized')),
+    unmaximize: () => act((session) => enter(session, 'normal')),
+    close: () => void opened.then(({ close }) => close()).catch(() => {}),
+    isVisible: () => !isDestroyed,
+    isFocused: () => isFocused,
+    isMinimized: () => state === 'minimized',
+    isMaximized: () => state === 'maximized',
+    isFullScreen: () => state === 'fullscreen',
+    setFullScreen: (on) => act((session) => enter(session, on ? 'fullscreen' : 'normal')),
+    bounds: () => bounds,
+    setBounds({ x, y, width, height }) {
+      act((session) => place(session, { left: x, top: y, width, height }))
+    },
+    normalBounds: () => normalBounds,
+    setMinimumSize() {},
+    setResizable() {},
+    setAlwaysOnTop() {},
+    setBackgroundColor() {},
+    setOverlay() {},
+    flash() {},
+    loadUrl: (url) => load(() => chromiumPage.load(url)),
+    loadFile: (path) => load(() => chromiumPage.loadFile(path)),
+    reload: () => void load(chromiumPage.reload),
+    on: events.on,
+  }
+  return {
+    window,
+    opened,
+    canAsk: () => !isDestroyed && chromiumPage.isAnswering(),
+    ask: (box: MessageBox) => chromiumPage.ask(box),
+  }
+}
+
+export type ChromiumWindow = ReturnType<typeof createChromiumWindow>

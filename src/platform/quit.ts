@@ -1,0 +1,34 @@
+import type { createEvents } from './events.ts'
+import type { ShellAppEvents } from './shell.ts'
+
+/**
+ * The application's end, step by step: "before-quit", the windows closed, "will-quit", the end. Either step may hold
+ * it back; while it is under way, further requests change nothing.
+ */
+export function createQuit(
+  { emit }: Pick<ReturnType<typeof createEvents<ShellAppEvents>>, 'emit'>,
+  desk: { closeWindows(): Promise<unknown> | void; end(): void },
+) {
+  let isQuitting = false
+
+  function isHeld(step: 'before-quit' | 'will-quit'): boolean {
+    let held = false
+    emit(step, {
+      hold() {
+        held = true
+      },
+    })
+    return held
+  }
+
+  return {
+    isQuitting: () => isQuitting,
+    async quit() {
+      if (isQuitting || isHeld('before-quit')) return
+      isQuitting = true
+      await desk.closeWindows()
+      isQuitting = false
+      if (!isHeld('will-quit')) desk.end()
+    },
+  }
+}
