@@ -1,22 +1,7 @@
-import { accessSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-
-/** The installed browser, by the setting or the names under which systems know it. */
-function browserPath() {
-  if (process.env.ORVANE_BROWSER) return process.env.ORVANE_BROWSER
-  const names = ['chromium', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
-  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-    for (const name of names) {
-      try {
-        accessSync(join(folder, name))
-        return join(folder, name)
-      } catch {}
-    }
-  }
-}
+import { findBrowser } from './src/platform/chromium/programs.ts'
 
 export default defineConfig({
   test: {
@@ -37,7 +22,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: browserPath() } }),
+            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
             instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
           },
         },

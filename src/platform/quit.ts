@@ -7,7 +7,7 @@ import type { ShellAppEvents } from './shell.ts'
  */
 export function createQuit(
   { emit }: Pick<ReturnType<typeof createEvents<ShellAppEvents>>, 'emit'>,
-  desk: { closeWindows(): Promise<unknown> | void; end(): void },
+  desk: { closeWindows(done: () => void): void; end(): void },
 ) {
   let isQuitting = false
 
@@ -23,12 +23,17 @@ export function createQuit(
 
   return {
     isQuitting: () => isQuitting,
-    async quit() {
-      if (isQuitting || isHeld('before-quit')) return
+    quit() {
+      if (isQuitting) return
       isQuitting = true
-      await desk.closeWindows()
-      isQuitting = false
-      if (!isHeld('will-quit')) desk.end()
+      if (isHeld('before-quit')) {
+        isQuitting = false
+        return
+      }
+      desk.closeWindows(() => {
+        isQuitting = false
+        if (!isHeld('will-quit')) desk.end()
+      })
     },
   }
 }

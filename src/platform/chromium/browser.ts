@@ -6,7 +6,7 @@ export interface BrowserOptions {
   program: string
   /** The folder in which the browser keeps the page's storage. One browser at a time may use it. */
   profile: string
-  bounds: Partial<Bounds> & { width: number; height: number }
+  bounds: Bounds
   /** No window appears; the page can still be driven and photographed. */
   isOffScreen: boolean
 }
@@ -58,7 +58,7 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
     `app=${PAGE_ORIGIN}/`,
     `host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host} ~NOTFOUND`,
     `window-size=${bounds.width},${bounds.height}`,
-    ...(bounds.x === undefined || bounds.y === undefined ? [] : [`window-position=${bounds.x},${bounds.y}`]),
+    `window-position=${bounds.x},${bounds.y}`,
     ...(isOffScreen ? ['headless=new'] : []),
     // Root is met in containers, where the browser's sandbox cannot start and shared memory is small.
     ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage'] : []),

@@ -2,8 +2,8 @@ import { basename, dirname } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { createEvents } from '../events.ts'
 import type { MessageBox, WebPage, WebPageEvents } from '../shell.ts'
-import type { FromPage, ToPage } from './page/messages.ts'
 import { answerFromFolder, EMPTY_DOCUMENT, PAGE_ORIGIN } from './page-files.ts'
+import type { FromPage, ToPage } from './page-messages.ts'
 
 /** The world beside the page's own, in which the bridge objects live. */
 const WORLD = 'orvane'
@@ -177,6 +177,7 @@ export function createChromiumPage(desk: PageDesk) {
         events.emit('console-message', args.map(({ value, description }) => value ?? description).join(' ')),
       )
       session.on('Fetch.requestPaused', (request) => void answerRequest(request).catch(() => {}))
+      session.on('Page.windowOpen', ({ url }) => guard?.onWindowOpen(url))
       session.on('Page.loadEventFired', () => changes.emit('loaded'))
       session.on('Inspector.targetCrashed', () => {
         state = 'gone'

@@ -1,6 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { createEvents } from '../events.ts'
-import type { Bounds, MessageBox, ShellWindow, ShellWindowEvents, WindowOptions } from '../shell.ts'
+import type { Bounds, MessageBox, ShellWindow, ShellWindowEvents } from '../shell.ts'
 import type { BrowserWindow } from './browser.ts'
 import type { ChromiumPage } from './page.ts'
 
@@ -16,18 +16,18 @@ const STATE_EVENTS: Partial<Record<WindowState, [enter: keyof ShellWindowEvents,
  * people choose any size.
  */
 export function createChromiumWindow(
-  options: Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'>,
+  openingBounds: Bounds,
   chromiumPage: ChromiumPage,
-  openBrowser: (bounds: Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'>) => Promise<BrowserWindow>,
+  openBrowser: (bounds: Bounds) => Promise<BrowserWindow>,
 ) {
   const events = createEvents<ShellWindowEvents>()
-  let bounds: Bounds = { x: 0, y: 0, ...options }
+  let bounds = openingBounds
   let normalBounds = bounds
   let state: WindowState = 'normal'
   let isFocused = false
   let isDestroyed = false
 
-  const opened = openBrowser(options).then(async (browser) => {
+  const opened = openBrowser(openingBounds).then(async (browser) => {
     browser.ended.then(end)
     await chromiumPage.attach(browser.session)
     return browser

@@ -2,7 +2,10 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createEvents } from '../events.ts'
+import { createQuit } from '../quit.ts'
+import { createRequests } from '../requests.ts'
 import type { Bounds, MessageBox, Shell, ShellAppEvents, ShellWindow, WebPage, WindowOptions } from '../shell.ts'
+import { bestWorkArea } from '../work-areas.ts'
 import { createMemoryPage, createMemoryWindow, type MemoryWindow } from './window.ts'
 
 export interface MemoryShellOptions {
@@ -14,7 +17,7 @@ export interface MemoryShellOptions {
   home?: string
   /** Another launch holds the single-instance lock. */
   isSecondLaunch?: boolean
-  workAreas?: Bounds[]
+  workAreas?: [Bounds, ...Bounds[]]
   canNotify?: boolean
   canEncrypt?: boolean
 }
@@ -54,12 +57,9 @@ export function createMemoryShell({
 }: MemoryShellOptions = {}) {
   const events = createEvents<ShellAppEvents>()
   const changes = createEvents<{ theme: []; shutdown: []; resume: [] }>()
-  const answers = new Map<string, (from: WebPage, ...args: unknown[]) => unknown>()
-  const takers = new Map<string, (from: WebPage, ...args: unknown[]) => void>()
   const shortcuts = new Map<string, () => void>()
   let windows: MemoryWindow[] = []
   let isAllowed = (_permission: string) => true
-  let isQuitting = false
 
   /** What a test sees of the desktop, and what people and the system do on it. */
   const desktop = {
@@ -99,52 +99,30 @@ export function createMemoryShell({
     mayUse: (permission: string) => isAllowed(permission),
   }
 
+  const { channels, answer, take } = createRequests()
   const requests = {
     async invoke(from: WebPage, channel: string, args: unknown[]) {
       const copy = structuredClone(args)
       await Promise.resolve()
-      try {
-        const answer = answers.get(channel)
-        if (!answer) throw new Error(`No handler registered for '${channel}'`)
-        return structuredClone(await answer(from, ...copy))
-      } catch (error) {
-        const message = error instanceof Error ? error.message : error
-        throw new Error(`Error invoking remote method '${channel}': Error: ${message}`)
-      }
+      return structuredClone(await answer(from, channel, copy))
     },
     send(from: WebPage, channel: string, args: unknown[]) {
       const copy = structuredClone(args)
-      queueMicrotask(() => takers.get(channel)?.(from, ...copy))
+      queueMicrotask(() => take(from, channel, copy))
     },
   }
 
-  function isHeld(step: 'before-quit' | 'will-quit'): boolean {
-    let held = false
-    events.emit(step, {
-      hold() {
-        held = true
-      },
-    })
-    return held
-  }
-
-  function quit() {
-    if (isQuitting || desktop.exitCode !== undefined) return
-    isQuitting = true
-    if (!isHeld('before-quit')) {
+  const { quit, isQuitting } = createQuit(events, {
+    closeWindows(done) {
       for (const window of windows) window.close()
-      if (!isHeld('will-quit')) desktop.exitCode = 0
-    }
-    isQuitting = false
-  }
+      done()
+    },
+    end() {
+      desktop.exitCode = 0
+    },
+  })
 
-  function workAreaFor(bounds: Bounds): Bounds {
-    const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
-      Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom))
-    const shared = (area: Bounds) =>
-      overlap(area.x, area.width, bounds.x, bounds.width) * overlap(area.y, area.height, bounds.y, bounds.height)
-    return workAreas.reduce((best, area) => (shared(area) > shared(best) ? area : best))
-  }
+  const workAreaFor = (bounds: Bounds) => bestWorkArea(workAreas, bounds)
 
   function createWindow(options: WindowOptions): MemoryWindow {
     const page = createMemoryPage(requests, { arguments: options.pageArguments, platform })
@@ -157,7 +135,7 @@ export function createMemoryShell({
       },
       onClosed() {
         windows = windows.filter((other) => other !== window)
-        if (windows.length === 0 && !isQuitting) events.emit('window-all-closed')
+        if (windows.length === 0 && !isQuitting()) events.emit('window-all-closed')
       },
     })
     windows.push(window)
@@ -219,13 +197,7 @@ export function createMemoryShell({
       all: () => [...windows],
       of: (page) => windows.find((window) => window.page === page),
     },
-    channels: {
-      handle(channel, answer) {
-        if (answers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`)
-        answers.set(channel, answer)
-      },
-      onMessage: (channel, take) => void takers.set(channel, take),
-    },
+    channels,
     displays: { workAreas: () => workAreas, workAreaFor },
     notifications: { isSupported: () => canNotify, show: (notice) => void desktop.notices.push(notice) },
     shortcuts: {

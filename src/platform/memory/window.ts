@@ -12,6 +12,7 @@ import type {
   WebPageEvents,
   WindowOptions,
 } from '../shell.ts'
+import { centredIn } from '../work-areas.ts'
 
 type Guard = Parameters<WebPage['guard']>[0]
 
@@ -95,12 +96,7 @@ export function createMemoryWindow(
   desk: { workAreaFor(bounds: Bounds): Bounds; onFocus(): void; onClosed(): void },
 ) {
   const events = createEvents<ShellWindowEvents>()
-  const screen = desk.workAreaFor({ x: 0, y: 0, width: 1, height: 1 })
-  const centre = {
-    x: screen.x + Math.round((screen.width - options.width) / 2),
-    y: screen.y + Math.round((screen.height - options.height) / 2),
-  }
-  let normal: Bounds = { ...centre, width: options.width, height: options.height }
+  let normal = centredIn(desk.workAreaFor({ x: 0, y: 0, width: 1, height: 1 }), options)
   if (options.x !== undefined && options.y !== undefined) normal = { ...normal, x: options.x, y: options.y }
   let isDestroyed = false
   let wasReady = false

@@ -1,9 +1,9 @@
 import { createBridges } from '../../../bridge/bridge.ts'
 import type { RawWire } from '../../../bridge/wire.ts'
 import { createEvents } from '../../events.ts'
+import type { FromPage, ToPage } from '../page-messages.ts'
 import { keepInside } from './keep-inside.ts'
 import { drawMessageBox } from './message-box.ts'
-import type { FromPage, ToPage } from './messages.ts'
 
 declare global {
   /** The way to the main process. It exists in this world only, so the page's code cannot use it. */

@@ -19,7 +19,8 @@ export function keepInside(tell: (kind: 'navigate' | 'open', url: string) => voi
   const holdLink = (event: MouseEvent) => {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
     if (!link?.href || link.download || event.defaultPrevented) return
-    const opensWindow = link.target === '_blank' || event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    const opensWindow =
+      link.target === '_blank' || event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
     if (!opensWindow) return
     event.preventDefault()
     tell('open', link.href)

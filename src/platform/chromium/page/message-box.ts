@@ -13,7 +13,10 @@ const STYLE = `
 `
 
 /** Draws the box over the page, out of reach of its styles. */
-export function drawMessageBox({ message, detail, buttons, defaultId, cancelId }: MessageBox, choose: (button: number) => void) {
+export function drawMessageBox(
+  { message, detail, buttons, defaultId, cancelId }: MessageBox,
+  choose: (button: number) => void,
+) {
   const host = document.createElement('div')
   const root = host.attachShadow({ mode: 'open' })
   const style = new CSSStyleSheet()

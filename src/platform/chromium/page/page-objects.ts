@@ -1,4 +1,4 @@
-import type { Members } from './messages.ts'
+import type { Members } from '../page-messages.ts'
 
 interface Reply {
   id: number
@@ -11,6 +11,7 @@ interface Reply {
  * ones, which live in a world of their own beside the page, and reach nothing but their members.
  */
 export function placeObjects(members: Members) {
+  if (window.top !== window) return
   const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map<number, (news: unknown) => void>()
   let lastId = 0

@@ -1,4 +1,4 @@
-import type { MessageBox } from '../../shell.ts'
+import type { MessageBox } from '../shell.ts'
 
 /** What the script beside the page tells the main process. */
 export type FromPage =

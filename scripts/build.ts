@@ -1,0 +1,38 @@
+// Builds into dist/ what `npm start` and the installed application run.
+import { rmSync } from 'node:fs'
+import { build, type InlineConfig } from 'vite'
+
+const quiet: InlineConfig = { configFile: false, logLevel: 'warn' }
+
+const mainProcess: InlineConfig = {
+  ...quiet,
+  build: {
+    ssr: true,
+    target: 'node20',
+    outDir: 'dist/main',
+    rolldownOptions: {
+      input: { chromium: 'src/platform/chromium/main.ts' },
+      external: ['electron'],
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+    },
+  },
+}
+
+/** A script that is given to a page whole. */
+const pageScript = (entry: string, file: string, format: 'iife' | 'cjs'): InlineConfig => ({
+  ...quiet,
+  build: {
+    target: 'chrome130',
+    outDir: 'dist/bridge',
+    emptyOutDir: false,
+    lib: { entry, name: 'orvane', formats: [format], fileName: () => file },
+    rolldownOptions: { external: ['electron'] },
+  },
+})
+
+rmSync('dist', { recursive: true, force: true })
+await Promise.all([
+  build(mainProcess),
+  build(pageScript('src/platform/chromium/page/beside-page.ts', 'beside-page.js', 'iife')),
+  build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),
+])

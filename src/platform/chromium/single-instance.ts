@@ -1,0 +1,66 @@
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { rmSync, statSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
+
+/** Hands a command line to the application behind the socket; ends with 1 when there is none. */
+const HAND_OVER = `
+  const socket = require('node:net').connect(process.argv[1], () => socket.end(process.argv[2]))
+  socket.on('error', () => process.exit(1)).resume()
+`
+/** An application that listens but does not answer for so long is busy, not dead. */
+const ANSWER_WITHIN_MS = 5000
+
+/** Longer paths are cut by the system, so that two folders could share one socket. */
+const MAX_SOCKET_PATH = 100
+
+const socketIn = (dataFolder: string) =>
+  process.platform === 'win32'
+    ? `\\\\.\\pipe\\orvane-${createHash('sha256').update(dataFolder).digest('hex')}`
+    : join(dataFolder, 'instance.sock')
+
+const ageOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.ctimeMs
+
+/**
+ * True for the first application on this data folder, which then hears the command line of every later one. A later
+ * one gets false as soon as the first has it. The socket of a process that died is taken over.
+ */
+export function takeSingleInstance(
+  dataFolder: string,
+  commandLine: readonly string[],
+  hearSecond: (commandLine: string[]) => void,
+): boolean {
+  const socket = socketIn(dataFolder)
+  if (process.platform !== 'win32' && socket.length > MAX_SOCKET_PATH) {
+    console.warn('[app] The path of the data folder is too long to recognise a second launch.', { dataFolder })
+    return true
+  }
+
+  function listen(): boolean {
+    const server = createServer({ allowHalfOpen: true }, async (launch) => {
+      try {
+        const sent = await launch.setEncoding('utf8').toArray()
+        launch.end()
+        hearSecond(JSON.parse(sent.join('')))
+      } catch (cause) {
+        console.warn('[app] A second launch broke off.', { cause })
+      }
+    })
+    // That the address is taken shows in `listening`, at once.
+    server.on('error', () => {})
+    server.listen(socket).unref()
+    if (server.listening) process.once('exit', () => server.close())
+    return server.listening
+  }
+
+  if (listen()) return true
+  const foundAge = ageOf(socket)
+  const { status } = spawnSync(process.execPath, ['-e', HAND_OVER, socket, JSON.stringify(commandLine)], {
+    timeout: ANSWER_WITHIN_MS,
+  })
+  if (status !== 1) return false
+  // Another launch may have taken it over in the meantime.
+  if (ageOf(socket) === foundAge) rmSync(socket, { force: true })
+  return listen()
+}

@@ -1,0 +1,26 @@
+import { accessSync, constants, mkdirSync, mkdtempSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+/** Where each system wants applications to keep a user's data. */
+export function appDataFolder(env = process.env, platform: string = process.platform): string {
+  if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
+  if (platform === 'win32') return env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
+  return env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+/** The folder, ready to be written; where it cannot be, a temporary one, so that the application still works. */
+export function writableFolder(folder: string): string {
+  try {
+    mkdirSync(folder, { recursive: true })
+    accessSync(folder, constants.W_OK)
+    return folder
+  } catch (cause) {
+    const substitute = mkdtempSync(join(tmpdir(), 'orvane-'))
+    const why = (cause as Error).message
+    console.error(
+      `[app] The data folder cannot be written (${why}). Until you quit, Orvane keeps its data in ${substitute}.`,
+    )
+    return substitute
+  }
+}
