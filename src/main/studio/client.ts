@@ -43,15 +43,41 @@ const PLAY_STOPPED_NOTE =
 
 type ToolInput = Record<string, unknown>
 
+/** What tools and edits ask of Studio. No call throws: a failed result says what to do next. */
+export interface StudioLink {
+  call(name: string, input: ToolInput, options?: StudioCallOptions): Promise<StudioResult>
+  /** Also gives the reply's blocks, for pictures. */
+  callWithContent(
+    name: string,
+    input: ToolInput,
+    options?: StudioCallOptions,
+  ): Promise<{ result: StudioResult; content: unknown[] }>
+  getStudioState(): Promise<{ result: StudioResult; state?: StudioState }>
+  getActiveStudioId(): Promise<string | undefined>
+  pinActiveStudio(studioId: string): Promise<boolean>
+  /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
+  ensureEditMode(): Promise<boolean>
+  /** What the edit that stopped Play adds to its result; given once. */
+  takePlayStoppedNote(): string
+  /** The same for one window: every call reaches it, however many places are open and whichever is active. */
+  forWindow(studioId: string): StudioLink
+}
+
+/** The application's one connection to Studio. */
+export interface StudioClient extends StudioLink {
+  /** Starts Studio's MCP server program. Once that has ended, the client is of no more use. */
+  connect(): Promise<void>
+  hasExited(): boolean
+  /** The tools that Studio offered when the client connected. */
+  listTools(): { name: string; description: string }[]
+  close(): Promise<void>
+}
+
 export interface StudioClientOptions extends StudioConnectionOptions {
   timing?: Partial<typeof TIMING>
 }
 
-/**
- * The application's one way to Studio. No call throws: whatever goes wrong comes back as a failed result whose text
- * says what to do next.
- */
-export function createStudioClient({ timing: ownTiming, ...options }: StudioClientOptions) {
+export function createStudioClient({ timing: ownTiming, ...options }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
   const nextPlayChange = createQueue()
@@ -110,7 +136,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
     const first = await connection.call(name, input, callOptions, windowId)
     if (!isStudioTimeout(first) || NO_RECOVERY_TOOLS.includes(name)) return first
 
-    const answersAgain = await waitForCondition(async () => (await probe()).ok, {
+    const answersAgain = await waitForCondition(async () => (await probe(windowId)).ok, {
       timeoutMs: timing.recoveryMs,
       intervalMs: timing.probePauseMs,
       signal: connection.gone,
@@ -144,51 +170,48 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
   }
 
   /** The window that Studio calls active, else the first: often none is marked until one has been chosen. */
-  async function getActiveStudioId(): Promise<string | undefined> {
+  async function activeStudioId(): Promise<string | undefined> {
     const reply = await call('list_roblox_studios', {})
     const studios = reply.ok && isRecord(reply.json) && Array.isArray(reply.json.studios) ? reply.json.studios : []
     const studio = studios.find((candidate) => candidate?.active) ?? studios[0]
     return String(studio?.id ?? '') || undefined
   }
 
-  /** What can be asked of Studio; with a window id, every call reaches that window, whichever is active. */
-  function linkTo(windowId?: string) {
+  function linkTo(windowId?: string): StudioLink {
     const callWindow = (name: string, input: ToolInput, callOptions?: StudioCallOptions) =>
       call(name, input, callOptions, windowId)
 
     return {
       call: callWindow,
+      forWindow: linkTo,
 
-      /** Also gives the reply's blocks, for pictures. */
-      async callWithContent(name: string, input: ToolInput, callOptions?: StudioCallOptions) {
+      async callWithContent(name, input, callOptions) {
         const take = () => callWindow(name, input, callOptions)
         const result = name === 'screen_capture' ? await capture(take) : await take()
         const content = isRecord(result.raw) && Array.isArray(result.raw.content) ? result.raw.content : []
-        return { result, content: content as unknown[] }
+        return { result, content }
       },
 
-      async getStudioState(): Promise<{ result: StudioResult; state?: StudioState }> {
+      async getStudioState() {
         const result = await callWindow('get_studio_state', {})
         return result.ok ? { result, state: parseStudioState(result.text) } : { result }
       },
 
-      getActiveStudioId,
+      getActiveStudioId: async () => windowId ?? (await activeStudioId()),
 
-      pinActiveStudio: async (studioId: string): Promise<boolean> =>
+      pinActiveStudio: async (studioId) =>
         studioId !== '' && (await call('set_active_studio', { studio_id: studioId })).ok,
 
-      /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
-      async ensureEditMode(): Promise<boolean> {
+      async ensureEditMode() {
         if ((await readPlayState(windowId)) !== true) return false
-        const studioId = windowId ?? (await getActiveStudioId())
+        const studioId = windowId ?? (await activeStudioId())
         if (!studioId) return false
         const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
         playStoppedForEdit ||= stopped
         return stopped
       },
 
-      /** What the edit that stopped Play adds to its result; given once. */
-      takePlayStoppedNote(): string {
+      takePlayStoppedNote() {
         const note = playStoppedForEdit ? PLAY_STOPPED_NOTE : ''
         playStoppedForEdit = false
         return note
@@ -198,10 +221,8 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
   return {
     ...linkTo(),
-    forWindow: (windowId: string) => linkTo(windowId),
 
-    /** Starts the program; a client whose program has ended is replaced by a new one. */
-    async connect(): Promise<void> {
+    async connect() {
       await connection.connect()
       // Right after its start the program may not have found the open Studio yet.
       const first = await call('get_studio_state', {})
@@ -217,11 +238,6 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
     hasExited: () => connection.gone.aborted,
     listTools: () => tools,
-    close: () => connection.close(),
+    close: connection.close,
   }
 }
-
-export type StudioClient = ReturnType<typeof createStudioClient>
-
-/** What tools and edits need of it. */
-export type StudioLink = ReturnType<StudioClient['forWindow']>

@@ -98,7 +98,7 @@ export function createStudioConnection({
       if (!windowId) return send(name, input, options)
       // The next one may switch the window as soon as this call is on its way; nobody waits for its reply.
       const sent = await switchWindow(async () => {
-        const switched = await send('set_active_studio', { studio_id: windowId })
+        const switched = await send('set_active_studio', { studio_id: windowId }, { timeout: options?.timeout })
         // A Studio that cannot switch windows has only the one.
         const reached = switched.ok || switched.channel === 'absent'
         return { reply: reached ? send(name, input, options) : switched }

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { pathMatchesGlob } from './glob.ts'
+
+test.each([
+  ['game.Workspace.OakTree', 'Workspace/*Tree', true],
+  ['game.Workspace.Forest.OakTree', 'Workspace/*Tree', false],
+  ['game.Workspace.OakTree', 'Workspace/**/*Tree', true],
+  ['game.Workspace.Forest.OakTree', 'game.workspace.**.*tree', true],
+  ['game.ServerScriptService.GameManager', 'ServerScriptService.*Manager', true],
+  ['Workspace.Door (1)', 'Workspace/Door (?)', true],
+  ['Workspace.DoorX1X', 'Workspace/Door (?)', false],
+])('%s matches %s: %s', (path, pattern, matches) => {
+  expect(pathMatchesGlob(path, pattern)).toBe(matches)
+})

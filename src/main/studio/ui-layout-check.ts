@@ -1,0 +1,82 @@
+import type { Outcome } from '../../shared/outcome.ts'
+import { sleep } from '../../shared/timing.ts'
+import type { StudioLink } from './client.ts'
+import { returnedString } from './luau.ts'
+import { buildUiLayoutCheckCode, type UiViewport } from './ui-layout-luau.ts'
+
+export const UI_VIEWPORTS = {
+  phone: { label: 'phone 390x844', width: 390, height: 844 },
+  tablet: { label: 'tablet 820x1180', width: 820, height: 1180 },
+} as const satisfies Record<string, UiViewport>
+
+const PLAY_START_SECONDS = 2
+const MAX_SETTLE_SECONDS = 10
+
+export interface UiLayoutCheck {
+  studioId: string
+  /** All screens when left out. */
+  screenGuiNames?: string[]
+  /** Luau that opens the state to be measured. */
+  setupCode?: string
+  waitSeconds?: number
+  viewports?: UiViewport[]
+  signal?: AbortSignal
+  sleep?: typeof sleep
+}
+
+/** The live report first, then one for each viewport. */
+export type UiLayoutCheckResult = Outcome<{ report: string; reports: string[] }>
+
+const reportIn = (reply: string) => returnedString(reply).trim()
+
+const refuse = (error: string) => ({ ok: false as const, error })
+
+/** Measures the UI of the running game; Play that it has to start, it also stops. */
+export async function runUiLayoutCheck(client: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {
+  const { studioId, signal, sleep: pause = sleep } = check
+  const studio = client.forWindow(studioId)
+  const stopped = () => refuse('The run was stopped, so layout measurement was not continued.')
+
+  if (signal?.aborted) return stopped()
+  const { state } = await studio.getStudioState()
+  if (signal?.aborted) return stopped()
+  const dataModels = state?.availableDataModels ?? []
+  if (dataModels.includes('Server') || dataModels.includes('Client')) return measureScreens(studio, check)
+  if (!dataModels.includes('Edit')) {
+    return refuse('Studio mode could not be confirmed. Reconnect before checking the layout.')
+  }
+
+  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
+  if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
+  await pause(PLAY_START_SECONDS * 1000, signal)
+  const result = await measureScreens(studio, check)
+  const left = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  if (left.ok) return result
+  return refuse(`Layout check could not finish cleanup: ${left.error}. Stop Play in Studio before continuing.`)
+}
+
+async function measureScreens(studio: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {
+  const { screenGuiNames, setupCode, waitSeconds = 1, viewports = [], signal, sleep: pause = sleep } = check
+  const stopped = () => refuse('The run was stopped, so layout measurement was not continued.')
+  const inClient = (code: string) => studio.call('execute_luau', { code, datamodel_type: 'Client' })
+
+  if (signal?.aborted) return stopped()
+  if (setupCode?.trim()) {
+    const setUp = await inClient(setupCode)
+    if (!setUp.ok) return refuse(`setup_code failed: ${setUp.error}`)
+  }
+  await pause(Math.round(Math.min(Math.max(waitSeconds, 0), MAX_SETTLE_SECONDS) * 1000), signal)
+  if (signal?.aborted) return stopped()
+
+  const live = await inClient(buildUiLayoutCheckCode(screenGuiNames))
+  if (!live.ok) return refuse(`layout measurement failed: ${live.error}`)
+  const reports = [reportIn(live.text)]
+  for (const viewport of viewports) {
+    if (signal?.aborted) return stopped()
+    const replay = await inClient(buildUiLayoutCheckCode(screenGuiNames, viewport))
+    reports.push(
+      replay.ok ? reportIn(replay.text) : `UI_CHECK: NOT-TESTED (${viewport.label} replay failed: ${replay.error})`,
+    )
+  }
+  return { ok: true, report: reports.join('\n\n'), reports }
+}

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { VerificationTracker } from './verification.ts'
+import {
+  CORE_LOOP_UNPROBED_REASON,
+  INPUT_UNPROBED_REASON,
+  READ_BACK_REASON,
+  RETRY_SUMMARY_SUFFIX,
+  UI_UNCHECKED_REASON,
+  unverifiedReason,
+  VISUAL_UNSEEN_REASON,
+} from './verification-reasons.ts'
+
+type Call = [name: string, input?: Record<string, unknown>, result?: unknown]
+
+const text = (value: string) => ({ content: [{ type: 'text', text: value }] })
+const picture = { content: [{ type: 'image', data: 'aaaa' }] }
+const playtestWith = (status: string): Call => ['playtest', {}, { structuredContent: { verification: { status } } }]
+const layoutWith = (status: string): Call => ['ui_layout_check', {}, { structuredContent: { uiLayout: { status } } }]
+const edit = (target: string, code = 'local a = 1', result: unknown = text('Applied 1 edit')): Call => [
+  'edit_script',
+  { target_file: target, edits: [{ old_string: '', new_string: code }] },
+  result,
+]
+const part: Call = ['create_instance', { class_name: 'Part' }]
+const liveReading: Call = ['execute_luau', { datamodel_type: 'Server', code: 'return coins' }, text('5')]
+const pressE: Call = ['play_input', { kind: 'keyboard', actions: [{ action: 'tap', key_code: 'e' }] }]
+
+function reasonAfter(calls: Call[], canSee = true): string | undefined {
+  const tracker = new VerificationTracker({ canSee })
+  for (const call of calls) tracker.onToolDone(...call)
+  return tracker.reasonToVerify()?.replace(RETRY_SUMMARY_SUFFIX, '')
+}
+
+test.each<[string, Call[], string | undefined]>([
+  ['nothing but reading', [['script_read', { target_file: 'game.A' }], liveReading], undefined],
+  ['an edit and a look at the console', [edit('A'), ['get_console_output', {}, text('')]], unverifiedReason(1)],
+  ['an edit and a picture', [edit('A'), ['screen_capture', {}, picture]], unverifiedReason(1)],
+  ['an edit and a passed playtest', [edit('A'), playtestWith('passed')], undefined],
+  ['an edit and a failed playtest', [edit('A'), playtestWith('passed'), playtestWith('failed')], unverifiedReason(1)],
+  ['an edit, a key pressed and its effect read', [edit('A'), pressE, liveReading], undefined],
+  [
+    'an edit whose playtest failed, then a key pressed',
+    [edit('A'), playtestWith('failed'), pressE, liveReading],
+    unverifiedReason(1),
+  ],
+  ['a part and a picture of it', [part, ['screen_capture', {}, picture]], undefined],
+  ['a part and a capture without a picture', [part, ['screen_capture', {}, text('')]], unverifiedReason(1)],
+  ['three parts that nobody looked at', [part, part, part], VISUAL_UNSEEN_REASON],
+  ['a call that failed', [['delete_instance', {}, { isError: true }]], undefined],
+  ['two scripts', [edit('A'), edit('game.A'), edit('B')], CORE_LOOP_UNPROBED_REASON],
+  ['a key binding', [edit('A', 'input.InputBegan:Connect(f)'), playtestWith('passed')], INPUT_UNPROBED_REASON],
+  ['a key binding that was pressed', [edit('A', 'x.InputBegan:Connect(f)'), pressE, liveReading], undefined],
+  ['a mismatch', [edit('A', '', text('READ-BACK MISMATCH: …'))], READ_BACK_REASON],
+  [
+    'a mismatch that was read again',
+    [edit('A', '', text('READ-BACK MISMATCH: …')), ['script_read', { target_file: 'game.A' }], playtestWith('passed')],
+    undefined,
+  ],
+  ['a screen', [edit('A', 'Instance.new("ScreenGui")'), playtestWith('passed')], UI_UNCHECKED_REASON],
+  [
+    'a screen with issues',
+    [edit('A', 'Instance.new("ScreenGui")'), layoutWith('passed'), layoutWith('issues')],
+    UI_UNCHECKED_REASON,
+  ],
+])('after %s', (_, calls, reason) => {
+  expect(reasonAfter(calls)).toBe(reason)
+})
+
+test('a model that reads no pictures is not asked to look', () => {
+  expect(reasonAfter([part, part, part], false)).toBe(unverifiedReason(3))
+})
+
+test('a check that began before a change does not vouch for it', () => {
+  const tracker = new VerificationTracker({ canSee: false })
+  const admitted = tracker.captureRevision()
+  tracker.onToolDone(...part)
+  tracker.onToolDone('playtest', {}, playtestWith('passed')[2], admitted)
+  expect(tracker.owesVerification()).toBe(true)
+  expect(tracker.unchangedSinceLastRun('playtest')).toBe(false)
+  tracker.onToolDone(...playtestWith('passed'))
+  expect(tracker.unchangedSinceLastRun('playtest')).toBe(true)
+})
+
+test('the user, time and a new run end the asking; the chat remembers what it built', () => {
+  const tracker = new VerificationTracker({ canSee: false })
+  tracker.onToolDone(...edit('A'))
+  expect(tracker.reasonToVerify(30 * 60_000)).toBeUndefined()
+  tracker.noteUserMessage()
+  expect(tracker.reasonToVerify()).toBeUndefined()
+  tracker.beginRun(false)
+  expect(tracker.reasonToVerify()).toBeUndefined()
+  tracker.onToolDone(...edit('B'))
+  expect(tracker.reasonToVerify()).toContain(CORE_LOOP_UNPROBED_REASON)
+})
