@@ -5,9 +5,10 @@
 
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import type { AgentEventEnvelope, DiffCounts } from '../../shared/agent-events.ts'
-import type { Outcome } from '../../shared/outcome.ts'
+import { createQueue } from '../../shared/queue.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
-import type { AgentSnapshot, StudioState } from '../../shared/studio.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import type { StudioClient } from '../studio/client.ts'
 
 declare const keyKind: unique symbol
 type Key<Kind extends string> = string & { readonly [keyKind]: Kind }
@@ -77,22 +78,8 @@ export interface ToolResultSummary {
   editCount?: number
 }
 
-/** The operations of the Studio client that the agent core itself calls. */
-export interface StudioClient {
-  hasExited(): boolean
-  connect(): Promise<void>
-  close(): Promise<void>
-  listTools(): { name: string; description: string }[]
-  call(tool: string, input: Record<string, unknown>): Promise<StudioReply>
-  getStudioState(): Promise<{ result: StudioReply; state?: StudioState }>
-  getActiveStudioId(): Promise<string | undefined>
-}
-
-export type StudioReply = { ok: true; text: string; json?: unknown } | { ok: false; error: string; channel: string }
-
 export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
   const listeners = new Set<(news: AgentEventEnvelope) => void>()
-  let lastEdit: Promise<unknown> = Promise.resolve()
 
   const state = {
     /** From a run's start until just before its last event. */
@@ -116,11 +103,7 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
     },
 
     /** Every change of the place goes through here, one at a time. A step must never wait for the user. */
-    queueEdit<Result>(step: () => Promise<Result>): Promise<Result> {
-      const result = lastEdit.then(step)
-      lastEdit = result.catch(() => {})
-      return result
-    },
+    queueEdit: createQueue(),
 
     emit(runId: string, event: ReviewEvent) {
       for (const listener of listeners) {
@@ -150,50 +133,5 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
 
 export type CoreState = ReturnType<typeof createCoreState>
 
-/** What the run loop asks of the review gate. */
-export interface ReviewGate {
-  /** Lets a changing call run under a standing permission, else holds it until the user decides. */
-  review(call: ToolCall): Promise<PermissionResult>
-  /** Takes the run's cards away; called before its last event. */
-  cancelReviews(run: ActiveRun): void
-  /** Fails only when another place is surely the active one. */
-  checkPlaceUnchanged(windowId: string | null | undefined): Promise<Outcome>
-}
-
-export interface Choices {
-  askQuestion(call: ToolCall): Promise<PermissionResult>
-  pickAsset(call: ToolCall): Promise<PermissionResult>
-}
-
 /** Adds the plan tools to the query that is running; done when the model can call them. */
 export type AttachPlanTools = () => Promise<void>
-
-export interface PlanMode {
-  isOn(key: PlanKey): boolean
-  hasOpenDraft(key: PlanKey): boolean
-  /** A proposal of this run waits for the user. */
-  isProposing(run: ActiveRun): boolean
-  enter(call: ToolCall, attach: AttachPlanTools): Promise<PermissionResult>
-  propose(call: ToolCall): Promise<PermissionResult>
-  /** Whether the chat's queries carry the plan tools; once they do, they always will. */
-  offersTools(key: PlanKey): boolean
-  offerTools(key: PlanKey): void
-  /** Lets the user's switch reach the chat's running query. */
-  setLiveAttach(key: PlanKey, attach: AttachPlanTools): void
-}
-
-export interface PlayOwnership {
-  /** True when a changing tool must wait because Play belongs to another run. */
-  conflicts(runId: RunId, toolName: string): boolean
-  /** Refuses Play tools of a stopped run, and keeps Play alive while one of them works. */
-  wrapHandler<Args extends unknown[], Result>(
-    run: ActiveRun,
-    bareName: string,
-    handler: (...args: Args) => Promise<Result>,
-    refuse: (message: string) => Result,
-  ): (...args: Args) => Promise<Result>
-  /** After the run's own successful stop of Play. */
-  released(run: ActiveRun): void
-  /** Returns Studio to Edit when the ended run holds Play. */
-  runEnded(run: ActiveRun): void
-}

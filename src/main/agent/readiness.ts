@@ -2,8 +2,8 @@
 
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'
-import { isAbsentToolMessage, isForeignPluginInterceptionMessage } from '../studio/result.ts'
-import type { StudioClient, StudioReply } from './core-state.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { isAbsentToolMessage, isForeignPluginInterceptionMessage, type StudioResult } from '../studio/result.ts'
 
 interface RequiredTool {
   name: string
@@ -73,7 +73,7 @@ export async function probeRequiredTools(
 
 type Verdict = Omit<RequiredToolStatus, 'name' | 'friendly'>
 
-function verdictOf(reply: StudioReply): Verdict {
+function verdictOf(reply: StudioResult): Verdict {
   if (reply.ok) return { status: 'available', verifiedVia: 'call-success', note: 'verified by a successful call' }
   const { channel, error } = reply
   if (channel === 'foreign_plugin' || isForeignPluginInterceptionMessage(error)) {

@@ -1,49 +1,40 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AgentSnapshot, StudioWindow } from '../../shared/studio.ts'
-import { parseStudioState } from '../studio/result.ts'
-import type { StudioClient, StudioReply } from './core-state.ts'
+import { type StudioAnswer, scriptedStudio } from '../studio/scripted-studio.ts'
 import { createSnapshots } from './snapshot.ts'
 
 const window = (id: string, name: string, active = true): StudioWindow => ({ id, name, active })
-const fail = (channel: string, error = 'no') => ({ ok: false, channel, error }) as const
 
 let now: number
 let hasKey: boolean
 let windows: StudioWindow[]
 let placeName: string
 let answers: boolean
-let refusals: Record<string, StudioReply>
+let refusals: Record<string, () => StudioAnswer>
 let calls: string[]
-let client: StudioClient
 let poll: () => Promise<AgentSnapshot>
 
-function studioClient(): StudioClient {
-  return {
-    hasExited: () => false,
-    connect: async () => {},
-    close: async () => {},
-    listTools: () => [{ name: 'multi_edit', description: 'Edits' }],
-    getActiveStudioId: async () => undefined,
-    async getStudioState() {
-      calls.push('get_studio_state')
-      if (!answers) return { result: fail('transport') }
-      const text = 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
-      return { result: { ok: true, text }, state: parseStudioState(text) }
-    },
-    async call(tool) {
-      calls.push(tool)
-      if (refusals[tool]) return refusals[tool]
-      if (tool === 'list_roblox_studios') return { ok: true, text: '', json: { studios: windows } }
-      const tree = [
-        { className: 'DataModel', name: placeName, fullPath: 'game' },
-        { className: 'Folder', fullPath: 'Maps' },
-      ]
-      return { ok: true, text: tool === 'search_game_tree' ? `Tree:\n${JSON.stringify(tree)}` : 'ok' }
-    },
+function answer(tool: string): StudioAnswer {
+  calls.push(tool)
+  const refuse = refusals[tool]
+  if (refuse) return refuse()
+  const tree = [
+    { className: 'DataModel', name: placeName, fullPath: 'game' },
+    { className: 'Folder', fullPath: 'Maps' },
+  ]
+  switch (tool) {
+    case 'get_studio_state':
+      return answers ? 'Current Studio Mode: Edit\nAvailable DataModels: Edit' : { error: 'busy' }
+    case 'list_roblox_studios':
+      return JSON.stringify({ studios: windows })
+    case 'search_game_tree':
+      return `Tree:\n${JSON.stringify(tree)}`
+    default:
+      return 'ok'
   }
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   now = 0
   hasKey = true
   windows = [window('w1', 'Obby (placeId: 77)')]
@@ -51,7 +42,7 @@ beforeEach(() => {
   answers = true
   refusals = {}
   calls = []
-  client = studioClient()
+  const studio = await scriptedStudio(answer)
   const snapshots = createSnapshots({
     models: () => ({ availableModels: [], defaultModel: 'm' }),
     hasKey: () => hasKey,
@@ -60,7 +51,7 @@ beforeEach(() => {
   let last: AgentSnapshot | undefined
   poll = async () => {
     calls = []
-    last = await snapshots.build(client, last)
+    last = await snapshots.build(studio, last)
     return last
   }
 })
@@ -162,19 +153,29 @@ test('with two places open the user has to choose', async () => {
 })
 
 test('a window that cannot be activated is told and tried again', async () => {
-  refusals.set_active_studio = fail('isError', 'busy')
+  refusals.set_active_studio = () => ({ error: 'busy' })
   expect((await poll()).warnings).toEqual(['set_active_studio failed (isError): busy'])
   refusals = {}
   await poll()
   expect(calls).toContain('set_active_studio')
 })
 
+function timeOut(): never {
+  throw new Error('Request timed out')
+}
+
 test.each([
-  ['refused the probe', fail('isError', 'old_string  not\nfound'), 'available', 'ok', 'ready'],
-  ['is switched off', fail('isError', 'Tool handler not found: multi_edit'), 'missing', 'action-needed', 'needs-setup'],
-  ['did not answer', fail('transport', 'timed out'), 'unknown', 'unverified', 'ready'],
-])('a required tool that %s', async (_, reply, status, step, readiness) => {
-  refusals.multi_edit = reply
+  ['refused the probe', () => ({ error: 'old_string  not\nfound' }), 'available', 'ok', 'ready'],
+  [
+    'is switched off',
+    () => ({ error: 'Tool handler not found: multi_edit' }),
+    'missing',
+    'action-needed',
+    'needs-setup',
+  ],
+  ['failed on the way', timeOut, 'unknown', 'unverified', 'ready'],
+])('a required tool that %s', async (_, refusal, status, step, readiness) => {
+  refusals.multi_edit = refusal
   const snapshot = await poll()
   expect(snapshot.requiredTools.at(-1)).toMatchObject({ name: 'multi_edit', status })
   expect(snapshot.readiness).toMatchObject({ status: readiness })
@@ -183,8 +184,8 @@ test.each([
 })
 
 test('another plugin in the way is told beside the missing tools', async () => {
-  refusals.script_read = fail('foreign_plugin')
-  refusals.multi_edit = fail('absent')
+  refusals.script_read = () => 'Restart Roblox Studio after installing the Helper plugin'
+  refusals.multi_edit = () => ({ error: 'unknown tool' })
   const { readiness } = await poll()
   expect(readiness.status).toBe('needs-setup')
   expect(readiness.steps.map((step) => step.id)).toEqual([

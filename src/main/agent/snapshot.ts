@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/outside-data.ts'
 import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
-import type { StudioClient } from './core-state.ts'
+import type { StudioClient } from '../studio/client.ts'
 import {
   buildProjectKey,
   displayPlaceName,

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type ActiveRun, type CoreState, createCoreState, type RunId, type StudioClient } from './core-state.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { failedResult, okResult } from '../studio/result.ts'
+import { type ActiveRun, type CoreState, createCoreState, type RunId } from './core-state.ts'
 import { createSnapshots } from './snapshot.ts'
 import { createStudioLink, type StudioLink } from './studio-link.ts'
 
@@ -27,15 +29,15 @@ function createClient(): StudioClient {
     hasExited: () => program.exited,
     listTools: () => [],
     getActiveStudioId: async () => undefined,
-    call: async () => ({ ok: false, error: 'no', channel: 'text' }),
+    call: async () => failedResult('text', 'no'),
     getStudioState: async () =>
       program.answers
         ? {
-            result: { ok: true, text: '' },
+            result: okResult(''),
             state: { mode: 'Edit', availableDataModels: ['Edit'], datamodelType: 'Edit', raw: '' },
           }
-        : { result: { ok: false, error: 'no', channel: 'transport' } },
-  }
+        : { result: failedResult('transport', 'no') },
+  } as Partial<StudioClient> as StudioClient
 }
 
 const running = (id: string, withoutStudio = false) => {

@@ -1,5 +1,6 @@
 import type { AgentSnapshot } from '../../shared/studio.ts'
-import type { CoreState, StudioClient } from './core-state.ts'
+import type { StudioClient } from '../studio/client.ts'
+import type { CoreState } from './core-state.ts'
 import type { Snapshots } from './snapshot.ts'
 
 /** A link whose program lives but no longer reaches Studio is started anew, though not all the time. */

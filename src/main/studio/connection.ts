@@ -1,5 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { errorMessage } from '../../shared/outcome.ts'
 import { createQueue } from '../../shared/queue.ts'
 import {
@@ -26,6 +27,8 @@ export interface StudioConnectionOptions {
   env?: NodeJS.ProcessEnv
   /** Lets the program's own messages through. */
   debug?: boolean
+  /** Speaks to something else than a program of its own. */
+  transport?: Transport
 }
 
 /** A picture of a large window travels as one message. */
@@ -37,6 +40,7 @@ export function createStudioConnection({
   args = [],
   env = process.env,
   debug = false,
+  transport,
 }: StudioConnectionOptions) {
   const ended = new AbortController()
   const gone: AbortSignal = ended.signal
@@ -72,13 +76,14 @@ export function createStudioConnection({
       client = new Client({ name: 'tesselyn-agent-core', version: '0.0.0' }, { capabilities: {} })
       client.onclose = () => ended.abort()
       await client.connect(
-        new StdioClientTransport({
-          command,
-          args,
-          env: env as Record<string, string>,
-          stderr: debug ? 'inherit' : 'ignore',
-          maxBufferSize: MAX_MESSAGE_BYTES,
-        }),
+        transport ??
+          new StdioClientTransport({
+            command,
+            args,
+            env: env as Record<string, string>,
+            stderr: debug ? 'inherit' : 'ignore',
+            maxBufferSize: MAX_MESSAGE_BYTES,
+          }),
       )
     },
 

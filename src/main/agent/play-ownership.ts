@@ -1,0 +1,158 @@
+import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { bareToolName, MUTATING_TOOL_KINDS } from '../../shared/tool-names.ts'
+import type { ActiveRun, CoreState, RunId } from './core-state.ts'
+
+/** Besides starting Play itself, these start it when they need it, and drive the game while they work. */
+const PLAY_TOOLS = new Set([
+  'start_stop_play',
+  'playtest',
+  'visual_check',
+  'ui_layout_check',
+  'share_ui_screenshot',
+  'share_play_motion',
+])
+
+/** Who can hold Play: a run, or the session of another agent, which says itself how it is ended. */
+export interface PlayOwner {
+  readonly id: string
+  end?(): Promise<void>
+}
+
+interface Hold {
+  readonly owner: PlayOwner
+  /** Under way once the owner has ended: true when Studio is back in Edit. */
+  cleanup?: Promise<boolean>
+}
+
+export interface PlayOwnershipOptions {
+  state: CoreState
+  refreshSnapshot(): Promise<unknown>
+}
+
+/** Studio has one Play for everybody: while a run tests in it, no other may change the place. */
+export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOptions) {
+  let hold: Hold | undefined
+  let exiting: Promise<Outcome> | undefined
+  /** The Play tools that run now. */
+  const working = new Map<PlayOwner, Set<Promise<unknown>>>()
+
+  async function stopPlay(): Promise<Outcome> {
+    const refuse = (error: string) => ({ ok: false, error }) as const
+    const { studio } = state
+    if (!studio) return refuse('Studio is not connected.')
+    const { state: report } = await studio.getStudioState()
+    if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
+
+    const { mode, availableDataModels: models } = report
+    if (!/play/i.test(mode) && !models.includes('Server') && !models.includes('Client')) {
+      const isEdit = [mode, ...models].some((name) => /edit/i.test(name))
+      return isEdit
+        ? { ok: true }
+        : refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
+    }
+
+    const studioId = state.snapshot?.placeId || (await studio.getActiveStudioId())
+    if (!studioId) return refuse('No Studio window id. Open one place, then try Exit Play again.')
+    const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+    return stopped.ok ? { ok: true } : refuse(stopped.error || 'Could not exit Play. Press Stop in Studio, then retry.')
+  }
+
+  /** True once Studio is back in Edit; until then the ended run keeps Play, so that nobody changes a running game. */
+  function cleanUp(held: Hold): Promise<boolean> {
+    held.cleanup ??= (async () => {
+      try {
+        await Promise.all(working.get(held.owner) ?? [])
+        const stopped = await stopPlay()
+        if (stopped.ok && hold === held) hold = undefined
+        if (!stopped.ok) console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
+        return stopped.ok
+      } catch (cause) {
+        console.warn('[agent] Play not ended', { runId: held.owner.id, cause })
+        return false
+      } finally {
+        held.cleanup = undefined
+      }
+    })()
+    return held.cleanup
+  }
+
+  async function exitPlay(): Promise<Outcome> {
+    if (!state.studio) return { ok: false, error: 'Studio is not connected.' }
+    const held = hold
+    if (held?.owner.end) {
+      await held.owner.end()
+    } else if (held) {
+      state.stop('user', held.owner.id as RunId)
+      if (!(await cleanUp(held))) {
+        return {
+          ok: false,
+          error: 'Studio could not confirm Edit mode. Press Stop in Studio, reconnect, then retry Exit Play.',
+        }
+      }
+    }
+    const stopped = await stopPlay()
+    if (!stopped.ok) return stopped
+    if (hold === held) hold = undefined
+    await refreshSnapshot()
+    return { ok: true }
+  }
+
+  return {
+    /** True when a changing tool must wait because Play belongs to another run or is being left. */
+    conflicts: (owner: PlayOwner, toolName: string): boolean =>
+      MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner)),
+
+    /** Called when a changing call was admitted: one that starts Play takes it. */
+    claim(owner: PlayOwner, toolName: string, input: Record<string, unknown>) {
+      const tool = bareToolName(toolName)
+      if (!PLAY_TOOLS.has(tool) || (tool === 'start_stop_play' && input.is_start !== true)) return
+      hold = { owner }
+    },
+
+    /** After the owner's own successful stop of Play. */
+    released(owner: PlayOwner) {
+      if (hold?.owner === owner && !hold.cleanup && !working.has(owner)) hold = undefined
+    },
+
+    /** Returns Studio to Edit when the ended run holds Play. */
+    runEnded(run: ActiveRun) {
+      if (hold?.owner === run) void cleanUp(hold)
+    },
+
+    /** Refuses the Play tools of a stopped run, and keeps Play alive while one of them works. */
+    wrapHandler<Args extends unknown[], Result>(
+      run: ActiveRun,
+      tool: string,
+      handler: (...args: Args) => Promise<Result>,
+      refuse: (message: string) => Result,
+    ): (...args: Args) => Promise<Result> {
+      if (!PLAY_TOOLS.has(tool)) return handler
+      return async (...args) => {
+        if (exiting || state.isGone(run)) return refuse('This run has stopped. Play was not started.')
+        const mine = working.get(run) ?? new Set()
+        working.set(run, mine)
+        const work = handler(...args)
+        const settled = work.catch(() => {})
+        mine.add(settled)
+        try {
+          return await work
+        } finally {
+          mine.delete(settled)
+          if (mine.size === 0) working.delete(run)
+        }
+      }
+    },
+
+    /** The user's way out when Studio stays in Play. */
+    exit(): Promise<Outcome> {
+      exiting ??= exitPlay()
+        .catch((cause) => ({ ok: false as const, error: errorMessage(cause) }))
+        .finally(() => {
+          exiting = undefined
+        })
+      return exiting
+    },
+  }
+}
+
+export type PlayOwnership = ReturnType<typeof createPlayOwnership>

@@ -1,0 +1,162 @@
+import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import type { Outcome } from '../../shared/outcome.ts'
+import { isRecord } from '../../shared/outside-data.ts'
+import type { PermissionKind, ReviewRecord, ScriptEdit } from '../../shared/reviews.ts'
+import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from '../studio/luau-validation.ts'
+import { proposeScriptEdit, type ScriptEditRequest } from '../studio/script-edits.ts'
+import { actionDetail, actionTitle } from './action-cards.ts'
+import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
+import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-state.ts'
+import type { PlanMode } from './plan-mode.ts'
+import type { PlayOwnership } from './play-ownership.ts'
+
+const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
+
+const PLAY_STARTED_MEANWHILE =
+  'Play mode was started by another chat while this was waiting for approval. Reject this one, or stop it there first.'
+
+/** The part of the permission store that lets a call run unasked. */
+export interface StandingPermissions {
+  isAllowed(chatId: string | undefined, kind: PermissionKind): Promise<boolean>
+  grant(chatId: string, kind: PermissionKind): Promise<unknown>
+}
+
+export interface ReviewGateOptions {
+  state: CoreState
+  cards: Cards
+  permissions: StandingPermissions
+  play: PlayOwnership
+  planMode: Pick<PlanMode, 'objection'>
+  validate?: typeof validateLuauSource
+}
+
+/** Every call that changes the place, the published game or the user's account passes here before it runs. */
+export function createReviewGate(options: ReviewGateOptions) {
+  const { state, cards, permissions, play, planMode, validate = validateLuauSource } = options
+
+  async function editRecord(
+    studio: StudioClient,
+    input: ToolCall['input'],
+  ): Promise<Outcome<{ review: ReviewRecord }>> {
+    const proposed = await proposeScriptEdit(studio, readScriptEdit(input))
+    if (!proposed.ok) return proposed
+    const { targetFile, edits, create, oldSource, newSource, diff } = proposed.proposal
+    const validation = await validate(newSource)
+    if (hasBlockingErrors(validation)) {
+      return {
+        ok: false,
+        error: `this edit introduces SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`,
+      }
+    }
+    const review = {
+      kind: 'edit',
+      permission: 'edit',
+      targetFile,
+      isCreate: !!create,
+      edits,
+      oldSource,
+      newSource,
+      diff,
+    } as const
+    return { ok: true, review: { toolName: STUDIO_TOOL_NAMES.editScript, ...review } }
+  }
+
+  async function recordOf(
+    studio: StudioClient,
+    { name, input }: ToolCall,
+    permission: PermissionKind,
+  ): Promise<Outcome<{ review: ReviewRecord }>> {
+    if (name === STUDIO_TOOL_NAMES.editScript) return editRecord(studio, input)
+    if (name === STUDIO_TOOL_NAMES.executeLuau) {
+      const code = textOf(input.code)
+      if (!code.trim()) return { ok: false, error: 'code must be non-empty' }
+      const description = textOf(input.description)
+      return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
+    }
+    const title = actionTitle(name, input)
+    return {
+      ok: true,
+      review: { toolName: name, kind: 'action', permission, title, detail: actionDetail(name, input) },
+    }
+  }
+
+  const isCovered = async ({ run, name }: ToolCall, permission: PermissionKind): Promise<boolean> =>
+    !ALWAYS_REVIEW_TOOL_NAMES.has(name) &&
+    ((!run.chatId && run.allowAll) || (await permissions.isAllowed(run.chatId, permission)))
+
+  async function decide(call: ToolCall): Promise<PermissionResult> {
+    const { run, name, input, toolUseId } = call
+    const { studio } = state
+    if (!studio) return deny('not connected')
+    const permission = MUTATING_TOOL_KINDS.get(name)
+    if (!permission) return deny(`${name} is not a reviewable action`)
+    if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
+
+    // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
+    const record = await recordOf(studio, call, permission)
+    if (!record.ok) return deny(record.error)
+    const covered = await isCovered(call, permission)
+
+    // Much may have happened meanwhile, and nobody is asked again.
+    if (state.isGone(run, call.signal)) return runStopped()
+    if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
+    const objection = planMode.objection(run.planKey)
+    if (objection) return deny(objection)
+
+    const claimPlay = () => play.claim(run, name, input)
+    if (covered) {
+      claimPlay()
+      state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, 'auto'))
+      return allow(input)
+    }
+    const { chatId } = run
+    return cards.show(call, {
+      review: record.review,
+      windowId: run.windowId,
+      accept: (): Acceptance =>
+        play.conflicts(run, name)
+          ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }
+          : { ok: true, decision: allow(input), whenSettled: claimPlay },
+      decline: rejectedByUser,
+      ...(chatId &&
+        !ALWAYS_REVIEW_TOOL_NAMES.has(name) && { alwaysAllow: () => permissions.grant(chatId, permission) }),
+    })
+  }
+
+  return {
+    /** Lets the call run under a standing permission, else holds it until the user decides. */
+    review: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => decide(call)),
+
+    /** After permissions were widened: approves the waiting calls that need no question any more. */
+    async releaseCovered() {
+      for (const { call, card } of cards.list()) {
+        if ('permission' in card.review && (await isCovered(call, card.review.permission))) {
+          await cards.approve(call.toolUseId)
+        }
+      }
+    },
+  }
+}
+
+export type ReviewGate = ReturnType<typeof createReviewGate>
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+/** The input of edit_script as the model sends it. */
+export function readScriptEdit(input: ToolCall['input']): ScriptEditRequest {
+  const edits = Array.isArray(input.edits) ? input.edits.filter(isRecord) : []
+  const className = textOf(input.class_name)
+  return {
+    targetFile: textOf(input.target_file),
+    edits: edits.map(
+      (edit): ScriptEdit => ({
+        oldString: textOf(edit.old_string),
+        newString: textOf(edit.new_string),
+        ...(edit.replace_all === true && { replaceAll: true }),
+      }),
+    ),
+    ...(className && { create: { className } }),
+  }
+}

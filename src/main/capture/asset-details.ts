@@ -1,0 +1,244 @@
+/** What Roblox tells everybody about an asset of its Creator Store. */
+
+import type { AssetCard } from '../../shared/assets.ts'
+import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { isPositiveInteger, isRecord } from '../../shared/outside-data.ts'
+import { cutHead } from '../../shared/text.ts'
+
+const ECONOMY_API = 'https://economy.roblox.com/v2/assets'
+const CATALOG_API = 'https://catalog.roblox.com/v1/catalog/items/details'
+const THUMBNAILS_API = 'https://thumbnails.roblox.com/v1/assets'
+const HEADERS = { accept: 'application/json', 'user-agent': 'Orvane/1.0' }
+const DETAILS_TIMEOUT_MS = 15_000
+const THUMBNAILS_TIMEOUT_MS = 4_000
+const ASSET_PREVIEW_MAX = 6
+
+const ASSET_TYPE_NAMES: Partial<Record<number, string>> = {
+  1: 'Image',
+  2: 'TShirt',
+  3: 'Audio',
+  4: 'Mesh',
+  5: 'Lua',
+  8: 'Hat',
+  10: 'Model',
+  11: 'Shirt',
+  12: 'Pants',
+  13: 'Decal',
+  17: 'Head',
+  18: 'Face',
+  19: 'Gear',
+  24: 'Animation',
+  34: 'GamePass',
+  38: 'Plugin',
+  40: 'MeshPart',
+  41: 'HairAccessory',
+  42: 'FaceAccessory',
+  43: 'NeckAccessory',
+  44: 'ShoulderAccessory',
+  45: 'FrontAccessory',
+  46: 'BackAccessory',
+  47: 'WaistAccessory',
+  48: 'ClimbAnimation',
+  49: 'DeathAnimation',
+  50: 'FallAnimation',
+  51: 'IdleAnimation',
+  52: 'JumpAnimation',
+  53: 'RunAnimation',
+  54: 'SwimAnimation',
+  55: 'WalkAnimation',
+  61: 'EmoteAnimation',
+  62: 'Video',
+}
+
+export interface AssetDetails {
+  assetId: number
+  name: string
+  description: string
+  assetTypeId: number | null
+  creator: { id?: number; name: string; type?: string; verified?: boolean }
+  safetyWarnings: string[]
+  assetType?: string
+  price?: number
+  isFree: boolean
+  ratings?: { likes?: number; dislikes?: number }
+}
+
+type Json = Record<string, unknown>
+
+/** The first of the values that has the type; an empty text counts. */
+const firstNumber = (...values: unknown[]) =>
+  values.find((value): value is number => typeof value === 'number' && Number.isFinite(value))
+const firstText = (...values: unknown[]) => values.find((value): value is string => typeof value === 'string')
+const firstBoolean = (...values: unknown[]) => values.find((value): value is boolean => typeof value === 'boolean')
+
+const contains = (value: unknown, word: string) => typeof value === 'string' && value.toLowerCase().includes(word)
+
+function safetyWarnings(economy: Json, catalog: Json): string[] {
+  const warnings: string[] = []
+  if (economy.AssetTypeId === 10 || contains(economy.ProductType, 'model')) {
+    warnings.push(
+      'Contains scripts (typical for Models — inspect after inserting)',
+      'ProductType suggests a model — inspect structure after inserting',
+    )
+  }
+  const price = firstNumber(economy.PriceInRobux)
+  if (economy.IsPublicDomain === true || (economy.IsForSale === true && !price)) {
+    warnings.push('Free / public-domain listing')
+  }
+  if (contains(economy.Name, 'script') || contains(economy.Description, 'script')) {
+    warnings.push('Contains scripts (name/description heuristic)')
+  }
+  for (const record of [economy, catalog]) {
+    for (const key of ['ModerationStatus', 'ItemStatus', 'itemStatus', 'SaleLocationType']) {
+      const value = record[key]
+      if (typeof value === 'string' && value && !/^(?:approved|ok)$/i.test(value)) warnings.push(`${key}: ${value}`)
+      if (Array.isArray(value) && value.length > 0) warnings.push(`${key}: ${value.join(', ')}`)
+    }
+  }
+  return [...new Set(warnings)]
+}
+
+export function normalizeDetails(assetId: number, economy: Json, catalog: Json = {}): AssetDetails {
+  const creator = isRecord(economy.Creator) ? economy.Creator : {}
+  const assetTypeId = firstNumber(economy.AssetTypeId)
+  const price = firstNumber(economy.PriceInRobux, catalog.price, catalog.lowestPrice)
+  const hasOwnPrice = firstNumber(economy.PriceInRobux, catalog.price) !== undefined
+  const likes = firstNumber(catalog.favoriteCount, catalog.likersCount, economy.FavoritedCount)
+  const dislikes = firstNumber(catalog.dislikeCount, economy.DislikeCount)
+  return {
+    assetId: firstNumber(economy.AssetId) ?? assetId,
+    name: firstText(economy.Name, catalog.name) ?? '',
+    description: firstText(economy.Description, catalog.description) ?? '',
+    assetTypeId: assetTypeId ?? null,
+    creator: {
+      id: firstNumber(creator.Id, creator.CreatorTargetId, catalog.creatorTargetId),
+      name: firstText(creator.Name, catalog.creatorName) ?? '',
+      type: firstText(creator.CreatorType, catalog.creatorType),
+      verified: firstBoolean(creator.HasVerifiedBadge, catalog.creatorHasVerifiedBadge),
+    },
+    safetyWarnings: safetyWarnings(economy, catalog),
+    assetType: ASSET_TYPE_NAMES[assetTypeId ?? 0] ?? (firstText(catalog.itemType) || undefined),
+    price,
+    isFree: economy.IsPublicDomain === true || price === 0 || (economy.IsForSale === true && !hasOwnPrice),
+    ...((likes !== undefined || dislikes !== undefined) && { ratings: { likes, dislikes } }),
+  }
+}
+
+export const assetBrowserUrl = (assetId: number): string => `https://create.roblox.com/store/asset/${assetId}`
+
+/** One asset as a card; without details it shows what is known anyway. */
+export function assetCard(assetId: number, details?: AssetDetails, thumbnailUrl?: string): AssetCard {
+  return {
+    assetId,
+    name: details?.name || `Asset ${assetId}`,
+    creator: details?.creator.name || 'Unknown creator',
+    verified: details?.creator.verified === true,
+    priceText: details?.isFree === false && details.price !== undefined ? `${details.price} Robux` : 'Free',
+    ...(thumbnailUrl && { thumbnailUrl }),
+    hasScripts: details?.safetyWarnings.some((warning) => /contains scripts/i.test(warning)) ?? false,
+    recommended: false,
+    browserUrl: assetBrowserUrl(assetId),
+    ...(details?.assetType && { assetType: details.assetType }),
+  }
+}
+
+/** Looks assets up at Roblox. Nothing here throws: what does not answer is left out. */
+export function createAssetLookup({ fetch = globalThis.fetch } = {}) {
+  async function fetchEconomyDetails(assetId: number): Promise<Outcome<{ data: Json }>> {
+    const refuse = (error: string) => ({ ok: false, error }) as const
+    let reply: Response
+    let body: string
+    try {
+      reply = await fetch(`${ECONOMY_API}/${assetId}/details`, {
+        headers: HEADERS,
+        signal: AbortSignal.timeout(DETAILS_TIMEOUT_MS),
+      })
+      body = await reply.text()
+    } catch (cause) {
+      const isSlow = cause instanceof Error && /^(?:Timeout|Abort)Error$/.test(cause.name)
+      const reason = isSlow ? 'the request timed out (network too slow or offline)' : errorMessage(cause)
+      return refuse(`economy details request failed: ${reason}`)
+    }
+    const data = parseJson(body)
+    if (!reply.ok) {
+      const [first] = isRecord(data) && Array.isArray(data.errors) ? data.errors : []
+      return refuse(`economy details HTTP ${reply.status}: ${firstText(first?.message) ?? cutHead(body, 300)}`)
+    }
+    if (data === undefined) return refuse(`economy details returned non-JSON: ${cutHead(body, 200)}`)
+    return isRecord(data) ? { ok: true, data } : refuse('economy details returned an unexpected payload')
+  }
+
+  /** What the catalog adds; many assets are not in it. */
+  async function fetchCatalogEntry(assetId: number): Promise<Json | undefined> {
+    try {
+      const reply = await fetch(CATALOG_API, {
+        method: 'POST',
+        headers: { ...HEADERS, 'content-type': 'application/json' },
+        body: JSON.stringify({ items: [{ itemType: 'Asset', id: assetId }] }),
+        signal: AbortSignal.timeout(DETAILS_TIMEOUT_MS),
+      })
+      const [entry] = reply.ok ? listIn(await reply.json()) : []
+      return entry
+    } catch {
+      return undefined
+    }
+  }
+
+  async function details(assetId: number): Promise<Outcome<{ details: AssetDetails }>> {
+    if (!isPositiveInteger(assetId)) return { ok: false, error: 'assetId must be a positive integer' }
+    const economy = await fetchEconomyDetails(assetId)
+    if (!economy.ok) return economy
+    return { ok: true, details: normalizeDetails(assetId, economy.data, await fetchCatalogEntry(assetId)) }
+  }
+
+  async function thumbnails(assetIds: number[], timeoutMs = THUMBNAILS_TIMEOUT_MS): Promise<Map<number, string>> {
+    const urls = new Map<number, string>()
+    if (assetIds.length === 0) return urls
+    try {
+      const query = `assetIds=${assetIds.join(',')}&returnPolicy=PlaceHolder&size=420x420&format=Png&isCircular=false`
+      const reply = await fetch(`${THUMBNAILS_API}?${query}`, {
+        headers: HEADERS,
+        signal: AbortSignal.timeout(timeoutMs),
+      })
+      for (const { targetId, imageUrl, state } of reply.ok ? listIn(await reply.json()) : []) {
+        if (typeof targetId === 'number' && typeof imageUrl === 'string' && state === 'Completed') {
+          urls.set(targetId, imageUrl)
+        }
+      }
+    } catch (cause) {
+      console.warn('[assets] thumbnails not read', { cause })
+    }
+    return urls
+  }
+
+  return {
+    details,
+    thumbnails,
+
+    /** Cards for the assets that a message names. */
+    async preview(ids: number[]): Promise<AssetCard[]> {
+      const chosen = [...new Set(ids)]
+        .filter(Number.isSafeInteger)
+        .filter(isPositiveInteger)
+        .slice(0, ASSET_PREVIEW_MAX)
+      const [found, urls] = await Promise.all([Promise.all(chosen.map(details)), thumbnails(chosen)])
+      return chosen.flatMap((assetId, i) => {
+        const answer = found[i]
+        return answer?.ok ? assetCard(assetId, answer.details, urls.get(assetId)) : []
+      })
+    },
+  }
+}
+
+export type AssetLookup = ReturnType<typeof createAssetLookup>
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+const listIn = (answer: unknown): Json[] =>
+  isRecord(answer) && Array.isArray(answer.data) ? answer.data.filter(isRecord) : []
