@@ -11,7 +11,7 @@ const mainProcess: InlineConfig = {
     target: 'node20',
     outDir: 'dist/main',
     rolldownOptions: {
-      input: { chromium: 'src/platform/chromium/main.ts' },
+      input: { chromium: 'src/platform/chromium/main.ts', electron: 'src/platform/electron/main.ts' },
       external: ['electron'],
       output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
     },
@@ -32,7 +32,10 @@ const pageScript = (entry: string, file: string, format: 'iife' | 'cjs'): Inline
 
 rmSync('dist', { recursive: true, force: true })
 await Promise.all([
+  // The page has its own settings.
+  build({ logLevel: 'warn' }),
   build(mainProcess),
   build(pageScript('src/platform/chromium/page/beside-page.ts', 'beside-page.js', 'iife')),
   build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),
+  build(pageScript('src/platform/electron/preload.ts', 'preload.cjs', 'cjs')),
 ])

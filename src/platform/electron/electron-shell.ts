@@ -1,0 +1,227 @@
+import type * as Electron from 'electron'
+import { createEvents } from '../events.ts'
+import type { Shell, ShellAppEvents, ShellWindow, WebPage, WindowOptions } from '../shell.ts'
+
+export interface ElectronShellOptions {
+  /** The bridge script. */
+  preload: string
+  pageServer?: string
+}
+
+/** The desktop as Electron offers it. */
+export function createElectronShell(electron: typeof Electron, { preload, pageServer }: ElectronShellOptions): Shell {
+  const { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain, nativeTheme, net } = electron
+  const { Notification, powerMonitor, safeStorage, screen, session, shell, systemPreferences } = electron
+  const events = createEvents<ShellAppEvents>()
+  const pages = new Map<number, WebPage>()
+  const windows = new Map<number, ShellWindow>()
+
+  function pageOf(contents: Electron.WebContents): WebPage {
+    const page = pages.get(contents.id) ?? wrapPage(contents)
+    pages.set(contents.id, page)
+    return page
+  }
+
+  const holding = (event: Electron.Event) => ({ hold: () => event.preventDefault() })
+  app.on('open-url', (event, url) => {
+    event.preventDefault()
+    events.emit('open-url', url)
+  })
+  app.on('second-instance', (_event, commandLine) => events.emit('second-instance', commandLine))
+  app.on('activate', () => events.emit('activate'))
+  app.on('window-all-closed', () => events.emit('window-all-closed'))
+  app.on('before-quit', (event) => events.emit('before-quit', holding(event)))
+  app.on('will-quit', (event) => events.emit('will-quit', holding(event)))
+  app.on('web-contents-created', (_event, contents) => {
+    contents.once('destroyed', () => pages.delete(contents.id))
+    events.emit('page-created', pageOf(contents))
+  })
+  app.on('render-process-gone', (_event, contents, gone) => events.emit('page-gone', pageOf(contents), gone))
+  app.on('child-process-gone', (_event, gone) => events.emit('child-gone', gone))
+  autoUpdater.on('before-quit-for-update', () => events.emit('quit-for-update'))
+
+  function createWindow(options: WindowOptions): ShellWindow {
+    const { x, y, width, height, minimumSize, resizable, title, icon, backgroundColor } = options
+    const isMac = process.platform === 'darwin'
+    const browserWindow = new BrowserWindow({
+      ...{ x, y, width, height, minWidth: minimumSize.width, minHeight: minimumSize.height },
+      ...{ resizable, title, icon, backgroundColor },
+      show: false,
+      autoHideMenuBar: true,
+      titleBarStyle: 'hidden',
+      ...(isMac ? { trafficLightPosition: options.macButtons } : { titleBarOverlay: options.overlay }),
+      webPreferences: {
+        preload,
+        additionalArguments: options.pageArguments,
+        contextIsolation: true,
+        sandbox: true,
+        nodeIntegration: false,
+        webSecurity: true,
+        webviewTag: false,
+        backgroundThrottling: false,
+      },
+    })
+    const window = wrapWindow(browserWindow, pageOf(browserWindow.webContents))
+    windows.set(browserWindow.id, window)
+    browserWindow.once('closed', () => windows.delete(browserWindow.id))
+    return window
+  }
+
+  return {
+    app: {
+      platform: process.platform,
+      isPackaged: pageServer === undefined,
+      pageServer,
+      version: app.getVersion(),
+      appPath: app.getAppPath(),
+      resourcesPath: app.isPackaged ? process.resourcesPath : app.getAppPath(),
+      execPath: process.execPath,
+      commandLine: process.argv,
+      folder: (name) => app.getPath(name),
+      requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
+      whenReady: () => app.whenReady(),
+      quit: () => app.quit(),
+      exit: (code) => app.exit(code),
+      on: events.on,
+      setNotificationId: (id) => app.setAppUserModelId(id),
+      registerProtocolClient: (scheme, execPath, args) => app.setAsDefaultProtocolClient(scheme, execPath, args),
+      stealFocus: () => app.focus({ steal: true }),
+      dock: app.dock && {
+        hide: () => app.dock?.hide(),
+        show: () => void app.dock?.show(),
+        setIcon: (path) => app.dock?.setIcon(path),
+        bounce: () => void app.dock?.bounce('informational'),
+      },
+      userDefault: (name) => systemPreferences.getUserDefault?.(name, 'string'),
+      setPermissionRule(isAllowed) {
+        session.defaultSession.setPermissionRequestHandler((_contents, permission, answer) =>
+          answer(isAllowed(permission)),
+        )
+      },
+    },
+    windows: {
+      create: createWindow,
+      all: () => [...windows.values()],
+      of: (page) => [...windows.values()].find((window) => window.page === page),
+    },
+    channels: {
+      handle: (channel, answer) =>
+        ipcMain.handle(channel, ({ sender }, ...args: unknown[]) => answer(pageOf(sender), ...args)),
+      onMessage: (channel, take) =>
+        void ipcMain.on(channel, ({ sender }, ...args: unknown[]) => take(pageOf(sender), ...args)),
+    },
+    displays: {
+      workAreas: () => screen.getAllDisplays().map(({ workArea }) => workArea),
+      workAreaFor: (bounds) => screen.getDisplayMatching(bounds).workArea,
+    },
+    notifications: {
+      isSupported: () => Notification.isSupported(),
+      show({ title, body, onClick }) {
+        const notice = new Notification({ title, body })
+        notice.on('click', onClick)
+        notice.show()
+      },
+    },
+    shortcuts: {
+      register: (accelerator, run) => globalShortcut.register(accelerator, run),
+      releaseAll: () => globalShortcut.unregisterAll(),
+    },
+    theme: {
+      isDark: () => nativeTheme.shouldUseDarkColors,
+      onChange(tell) {
+        nativeTheme.on('updated', tell)
+        return () => nativeTheme.off('updated', tell)
+      },
+    },
+    secrets: {
+      isAvailable: () =>
+        safeStorage.isEncryptionAvailable() &&
+        // There the library would fall back to a password that it carries itself.
+        (process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'),
+      encrypt: (text) => safeStorage.encryptString(text),
+      decrypt: (secret) => safeStorage.decryptString(secret),
+    },
+    power: {
+      onShutdown(tell) {
+        powerMonitor.on('shutdown', tell)
+        return () => powerMonitor.off('shutdown', tell)
+      },
+      onResume(tell) {
+        powerMonitor.on('resume', tell)
+        return () => powerMonitor.off('resume', tell)
+      },
+    },
+    network: { isOnline: () => net.isOnline() },
+    openExternal: (url) => shell.openExternal(url),
+    async messageBox(box, window) {
+      const parent = BrowserWindow.getAllWindows().find(({ id }) => windows.get(id) === window)
+      const options = { type: 'warning' as const, ...box }
+      const { response } = await (parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options))
+      return response
+    },
+  }
+}
+
+function wrapPage(contents: Electron.WebContents): WebPage {
+  const events = createEvents<{ gone: [{ reason: string; exitCode: number }]; 'console-message': [string] }>()
+  contents.on('render-process-gone', (_event, gone) => events.emit('gone', gone))
+  contents.on('console-message', ({ message }) => events.emit('console-message', message))
+  contents.on('will-attach-webview', (event) => event.preventDefault())
+  return {
+    id: contents.id,
+    isDestroyed: () => contents.isDestroyed(),
+    url: () => contents.getURL(),
+    send: (channel, ...payload) => contents.send(channel, ...payload),
+    guard({ onWindowOpen, mayNavigate }) {
+      contents.setWindowOpenHandler(({ url }) => {
+        onWindowOpen(url)
+        return { action: 'deny' }
+      })
+      const hold = (event: Electron.Event<{ url: string }>) => {
+        if (!mayNavigate(event.url)) event.preventDefault()
+      }
+      contents.on('will-navigate', hold)
+      contents.on('will-redirect', hold)
+    },
+    on: events.on,
+  }
+}
+
+function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow {
+  return {
+    page,
+    isDestroyed: () => window.isDestroyed(),
+    show: () => window.show(),
+    focus: () => window.focus(),
+    restore: () => window.restore(),
+    minimize: () => window.minimize(),
+    maximize: () => window.maximize(),
+    unmaximize: () => window.unmaximize(),
+    close: () => window.close(),
+    isVisible: () => window.isVisible(),
+    isFocused: () => window.isFocused(),
+    isMinimized: () => window.isMinimized(),
+    isMaximized: () => window.isMaximized(),
+    isFullScreen: () => window.isFullScreen(),
+    setFullScreen: (on) => window.setFullScreen(on),
+    bounds: () => window.getBounds(),
+    setBounds: (bounds) => window.setBounds(bounds),
+    normalBounds: () => window.getNormalBounds(),
+    setMinimumSize: ({ width, height }) => window.setMinimumSize(width, height),
+    setResizable: (on) => window.setResizable(on),
+    setAlwaysOnTop: (on) => window.setAlwaysOnTop(on),
+    setBackgroundColor: (color) => window.setBackgroundColor(color),
+    setOverlay: (overlay) => window.setTitleBarOverlay(overlay),
+    flash: (on) => window.flashFrame(on),
+    loadUrl: (url) => window.loadURL(url),
+    loadFile: (path) => window.loadFile(path),
+    reload: () => window.reload(),
+    on(event, tell) {
+      // Each event of ours has Electron's own name; its overloads know only one name at a time.
+      const emitter: NodeJS.EventEmitter = window
+      const listener = () => (tell as () => void)()
+      emitter.on(event, listener)
+      return () => emitter.off(event, listener)
+    },
+  }
+}
