@@ -3,3 +3,6 @@ export type Outcome<T = unknown> = ({ ok: true } & T) | { ok: false; error: stri
 
 /** The words of anything that was thrown. */
 export const errorMessage = (cause: unknown): string => (cause instanceof Error ? cause.message : String(cause))
+
+/** The answer of an operation that cannot do what it was asked. */
+export const refuse = (error: string) => ({ ok: false as const, error })

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { returnedString } from './luau.ts'
 
@@ -117,8 +117,6 @@ export function buildCloudRequest(input: {
   scopes?: unknown
   files?: unknown
 }): Outcome<{ request: CloudRequest }> {
-  const refuse = (error: string) => ({ ok: false as const, error })
-
   const wanted = String(input.method ?? 'GET').toUpperCase()
   const method = CLOUD_METHODS.find((candidate) => candidate === wanted)
   if (!method) return refuse(`method must be one of ${CLOUD_METHODS.join(', ')}.`)

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 
 /** One thing that the agent does as the player. */
 export interface PlayInputStep {
@@ -102,7 +102,6 @@ export const normalizeKeyCode = (key: string): string | undefined =>
   KEY_BY_WORD.get(squash(key.trim().replace(/^Enum\.KeyCode\./i, '')))
 
 function normalizeStep(kind: PlayInputKind, written: PlayInputStep): Outcome<{ step: PlayInputStep }> {
-  const refuse = (error: string) => ({ ok: false as const, error })
   const action = normalizeAction(kind, written.action)
   if (!action) return refuse(`unknown ${kind} action "${written.action}". Use one of: ${ACTIONS[kind].join(', ')}.`)
 

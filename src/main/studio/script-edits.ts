@@ -1,6 +1,6 @@
 import { diffLines } from 'diff'
 import type { DiffCounts } from '../../shared/agent-events.ts'
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { ScriptEdit } from '../../shared/reviews.ts'
 import type { StudioLink } from './client.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
@@ -39,8 +39,6 @@ type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode'>
 
 /** The verification of a run watches for it. */
 export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
-
-const refuse = (error: string) => ({ ok: false as const, error })
 
 export async function readRawSource(
   studio: Pick<StudioLink, 'call'>,
@@ -160,12 +158,17 @@ export async function rollbackAppliedEdit(
     return removed.ok ? { ok: true } : refuse(`rollback (delete) failed: ${removed.error}`)
   }
 
-  const edits = applied.sentPairs.map((pair) => ({ oldString: pair.new_string, newString: pair.old_string })).reverse()
+  const pairs = applied.sentPairs.map(({ old_string, new_string }) => ({
+    old_string: new_string,
+    new_string: old_string,
+  }))
+  pairs.reverse()
+  const edits = pairs.map((pair) => ({ oldString: pair.old_string, newString: pair.new_string }))
   const planned = await proposeScriptEdit(studio, { targetFile, edits })
   if (!planned.ok) return refuse(`rollback aborted — ${planned.error}`)
   const blockedNow = await commitBlocked()
   if (blockedNow) return refuse(blockedNow)
-  const written = await writePairs(studio, targetFile, toSentPairs(planned.proposal.oldSource, edits))
+  const written = await writePairs(studio, targetFile, pairs)
   return written.ok ? { ok: true } : refuse(`rollback multi_edit failed: ${written.error}`)
 }
 

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from './client.ts'
 import { returnedString } from './luau.ts'
@@ -27,15 +27,14 @@ export interface UiLayoutCheck {
 /** The live report first, then one for each viewport. */
 export type UiLayoutCheckResult = Outcome<{ report: string; reports: string[] }>
 
-const reportIn = (reply: string) => returnedString(reply).trim()
+const stopped = () => refuse('The run was stopped, so layout measurement was not continued.')
 
-const refuse = (error: string) => ({ ok: false as const, error })
+const reportIn = (reply: string) => returnedString(reply).trim()
 
 /** Measures the UI of the running game; Play that it has to start, it also stops. */
 export async function runUiLayoutCheck(client: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {
   const { studioId, signal, sleep: pause = sleep } = check
   const studio = client.forWindow(studioId)
-  const stopped = () => refuse('The run was stopped, so layout measurement was not continued.')
 
   if (signal?.aborted) return stopped()
   const { state } = await studio.getStudioState()
@@ -57,7 +56,6 @@ export async function runUiLayoutCheck(client: StudioLink, check: UiLayoutCheck)
 
 async function measureScreens(studio: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {
   const { screenGuiNames, setupCode, waitSeconds = 1, viewports = [], signal, sleep: pause = sleep } = check
-  const stopped = () => refuse('The run was stopped, so layout measurement was not continued.')
   const inClient = (code: string) => studio.call('execute_luau', { code, datamodel_type: 'Client' })
 
   if (signal?.aborted) return stopped()

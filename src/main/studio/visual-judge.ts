@@ -1,5 +1,5 @@
 import { modelSupportsVision } from '../../shared/models.ts'
-import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
 import type { McpImage } from './capture-shape.ts'
@@ -80,10 +80,9 @@ export async function judgeUiScreenshot(
   question: string,
   { model: wantedModel, fetch = globalThis.fetch }: JudgeOptions = {},
 ): Promise<Outcome<{ verdict: string; model: string }>> {
-  const fail = (error: string) => ({ ok: false as const, error })
-  if (!authToken) return fail('No API key configured; cannot run visual_check judge.')
+  if (!authToken) return refuse('No API key configured; cannot run visual_check judge.')
   const model = wantedModel?.trim() || process.env.TESSELYN_UI_JUDGE_MODEL?.trim() || DEFAULT_JUDGE_MODEL
-  if (!modelSupportsVision(model)) return fail('The judge model cannot read images.')
+  if (!modelSupportsVision(model)) return refuse('The judge model cannot read images.')
 
   let status: number
   let body: string
@@ -101,13 +100,13 @@ export async function judgeUiScreenshot(
     status = reply.status
     body = await reply.text()
   } catch (cause) {
-    return fail(`visual_check judge request failed: ${networkErrorMessage(cause)}`)
+    return refuse(`visual_check judge request failed: ${networkErrorMessage(cause)}`)
   }
-  if (status < 200 || status > 299) return fail(`visual_check judge HTTP ${status}: ${body.slice(0, 500)}`)
+  if (status < 200 || status > 299) return refuse(`visual_check judge HTTP ${status}: ${body.slice(0, 500)}`)
   try {
     const verdict = extractAssistantText(JSON.parse(body)).trim()
-    return verdict ? { ok: true, verdict, model } : fail('visual_check judge returned an empty verdict.')
+    return verdict ? { ok: true, verdict, model } : refuse('visual_check judge returned an empty verdict.')
   } catch {
-    return fail(`visual_check judge returned non-JSON: ${body.slice(0, 300)}`)
+    return refuse(`visual_check judge returned non-JSON: ${body.slice(0, 300)}`)
   }
 }
