@@ -3,6 +3,9 @@ import { isRecord } from '../../shared/outside-data.ts'
 import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
 
+/** A file that takes long to write is written less often: a busy run would else keep the disk at work without end. */
+const RESTS_PER_WRITE = 5
+
 export interface JsonStoreOptions<State> {
   path: string
   /** What the store holds while there is no file. */
@@ -33,6 +36,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   let isUnsaved = false
   let holdsUnreadParts = false
   let hurry = new AbortController()
+  let writeMs = 0
 
   async function readState() {
     try {
@@ -61,9 +65,11 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
 
   async function write(): Promise<boolean> {
     isUnsaved = false
+    const start = performance.now()
     try {
       if (holdsUnreadParts) await keepUnreadParts()
       await replaceFile(path, options.write(state))
+      writeMs = performance.now() - start
       return true
     } catch (cause) {
       isUnsaved = true
@@ -75,7 +81,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   /** Writes until the file is up to date. After a failure the next change tries again. */
   async function saveAll() {
     do {
-      await sleep(joinMs, hurry.signal)
+      await sleep(Math.max(joinMs, writeMs * RESTS_PER_WRITE), hurry.signal)
     } while ((await write()) && isUnsaved)
     saving = undefined
   }

@@ -1,0 +1,156 @@
+import { beforeEach, expect, test } from 'vitest'
+import { testDataFolder } from '../stores/test-data-folder.ts'
+import { createChatStore } from './chat-store.ts'
+
+const folder = testDataFolder()
+let time: number
+
+beforeEach(() => {
+  time = 0
+})
+
+const open = () => folder.keep(createChatStore({ dataFolder: folder.path(), now: () => ++time }))
+const storedChats = async () => (await folder.json('chat-history.json')).chats
+
+/** A store with one chat that holds messages of these roles; their ids are "message-0", "message-1" and so on. */
+async function chatWith(...roles: string[]) {
+  const store = open()
+  const { id } = await store.create({ projectId: 'doors', projectName: 'Doors' })
+  for (const [at, role] of roles.entries()) {
+    await store.appendMessage({ chatId: id, clientId: `message-${at}`, role, text: `text ${at}` })
+  }
+  return { store, id }
+}
+
+test('a message is stored as sent, titles its chat and brings it to the front', async () => {
+  const { store, id } = await chatWith()
+  await store.create({})
+  const chat = await store.appendMessage({
+    chatId: id,
+    clientId: 'client-1',
+    role: 'user',
+    text: 'Make a door',
+    placeKey: 'place:7',
+    model: 'm',
+  })
+  expect(chat).toMatchObject({ title: 'Make a door', placeKey: 'place:7', updatedAt: 3 })
+  expect(chat?.messages).toEqual([{ id: 'client-1', role: 'user', text: 'Make a door', createdAt: 3, model: 'm' }])
+  expect((await store.list())[0]?.id).toBe(id)
+  await store.flush()
+  expect((await storedChats())[0]).toEqual(JSON.parse(JSON.stringify(chat)))
+})
+
+test('a message sent twice is stored once; an id that is none does not count', async () => {
+  const { store, id } = await chatWith('user', 'assistant')
+  const again = await store.appendMessage({ chatId: id, clientId: 'message-0', role: 'user', text: 'text 0' })
+  expect(again?.messages.map((message) => message.id)).toEqual(['message-0'])
+  expect((await store.get(id))?.messages).toHaveLength(2)
+  for (const clientId of ['short', 'x'.repeat(81), 'with.dot', 'with blank']) {
+    const chat = await store.appendMessage({ chatId: id, clientId, role: 'assistant', text: '' })
+    expect(chat?.messages.at(-1)?.id).toHaveLength(36)
+  }
+})
+
+test('only a message that names its place moves the chat there', async () => {
+  const { store, id } = await chatWith()
+  const send = (placeKey?: string, placeName?: string) =>
+    store.appendMessage({ chatId: id, role: 'user', text: 'Go', placeKey, placeName })
+  await send('place:1', 'Doors')
+  expect(await send('place:2')).toMatchObject({ placeKey: 'place:2', placeName: 'Doors' })
+  expect(await send()).toMatchObject({ placeKey: 'place:2', placeName: 'Doors' })
+})
+
+test.each([
+  [
+    ['user', 'assistant'],
+    ['user', 'assistant'],
+  ],
+  [
+    ['user', 'tool-call'],
+    ['user', 'tool-call', 'system'],
+  ],
+  [['user'], ['user', 'system']],
+  [['error', 'system'], undefined],
+])('a chat with %j is opened again with %j', async (roles, reopened) => {
+  const { store, id } = await chatWith(...roles)
+  expect((await store.get(id))?.messages).toHaveLength(roles.length)
+  await store.flush()
+  expect((await open().get(id))?.messages.map(({ role }) => role)).toEqual(reopened)
+})
+
+test('taking back messages also ends the agent session that remembers them', async () => {
+  const { store, id } = await chatWith('user', 'assistant', 'user')
+  await store.setAgentSessionId(id, ' session ')
+  expect(await store.truncateFrom(id, 'no-such-message')).toMatchObject({ agentSessionId: 'session' })
+  const chat = await store.truncateFrom(id, 'message-1')
+  expect(chat?.agentSessionId).toBeUndefined()
+  expect(chat?.messages.map((message) => message.id)).toEqual(['message-0'])
+})
+
+test('a plan row takes only the fields it is given', async () => {
+  const { store, id } = await chatWith('plan')
+  await store.setPlanDocument(id, 'message-0', { planSummary: 'Doors', planBody: 'Long' })
+  await store.setPlanStatuses(id, 'message-0', ['done'])
+  const chat = await store.setPlanDocument(id, 'message-0', { planBody: undefined, planStatus: 'approved' })
+  expect(chat?.messages[0]).toMatchObject({
+    text: 'Doors',
+    planBody: 'Long',
+    planStatus: 'approved',
+    planStatuses: ['done'],
+  })
+})
+
+test.each([
+  ['  Doors ', 'Doors'],
+  ['   ', 'New chat'],
+  ['x'.repeat(80), 'x'.repeat(80)],
+  ['x'.repeat(81), `${'x'.repeat(80)}…`],
+])('a chat renamed to %j', async (title, stored) => {
+  const { store, id } = await chatWith()
+  expect((await store.rename(id, title))?.title).toBe(stored)
+})
+
+test('chats follow their project, but never out of "Unsorted" by its key', async () => {
+  const { store, id } = await chatWith()
+  const unsorted = await store.create({})
+  expect(await store.renameProject('doors', 'Gates')).toBe(1)
+  expect(await store.rekeyProject(['doors', 'unconnected', ' '], 'walls', 'Walls')).toBe(1)
+  expect(await store.get(id)).toMatchObject({ projectId: 'walls', projectName: 'Walls' })
+  expect(await store.get(unsorted.id)).toMatchObject({ projectId: 'unconnected', projectName: 'Unsorted' })
+  expect(await store.move(id, 'unconnected', 'Anything')).toBe(true)
+  expect(await store.get(id)).toMatchObject({ projectId: 'unconnected', projectName: 'Unsorted' })
+})
+
+test('names that mean something to JavaScript are ordinary ids', async () => {
+  const { store } = await chatWith()
+  for (const projectId of ['__proto__', 'constructor', 'a/b/../c']) {
+    const { id } = await store.create({ projectId })
+    expect(await store.renameProject(projectId, 'Renamed')).toBe(1)
+    expect(await store.delete(id)).toBe(true)
+  }
+  expect(await store.get('constructor')).toBeUndefined()
+  expect(await store.delete('__proto__')).toBe(false)
+})
+
+test('one damaged chat is left out alone, and the file is kept before it is written again', async () => {
+  const { store, id } = await chatWith('user', 'assistant')
+  await store.flush()
+  const whole = (await storedChats())[0]
+  const { title: _, ...untitled } = { ...whole, id: 'untitled' }
+  const damaged = JSON.stringify({
+    version: 1,
+    chats: [null, { id: 'x' }, { id: 'y', messages: [7] }, untitled, whole],
+  })
+  await folder.write('chat-history.json', damaged)
+
+  const reopened = open()
+  expect((await reopened.list()).map((chat) => [chat.id, chat.title])).toEqual([
+    ['untitled', 'New chat'],
+    [id, 'text 0'],
+  ])
+  await reopened.rename(id, 'Door')
+  await reopened.flush()
+  const kept = (await folder.names()).find((name) => name.startsWith('chat-history.json.unreadable-'))
+  expect(await folder.text(kept ?? '')).toBe(damaged)
+  expect(await storedChats()).toHaveLength(2)
+})

@@ -1,0 +1,238 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import {
+  type AppendMessageRequest,
+  type ChatMessage,
+  type ChatRecord,
+  NEW_CHAT_TITLE,
+  type PlanDocumentPatch,
+  UNCONNECTED_ID,
+  UNCONNECTED_NAME,
+} from '../../shared/chats.ts'
+import { isRecord } from '../../shared/outside-data.ts'
+import type { PlanStepStatus } from '../../shared/plans.ts'
+import { cutHead } from '../../shared/text.ts'
+import { createJsonStore } from '../stores/json-store.ts'
+import { hasVisibleMessages } from './chat-summaries.ts'
+import { provisionalChatTitle } from './chat-titles.ts'
+
+const TITLE_MAX = 80
+/** An id that the page gave a message; with it the page can send again what may have arrived. */
+const CLIENT_ID_RE = /^[A-Za-z0-9_-]{6,80}$/
+/** After one of these something more was to come. */
+const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking'])
+
+interface ChatStoreOptions {
+  dataFolder: string
+  now?: () => number
+}
+
+/** Every chat of the user with all its messages. A record that was handed out never changes. */
+export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions) {
+  const store = createJsonStore<readonly ChatRecord[]>({
+    path: join(dataFolder, 'chat-history.json'),
+    empty: [],
+    read(file, leftOut) {
+      if (!Array.isArray(file.chats)) throw new Error('The file has no list of chats.')
+      const chats = file.chats.map(readChat).filter((chat) => chat !== undefined)
+      if (chats.length < file.chats.length) leftOut()
+      return chats.filter(hasVisibleMessages).map((chat) => markInterrupted(chat, now()))
+    },
+    write: historyFile,
+    joinMs: 400,
+    log: {
+      unread: '[chatStore] failed to read store, starting empty:',
+      unwritten: '[chatStore] failed to write store:',
+    },
+    now,
+  })
+
+  /** Puts one chat's new record in the place of the old. The same record back, or none, changes nothing. */
+  const changeChat = (chatId: string, edit: (chat: ChatRecord) => ChatRecord | undefined) =>
+    store.change((chats, save) => {
+      const chat = chats.find(({ id }) => id === chatId)
+      const next = chat && edit(chat)
+      if (next && next !== chat) save(chats.map((other) => (other === chat ? next : other)))
+      return next
+    })
+
+  const changeMessage = (chatId: string, messageId: string, edit: (message: ChatMessage) => ChatMessage) =>
+    changeChat(chatId, (chat) => {
+      const messages = chat.messages.map((message) => (message.id === messageId ? edit(message) : message))
+      return messages.every((message, at) => message === chat.messages[at]) ? chat : { ...chat, messages }
+    })
+
+  /** Edits every chat; answers how many changed. */
+  const changeChats = (edit: (chat: ChatRecord) => ChatRecord) =>
+    store.change((chats, save) => {
+      const next = chats.map(edit)
+      const count = next.filter((chat, at) => chat !== chats[at]).length
+      if (count > 0) save(next)
+      return count
+    })
+
+  return {
+    list: store.load,
+    flush: store.flush,
+    changeChats,
+
+    async get(chatId: string): Promise<ChatRecord | undefined> {
+      return (await store.load()).find(({ id }) => id === chatId)
+    },
+
+    create: (given: { projectId?: string; projectName?: string; placeKey?: string; placeName?: string }) =>
+      store.change((chats, save) => {
+        const createdAt = now()
+        const chat: ChatRecord = {
+          ...BLANK_CHAT,
+          id: randomUUID(),
+          projectId: given.projectId || UNCONNECTED_ID,
+          projectName: given.projectName || given.projectId || UNCONNECTED_NAME,
+          placeKey: given.placeKey || undefined,
+          placeName: given.placeName || undefined,
+          createdAt,
+          updatedAt: createdAt,
+        }
+        save([chat, ...chats])
+        return chat
+      }),
+
+    /** The same client id again adds nothing and answers the chat as it was with that message. */
+    appendMessage: ({ chatId, clientId, placeKey, placeName, role, text, ...extras }: AppendMessageRequest) =>
+      store.change((chats, save) => {
+        const chat = chats.find(({ id }) => id === chatId)
+        if (!chat) return undefined
+        const ownId = typeof clientId === 'string' && CLIENT_ID_RE.test(clientId) ? clientId : undefined
+        const stored = ownId ? chat.messages.findIndex(({ id }) => id === ownId) : -1
+        if (stored >= 0) return { ...chat, messages: chat.messages.slice(0, stored + 1) }
+
+        const message: ChatMessage = { id: ownId ?? randomUUID(), role, text, createdAt: now(), ...extras }
+        const next = { ...chat, updatedAt: message.createdAt, messages: [...chat.messages, message] }
+        if (role === 'user') {
+          if (chat.title === NEW_CHAT_TITLE) next.title = provisionalChatTitle(text)
+          if (placeKey) {
+            next.placeKey = placeKey
+            next.placeName = placeName || chat.placeName
+          }
+        }
+        save([next, ...chats.filter((other) => other !== chat)])
+        return next
+      }),
+
+    setAgentSessionId: (chatId: string, sessionId: string | null) =>
+      changeChat(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined })),
+
+    setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
+      changeMessage(chatId, messageId, (message) => ({ ...message, chainUuid })),
+
+    setPlanStatuses: (chatId: string, messageId: string, planStatuses: PlanStepStatus[]) =>
+      changeMessage(chatId, messageId, (message) => ({ ...message, planStatuses })),
+
+    setPlanDocument: (chatId: string, messageId: string, partial: PlanDocumentPatch) =>
+      changeMessage(chatId, messageId, (message) => ({
+        ...message,
+        ...Object.fromEntries(Object.entries(partial).filter(([, value]) => value !== undefined)),
+        text: partial.planSummary ?? message.planSummary ?? message.text,
+      })),
+
+    setMessageDurationMs: (chatId: string, messageId: string, durationMs: number) =>
+      changeMessage(chatId, messageId, (message) =>
+        message.durationMs === durationMs ? message : { ...message, durationMs },
+      ),
+
+    /** Drops a message and all after it. The agent's session goes too, for it still remembers them. */
+    truncateFrom: (chatId: string, messageId: string) =>
+      changeChat(chatId, (chat) => {
+        const at = chat.messages.findIndex(({ id }) => id === messageId)
+        if (at < 0) return chat
+        return { ...chat, messages: chat.messages.slice(0, at), agentSessionId: undefined, updatedAt: now() }
+      }),
+
+    rename: (chatId: string, title: string) => changeChat(chatId, (chat) => withTitle(chat, title)),
+
+    /** Renames the chat if it still has the given title, and answers nothing if not. */
+    renameFrom: (chatId: string, oldTitle: string, title: string) =>
+      changeChat(chatId, (chat) => (chat.title === oldTitle ? withTitle(chat, title) : undefined)),
+
+    setUnread: (chatId: string, unread: boolean) =>
+      changeChat(chatId, (chat) =>
+        (chat.unread ?? false) === unread ? chat : { ...chat, unread: unread || undefined },
+      ),
+
+    async move(chatId: string, projectId: string, projectName: string): Promise<boolean> {
+      if (!projectId) return false
+      const moved = await changeChat(chatId, (chat) => ({
+        ...chat,
+        projectId,
+        projectName: projectId === UNCONNECTED_ID ? UNCONNECTED_NAME : projectName.trim() || chat.projectName,
+      }))
+      return moved !== undefined
+    },
+
+    delete: (chatId: string) =>
+      store.change((chats, save) => {
+        const left = chats.filter(({ id }) => id !== chatId)
+        if (left.length === chats.length) return false
+        save(left)
+        return true
+      }),
+
+    async renameProject(projectId: string, projectName: string): Promise<number> {
+      const name = projectName.trim()
+      if (!name || !projectId || projectId === UNCONNECTED_ID) return 0
+      return changeChats((chat) =>
+        chat.projectId === projectId && chat.projectName !== name ? { ...chat, projectName: name } : chat,
+      )
+    },
+
+    async rekeyProject(fromProjectIds: string[], toProjectId: string, projectName: string): Promise<number> {
+      const target = toProjectId.trim()
+      const name = projectName.trim()
+      if (!target || !name) return 0
+      const sources = new Set(fromProjectIds.map((id) => id.trim()))
+      for (const id of ['', UNCONNECTED_ID, target]) sources.delete(id)
+      return changeChats((chat) =>
+        sources.has(chat.projectId)
+          ? { ...chat, projectId: target, projectName: target === UNCONNECTED_ID ? UNCONNECTED_NAME : name }
+          : chat,
+      )
+    },
+  }
+}
+
+export type ChatStore = ReturnType<typeof createChatStore>
+
+const BLANK_CHAT: ChatRecord = {
+  id: '',
+  projectId: UNCONNECTED_ID,
+  projectName: UNCONNECTED_NAME,
+  title: NEW_CHAT_TITLE,
+  createdAt: 0,
+  updatedAt: 0,
+  messages: [],
+}
+
+function readChat(entry: unknown): ChatRecord | undefined {
+  if (!isRecord(entry) || typeof entry.id !== 'string') return undefined
+  if (!Array.isArray(entry.messages) || !entry.messages.every(isRecord)) return undefined
+  return { ...BLANK_CHAT, ...entry }
+}
+
+function withTitle(chat: ChatRecord, title: string): ChatRecord {
+  const trimmed = title.trim()
+  if (!trimmed) return chat
+  return { ...chat, title: trimmed.length > TITLE_MAX ? `${cutHead(trimmed, TITLE_MAX)}…` : trimmed }
+}
+
+/** A run that a quit or a crash cut off ends with a visible stop. */
+function markInterrupted(chat: ChatRecord, createdAt: number): ChatRecord {
+  if (!IN_FLIGHT_ROLES.has(chat.messages.at(-1)?.role ?? '')) return chat
+  return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: 'Stopped', createdAt }] }
+}
+
+/** Chat by chat, for the text of a long history at once would hold the main process up for a second. */
+function* historyFile(chats: readonly ChatRecord[]) {
+  yield '{"version":1,"chats":['
+  for (const [at, chat] of chats.entries()) yield (at > 0 ? ',' : '') + JSON.stringify(chat)
+  yield ']}'
+}
