@@ -1,5 +1,6 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getStack } from '../stack/stack.ts'
 
 /** Which first steps the user has behind them; each is a file whose presence counts. */
 export function createFirstUse(userDataFolder: string) {
@@ -8,22 +9,22 @@ export function createFirstUse(userDataFolder: string) {
 
   return {
     isOnboardingComplete: () => existsSync(onboarded),
-    markOnboardingComplete: () => writeFileSync(onboarded, String(Date.now())),
-    clearOnboardingComplete() {
+    markOnboardingComplete() {
       try {
-        rmSync(onboarded, { force: true })
+        writeFileSync(onboarded, String(Date.now()))
       } catch (error) {
-        console.warn('[window] onboarding could not be reset:', error)
+        console.error('[window] the first steps will come again at the next start:', error)
       }
     },
-    /** True only for the very first run that came to its end on this machine. */
-    markFirstRunCompleted(): boolean {
+    clearOnboardingComplete: () => rmSync(onboarded, { force: true }),
+    /** A run came to its end; the very first one on this machine is told. */
+    reportFirstRunCompleted() {
       try {
         writeFileSync(firstRunDone, String(Date.now()), { flag: 'wx' })
-        return true
       } catch {
-        return false
+        return
       }
+      getStack()?.telemetry?.captureFirstRunCompleted()
     },
   }
 }

@@ -44,6 +44,8 @@ export function growToWorkingArea(shell: Shell, window: ShellWindow): void {
 }
 
 export function shrinkToOnboarding(window: ShellWindow): void {
+  if (window.isFullScreen()) window.setFullScreen(false)
+  if (window.isMaximized()) window.unmaximize()
   const { x, y, width, height } = window.bounds()
   window.setResizable(true)
   window.setMinimumSize(ONBOARDING_SIZE)

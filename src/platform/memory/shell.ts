@@ -11,6 +11,7 @@ import { createMemoryPage, createMemoryWindow, type MemoryWindow } from './windo
 export interface MemoryShellOptions {
   platform?: string
   isPackaged?: boolean
+  pageServer?: string
   version?: string
   commandLine?: string[]
   /** Holds the data folders; a new folder when left out. */
@@ -22,7 +23,7 @@ export interface MemoryShellOptions {
   canEncrypt?: boolean
 }
 
-interface OpenBox extends MessageBox {
+export interface OpenBox extends MessageBox {
   window?: ShellWindow
   choose(button: string): void
   fail(error: Error): void
@@ -47,6 +48,7 @@ const PLAIN_WINDOW: WindowOptions = {
 export function createMemoryShell({
   platform = 'linux',
   isPackaged = true,
+  pageServer,
   version = '1.2.3',
   commandLine = [],
   home = mkdtempSync(join(tmpdir(), 'orvane-')),
@@ -165,6 +167,7 @@ export function createMemoryShell({
     app: {
       platform,
       isPackaged,
+      pageServer,
       version,
       appPath: join(home, 'application'),
       resourcesPath: join(home, 'resources'),

@@ -1,0 +1,17 @@
+/** With this argument an outside agent's launcher starts the application in the background, without a window. */
+export const HEADLESS_ARG = '--orvane-mcp-headless'
+
+export const isHeadlessLaunch = (commandLine: readonly string[]): boolean => commandLine.includes(HEADLESS_ARG)
+
+/** Acts once nobody has been connected for this long. */
+export function createIdleExit(idleMs: number, onIdle: () => void) {
+  let timer: NodeJS.Timeout | undefined
+  const cancel = () => clearTimeout(timer)
+  return {
+    cancel,
+    update(connections: number): void {
+      cancel()
+      if (connections === 0) timer = setTimeout(onIdle, idleMs)
+    },
+  }
+}

@@ -1,0 +1,18 @@
+import { EventEmitter } from 'node:events'
+import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
+import { start } from './start.ts'
+
+/** The whole main process on a desktop in memory, for tests. `prepare` fills the data folder before the start. */
+export async function launchInMemory(options?: MemoryShellOptions, prepare?: (userData: string) => void) {
+  const shell = createMemoryShell(options)
+  prepare?.(shell.app.folder('userData'))
+  const { desktop } = shell
+  await start(shell, new EventEmitter() as unknown as NodeJS.Process)
+  return {
+    ...shell,
+    /** What the page of the open window can ask. */
+    get page() {
+      return desktop.window().page.bridges
+    },
+  }
+}

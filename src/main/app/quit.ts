@@ -1,0 +1,100 @@
+import type { Shell } from '../../platform/shell.ts'
+import { raceWithTimeout } from '../../shared/timing.ts'
+import type { MainWindow } from './main-window.ts'
+
+/** One step of the application's end. */
+export interface TeardownStep {
+  name: string
+  run(): unknown
+  /** Set where the step waits for something outside the application, which may never answer. */
+  limitMs?: number
+}
+
+/** Takes the steps one after another, whatever becomes of the one before. */
+export async function tearDown(steps: readonly TeardownStep[]): Promise<void> {
+  for (const { name, run, limitMs } of steps) {
+    try {
+      const step = Promise.resolve(run())
+      if (limitMs === undefined) await step
+      else if ((await raceWithTimeout(step, limitMs, 'late')) === 'late') console.warn(`[quit] not waiting for ${name}`)
+    } catch (error) {
+      console.error(`[quit] ${name} failed:`, error)
+    }
+  }
+}
+
+export interface QuitOptions {
+  shell: Shell
+  mainWindow: MainWindow
+  hasActiveRuns(): boolean
+  steps: readonly TeardownStep[]
+}
+
+/** Asks before a run is lost, and ends the application only when everything is on disk. */
+export function guardQuit({ shell, mainWindow, hasActiveRuns, steps }: QuitOptions) {
+  const { app } = shell
+  let state: 'running' | 'tearing-down' | 'done' = 'running'
+  let isConfirmed = false
+  let isAsking = false
+
+  const confirm = () => {
+    isConfirmed = true
+  }
+
+  async function askWhetherToQuit() {
+    isAsking = true
+    const choice = await shell
+      .messageBox(
+        {
+          message: 'Orvane is still working.',
+          detail: 'Quitting now stops the current run.',
+          buttons: ['Quit', 'Cancel'],
+          defaultId: 1,
+          cancelId: 1,
+        },
+        mainWindow.current(),
+      )
+      .catch(() => 0)
+    isAsking = false
+    if (choice === 0) {
+      confirm()
+      app.quit()
+    } else {
+      // Closing the last window may have been what asked to quit.
+      mainWindow.openIfNone()
+    }
+  }
+
+  app.on('before-quit', (step) => {
+    if (state !== 'running' || isConfirmed || !hasActiveRuns()) return
+    step.hold()
+    if (!isAsking) void askWhetherToQuit()
+  })
+
+  // Held until the last step is done: an impatient second quit must not cut the stores off.
+  app.on('will-quit', (step) => {
+    if (state === 'done') return
+    step.hold()
+    if (state === 'tearing-down') return
+    state = 'tearing-down'
+    void tearDown(steps).then(() => {
+      state = 'done'
+      app.quit()
+    })
+  })
+
+  app.on('window-all-closed', () => {
+    if (app.platform !== 'darwin') app.quit()
+  })
+
+  // Neither the system's shutdown nor an update waits for an answer.
+  for (const subscribe of [() => shell.power.onShutdown(confirm), () => app.on('quit-for-update', confirm)]) {
+    try {
+      subscribe()
+    } catch (error) {
+      console.warn('[quit] not told of a shutdown or an update:', error)
+    }
+  }
+
+  return { isQuitting: () => state !== 'running' }
+}

@@ -1,0 +1,113 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { launchInMemory } from './launch-in-memory.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const HEADLESS = ['orvane', '--orvane-mcp-headless']
+
+test('a launch opens the window with its page, which reaches the main process', async () => {
+  const { desktop, app, page } = await launchInMemory()
+  expect(desktop.window().loads).toEqual([join(app.appPath, 'dist/renderer/index.html')])
+  expect(page.tesselyn.version).toBe('1.2.3')
+  expect(await page.stackBridge.getInfo()).toMatchObject({ mode: 'local' })
+})
+
+test('what is not built yet rejects in the form that the page knows', async () => {
+  const { tesselyn } = (await launchInMemory()).page
+  await expect(tesselyn.connect()).rejects.toThrow("Error invoking remote method 'agent:connect': Error: ")
+})
+
+test('a page that belongs to no window is not answered', async () => {
+  const { desktop, page } = await launchInMemory()
+  desktop.window().close()
+  await expect(page.stackBridge.getInfo()).rejects.toThrow('This page may not ask.')
+})
+
+describe('another launch', () => {
+  test('ends at once where one runs already', async () => {
+    const { desktop, windows } = await launchInMemory({ isSecondLaunch: true })
+    expect([desktop.exitCode, windows.all().length]).toEqual([0, 0])
+  })
+
+  test('brings the window forward, or back when it was closed', async () => {
+    const { desktop } = await launchInMemory({ platform: 'darwin' })
+    desktop.window().minimize()
+    desktop.launchAgain()
+    expect(desktop.window().look).toMatchObject({ minimized: false, focused: true })
+    desktop.window().close()
+    desktop.launchAgain(HEADLESS)
+    expect(() => desktop.window()).toThrow('0 windows')
+    desktop.launchAgain()
+    expect(desktop.window().look.focused).toBe(true)
+  })
+})
+
+describe('in the background', () => {
+  test('the application ends when nobody needs it for three minutes', async () => {
+    const { desktop, windows } = await launchInMemory({ platform: 'darwin', commandLine: HEADLESS })
+    expect([windows.all().length, desktop.dock.isVisible]).toEqual([0, false])
+    await vi.advanceTimersByTimeAsync(179_999)
+    expect(desktop.exitCode).toBeUndefined()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(desktop.exitCode).toBe(0)
+  })
+
+  test.each(['launchAgain', 'activate'] as const)('%s shows it, and it stays', async (action) => {
+    const { desktop } = await launchInMemory({ platform: 'darwin', commandLine: HEADLESS })
+    desktop[action]()
+    expect([desktop.window().loads.length, desktop.dock.isVisible]).toEqual([1, true])
+    await vi.advanceTimersByTimeAsync(200_000)
+    expect(desktop.exitCode).toBeUndefined()
+  })
+})
+
+test('a change of the system theme reaches the page', async () => {
+  const { desktop, page } = await launchInMemory()
+  const tell = vi.fn()
+  page.tesselyn.onSystemThemeChange(tell)
+  desktop.setDark(false)
+  await Promise.resolve()
+  expect(tell.mock.calls).toEqual([['light']])
+})
+
+test('the page is held to its entry, without rights of its own', async () => {
+  const { desktop } = await launchInMemory()
+  const { page } = desktop.window()
+  page.openWindow('https://a.example/')
+  page.openWindow('file:///etc/passwd')
+  expect(desktop.opened).toEqual(['https://a.example/'])
+  expect(page.navigate('https://a.example/')).toBe(false)
+  expect(['clipboard-sanitized-write', 'geolocation'].map(desktop.mayUse)).toEqual([true, false])
+})
+
+test('a page that reloads itself gets its entry chosen anew', async () => {
+  const { desktop } = await launchInMemory()
+  const window = desktop.window()
+  expect(window.page.navigate(`${window.page.url()}#top`)).toBe(false)
+  expect(window.loads).toHaveLength(2)
+})
+
+test('development loads the page from its server, where it may navigate', async () => {
+  const { desktop } = await launchInMemory({ isPackaged: false, pageServer: 'http://localhost:5173/' })
+  const window = desktop.window()
+  expect(window.loads).toEqual(['http://localhost:5173/'])
+  expect(window.page.navigate('http://localhost:5173/other')).toBe(true)
+  expect(window.page.navigate('http://localhost:5174/')).toBe(false)
+})
+
+test('without a usable data folder there is a word about it, and a window', async () => {
+  const { desktop } = await launchInMemory({}, (userData) => {
+    rmSync(userData, { recursive: true })
+    writeFileSync(userData, 'no folder')
+  })
+  expect(desktop.window().loads).toHaveLength(1)
+  expect(vi.mocked(console.error).mock.calls.flat().join()).toContain('[start]')
+})

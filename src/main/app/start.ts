@@ -1,0 +1,141 @@
+import { accessSync, constants, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Shell } from '../../platform/shell.ts'
+import { createChannels, safeSend } from '../channels.ts'
+import { createLspRelay } from '../lsp/relay.ts'
+import { registerStackBridge } from '../stack/channels.ts'
+import { createDeepLinks, registerProtocolClient } from '../stack/deep-links.ts'
+import { wrapOpenExternal } from '../stack/open-external.ts'
+import { createStack } from '../stack/stack.ts'
+import { stackEnvFromDotenv } from '../stack/stack-env.ts'
+import { noAgentsYet, noChatsYet } from './areas.ts'
+import { createAttention } from './attention.ts'
+import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
+import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
+import { createFirstUse } from './first-use.ts'
+import { createIdleExit, isHeadlessLaunch } from './headless.ts'
+import { migrateLegacyUserData } from './legacy-data.ts'
+import { createMainWindow, developmentIcon, systemChromeTheme } from './main-window.ts'
+import { hardenWebContents, isAllowedPermission } from './page-hardening.ts'
+import { guardQuit } from './quit.ts'
+import { shellChannels } from './shell-channels.ts'
+
+const HEADLESS_IDLE_MS = 180_000
+
+/** Puts the application together on a desktop and starts it. */
+export async function start(shell: Shell, failures: FailureEvents = process): Promise<void> {
+  const { app } = shell
+
+  // A link may be what starts the application, and then it comes before anything else.
+  const deepLinks = createDeepLinks()
+  app.on('open-url', deepLinks.deliverDeepLink)
+
+  if (!app.requestSingleInstanceLock()) {
+    app.quit()
+    return
+  }
+  app.on('second-instance', deepLinks.deliverArgvDeepLink)
+
+  let isHeadless = isHeadlessLaunch(app.commandLine)
+  if (isHeadless) app.dock?.hide()
+  prepareDataFolder(shell)
+
+  await app.whenReady()
+  installErrorHandlers(app, failures)
+  if (app.platform === 'win32') app.setNotificationId(app.isPackaged ? 'com.tesselyn.app' : app.execPath)
+  const icon = developmentIcon(shell)
+  if (icon) app.dock?.setIcon(icon)
+  registerProtocolClient(app)
+
+  const settings = loadDotenv(resolveDotenvPath(app.appPath))
+  const openExternal = wrapOpenExternal((url) => shell.openExternal(url))
+  const stack = createStack({ shell, deepLinks, openExternal, env: stackEnvFromDotenv(settings, process.env) })
+
+  // The areas of the application.
+  const agents = noAgentsYet
+  const chats = noChatsYet
+  const lsp = createLspRelay({
+    folder: join(app.isPackaged ? app.resourcesPath : app.appPath, 'resources', 'luau-lsp'),
+  })
+
+  // The window and its page.
+  const firstUse = createFirstUse(app.folder('userData'))
+  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
+  const attention = createAttention(shell)
+  app.setPermissionRule(isAllowedPermission)
+  app.on('page-created', (page) => {
+    const reloadEntry = () => {
+      const window = shell.windows.of(page)
+      if (window) mainWindow.loadEntry(window)
+    }
+    hardenWebContents(page, { pageServer: app.pageServer, openExternal, reloadEntry })
+  })
+  shell.theme.onChange(() => {
+    for (const window of shell.windows.all())
+      safeSend(window.page, 'shell:systemThemeChanged', systemChromeTheme(shell))
+  })
+
+  // What the page may ask, by family.
+  const channels = createChannels(shell)
+  channels.answer(shellChannels({ shell, mainWindow, firstUse, attention }))
+  channels.answer(lsp.handlers)
+  channels.take('lsp:toServer', lsp.toServer)
+  channels.answer(agents.handlers)
+  channels.answer(chats.handlers)
+  const stackBridge = registerStackBridge({ channels, app, stack })
+
+  const quit = guardQuit({
+    shell,
+    mainWindow,
+    hasActiveRuns: agents.hasActiveRuns,
+    steps: [
+      { name: 'shortcuts', run: () => shell.shortcuts.releaseAll() },
+      { name: 'language server', run: lsp.stop },
+      ...agents.teardown,
+      ...chats.teardown,
+      { name: 'service stack', run: stackBridge.disposeStackBridge },
+    ],
+  })
+
+  // Outside agents can have the application run without a window. It then ends by itself when nobody needs it.
+  const idleExit = createIdleExit(HEADLESS_IDLE_MS, () => app.quit())
+  agents.startExternalMcp({
+    isHeadless: () => isHeadless,
+    onConnections(count) {
+      if (isHeadless) idleExit.update(count)
+    },
+  })
+  const showWindow = () => {
+    if (quit.isQuitting()) return
+    if (isHeadless) {
+      isHeadless = false
+      idleExit.cancel()
+      app.dock?.show()
+    }
+    mainWindow.openIfNone()
+  }
+  app.on('activate', showWindow)
+  app.on('second-instance', (commandLine) => {
+    if (!isHeadlessLaunch(commandLine)) showWindow()
+    attention.focusMainWindow()
+  })
+
+  deepLinks.deliverArgvDeepLink(app.commandLine)
+  if (isHeadless) idleExit.update(0)
+  else mainWindow.open()
+}
+
+function prepareDataFolder({ app }: Shell): void {
+  const userData = app.folder('userData')
+  try {
+    migrateLegacyUserData({ appData: app.folder('appData'), userData })
+  } catch (error) {
+    console.error('[migrate] legacy userData migration failed', error)
+  }
+  try {
+    mkdirSync(userData, { recursive: true })
+    accessSync(userData, constants.W_OK)
+  } catch (error) {
+    console.error(`[start] ${userData} cannot be written: chats and settings will not be kept.`, error)
+  }
+}
