@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
+import { createFirstUse } from './first-use.ts'
+import { createMainWindow } from './main-window.ts'
+import { guardQuit, type TeardownStep } from './quit.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** An application in whose window a run works, or not. */
+function work({
+  isRunning = false,
+  steps = [],
+  ...options
+}: MemoryShellOptions & { isRunning?: boolean; steps?: TeardownStep[] } = {}) {
+  const shell = createMemoryShell(options)
+  const firstUse = createFirstUse(shell.app.folder('userData'))
+  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: () => {} })
+  guardQuit({ shell, mainWindow, hasActiveRuns: () => isRunning, steps })
+  mainWindow.open()
+  return shell
+}
+
+const soon = () => vi.advanceTimersByTimeAsync(0)
+
+describe('while a run works', () => {
+  test('quitting asks once, and "Cancel" lets the run go on', async () => {
+    const { app, desktop } = work({ isRunning: true })
+    app.quit()
+    app.quit()
+    expect(desktop.boxes).toMatchObject([{ message: 'Orvane is still working.', window: desktop.window() }])
+    desktop.boxes[0]?.choose('Cancel')
+    await soon()
+    expect(desktop.exitCode).toBeUndefined()
+    app.quit()
+    expect(desktop.boxes).toHaveLength(2)
+  })
+
+  test('closing the window and choosing "Cancel" brings the window back', async () => {
+    const { desktop } = work({ isRunning: true })
+    desktop.window().close()
+    desktop.boxes[0]?.choose('Cancel')
+    await soon()
+    expect(desktop.window().loads).toHaveLength(1)
+  })
+
+  test.each([
+    ['"Quit" is chosen', 'Quit'],
+    ['the question cannot be asked', undefined],
+  ])('the application ends when %s', async (_, button) => {
+    const { app, desktop } = work({ isRunning: true })
+    app.quit()
+    if (button) desktop.boxes[0]?.choose(button)
+    else desktop.boxes[0]?.fail(new Error('No display'))
+    await soon()
+    expect(desktop.exitCode).toBe(0)
+  })
+
+  test.each(['shutDown', 'quitForUpdate'] as const)('%s waits for no answer', async (announce) => {
+    const { app, desktop } = work({ isRunning: true })
+    desktop[announce]()
+    app.quit()
+    await soon()
+    expect([desktop.boxes.length, desktop.exitCode]).toEqual([0, 0])
+  })
+})
+
+test('an impatient second quit does not cut the last steps off', async () => {
+  const saved: string[] = []
+  const save = async () => {
+    await new Promise((done) => setTimeout(done, 300))
+    saved.push('chats')
+  }
+  const { app, desktop } = work({ steps: [{ name: 'chats', run: save }] })
+  app.quit()
+  await vi.advanceTimersByTimeAsync(10)
+  app.quit()
+  expect(desktop.exitCode).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(290)
+  expect([saved, desktop.exitCode]).toEqual([['chats'], 0])
+})
+
+test('each step is taken in its order, whatever became of the one before', async () => {
+  const taken: string[] = []
+  const step = (name: string, run: () => unknown, limitMs?: number): TeardownStep => ({
+    name,
+    limitMs,
+    run() {
+      taken.push(name)
+      return run()
+    },
+  })
+  const steps = [
+    step('throws', () => {
+      throw new Error('no')
+    }),
+    step('rejects', () => Promise.reject(new Error('no'))),
+    step('never answers', () => new Promise(() => {}), 1500),
+    step('chats', () => {}),
+  ]
+  const { app, desktop } = work({ steps })
+  app.quit()
+  await vi.advanceTimersByTimeAsync(1499)
+  expect([taken.length, desktop.exitCode]).toEqual([3, undefined])
+  await vi.advanceTimersByTimeAsync(1)
+  expect([taken.at(-1), desktop.exitCode]).toEqual(['chats', 0])
+})
+
+test.each([
+  ['darwin', undefined],
+  ['win32', 0],
+  ['linux', 0],
+])('on %s closing the last window ends with %s', async (platform, exitCode) => {
+  const { desktop } = work({ platform })
+  desktop.window().close()
+  await soon()
+  expect(desktop.exitCode).toBe(exitCode)
+})
