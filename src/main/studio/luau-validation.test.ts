@@ -1,5 +1,45 @@
-import { expect, test } from 'vitest'
-import { onlyNewDiagnostics, parseLuauDiagnostics, selectActionableAdvisories } from './luau-validation.ts'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { resolveLuauLspResources } from './locate.ts'
+import {
+  onlyNewDiagnostics,
+  parseLuauDiagnostics,
+  selectActionableAdvisories,
+  validateLuauSource,
+} from './luau-validation.ts'
+
+const standIn = join(import.meta.dirname, '../../../stand-ins/luau-lsp')
+const resources = resolveLuauLspResources({ env: { TESSELYN_LUAU_LSP_DIR: standIn } })
+
+afterEach(() => vi.unstubAllEnvs())
+
+test.each([
+  ['local a = 1', []],
+  ['local a = = 1', [1]],
+  ['\n--!nonstrict\nlocal a = = 1', [3]],
+])('the syntax errors of %j are on the lines %j', async (source, lines) => {
+  const validation = await validateLuauSource(source, { resources })
+  expect(validation).toMatchObject({ ran: true, advisories: [] })
+  expect(validation.syntaxErrors.map(({ line }) => line)).toEqual(lines)
+})
+
+test.each([
+  ['hang', 500, /^luau-lsp analyze timed out after 500ms$/],
+  ['crash', undefined, /^luau-lsp exited 139 with no parseable diagnostics: segmentation fault$/],
+])('an analyser that takes to a %s blocks nothing', async (fault, timeoutMs, reason) => {
+  vi.stubEnv('LUAU_LSP_FAULT', fault)
+  expect(await validateLuauSource('local a = = 1', { resources, timeoutMs })).toEqual({
+    ran: false,
+    syntaxErrors: [],
+    advisories: [],
+    unavailableReason: expect.stringMatching(reason),
+  })
+})
+
+test('of an endless list of findings the first are told', async () => {
+  vi.stubEnv('LUAU_LSP_FAULT', 'flood')
+  expect((await validateLuauSource('', { resources })).advisories).toHaveLength(15)
+})
 
 const at = (code: string, token: string, message: string, category = 'TypeError') => {
   const findings = parseLuauDiagnostics(

@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { errorMessage, type Outcome } from '../../shared/outcome.ts'
-import { resolveLuauLspResources } from './locate.ts'
+import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
+import { type LuauLspResources, resolveLuauLspResources } from './locate.ts'
 
 export interface LuauDiagnostic {
   line: number
@@ -98,21 +98,21 @@ const unavailable = (unavailableReason: string): LuauValidation => ({
 
 /** What the analyser writes to its error stream, and whether it was content. */
 function analyze(
-  program: string,
-  definitions: string,
+  { binPath, definitionsPath }: LuauLspResources,
   file: string,
+  timeout: number,
 ): Promise<Outcome<{ output: string; code: number }>> {
-  const args = ['analyze', `--definitions:@roblox=${definitions}`, '--no-flags-enabled', file]
-  const limits = { timeout: ANALYZE_TIMEOUT_MS, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT_BYTES } as const
+  const args = ['analyze', `--definitions:@roblox=${definitionsPath}`, '--no-flags-enabled', file]
+  const limits = { timeout, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT_BYTES } as const
   return new Promise((done) => {
-    execFile(program, args, { ...limits, windowsHide: true }, (failure, _, output) => {
+    execFile(binPath, args, { ...limits, windowsHide: true }, (failure, _, output) => {
       if (!failure) return done({ ok: true, output, code: 0 })
       const overflowed = failure.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
       if (failure.killed && !overflowed) {
-        return done({ ok: false, error: `luau-lsp analyze timed out after ${ANALYZE_TIMEOUT_MS}ms` })
+        return done(refuse(`luau-lsp analyze timed out after ${timeout}ms`))
       }
       if (!output) {
-        return done({ ok: false, error: `luau-lsp analyze failed to run: ${failure.message || 'unknown error'}` })
+        return done(refuse(`luau-lsp analyze failed to run: ${failure.message || 'unknown error'}`))
       }
       done({ ok: true, output, code: typeof failure.code === 'number' ? failure.code : 1 })
     })
@@ -122,7 +122,7 @@ function analyze(
 /** Checks a source before it reaches Studio. Never fails: without an analyser nothing is blocked, and the answer says so. */
 export async function validateLuauSource(
   source: string,
-  resources = resolveLuauLspResources(),
+  { resources = resolveLuauLspResources(), timeoutMs = ANALYZE_TIMEOUT_MS } = {},
 ): Promise<LuauValidation> {
   if (!resources.found) {
     return unavailable(
@@ -136,7 +136,7 @@ export async function validateLuauSource(
     const header = /^\s*--!/.test(source) ? '' : STRICT_HEADER
     await writeFile(file, header + source)
 
-    const analysis = await analyze(resources.binPath, resources.definitionsPath, file)
+    const analysis = await analyze(resources, file, timeoutMs)
     if (!analysis.ok) return unavailable(analysis.error)
     const found = parseLuauDiagnostics(analysis.output)
     if (analysis.code !== 0 && found.length === 0) {
