@@ -1,0 +1,155 @@
+import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
+import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
+import { toolsForMode } from '../../shared/tool-names.ts'
+import type { AssetLookup } from '../capture/asset-details.ts'
+import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { createCards } from './cards.ts'
+import { createChoices } from './choices.ts'
+import { type ActiveRun, createCoreState, planKeyOf, type StudioWindowId } from './core-state.ts'
+import { createPermissionCallback } from './permission-callback.ts'
+import { createPlanMode } from './plan-mode.ts'
+import { createPlayOwnership } from './play-ownership.ts'
+import { createReviewGate } from './review-gate.ts'
+
+/** An edit that the fixture's one script allows. */
+export const EDIT = { target_file: 'game.Workspace.Door', edits: [{ old_string: 'open()', new_string: 'shut()' }] }
+
+/** For tests: a Studio with one script, and all that stands between a tool call and it. */
+export async function userControl() {
+  const studio = {
+    active: 'w1',
+    mode: 'Edit',
+    answers: true,
+    scripts: new Map([['game.Workspace.Door', 'open()\nprint("open")']]),
+    calls: [] as string[],
+  }
+  const granted = new Set<PermissionKind>()
+  const outcomes: string[] = []
+  const events: AgentEventEnvelope[] = []
+  const assets: Pick<AssetLookup, 'details' | 'thumbnails'> = {
+    details: async () => ({ ok: false, error: 'offline' }),
+    thumbnails: async () => new Map(),
+  }
+
+  const state = createCoreState({
+    hooks: {
+      onToolCall() {},
+      onToolResult() {},
+      onShapeEvent() {},
+      onReviewOutcome: (_, toolUseId, outcome) => outcomes.push(`${toolUseId} ${outcome}`),
+    },
+  })
+  state.onEvent((news) => events.push(news))
+  state.studio = await scriptedStudio((tool, input) => {
+    studio.calls.push(tool)
+    if (!studio.answers) throw new Error('closed')
+    switch (tool) {
+      case 'get_studio_state':
+        return `Current Studio Mode: ${studio.mode}\nAvailable DataModels: ${studio.mode === 'Edit' ? 'Edit' : 'Edit, Server'}`
+      case 'list_roblox_studios':
+        return JSON.stringify({ studios: [{ id: studio.active, active: true }] })
+      case 'start_stop_play':
+        studio.mode = input.is_start ? 'Play' : 'Edit'
+        return 'ok'
+      case 'script_read':
+        return studio.scripts.get(String(input.target_file)) ?? { error: 'Script not found' }
+      default:
+        return 'ok'
+    }
+  })
+
+  const cards = createCards({ state })
+  const play = createPlayOwnership({ state, refreshSnapshot: async () => {} })
+  const planMode = createPlanMode({ state, cards })
+  const choices = createChoices({
+    cards,
+    assets: { details: (id) => assets.details(id), thumbnails: (ids) => assets.thumbnails(ids) },
+  })
+  const gate = createReviewGate({
+    state,
+    cards,
+    play,
+    planMode,
+    permissions: {
+      isAllowed: async (_, kind) => granted.has(kind),
+      grant: async (_, kind) => granted.add(kind),
+    },
+    validate: async (source) => ({
+      ran: true,
+      advisories: [],
+      syntaxErrors: source.includes('(((') ? [{ line: 1, col: 2, category: 'SyntaxError', message: 'unclosed' }] : [],
+    }),
+  })
+  const permit = createPermissionCallback({ choices, gate, planMode })
+  const attached: string[] = []
+  let lastId = 0
+
+  function startRun(chatId?: string, more: Partial<ActiveRun> = {}): ActiveRun {
+    const id = `run-${chatId ?? 'draft'}-${state.runs.size}` as ActiveRun['id']
+    const run: ActiveRun = {
+      id,
+      chatId,
+      chatKey: (chatId ?? `draft:${id}`) as ActiveRun['chatKey'],
+      planKey: planKeyOf(chatId),
+      mode: 'agent',
+      windowId: 'w1' as StudioWindowId,
+      allowAll: false,
+      withoutStudio: false,
+      abort: new AbortController(),
+      ...more,
+    }
+    state.runs.set(id, run)
+    return run
+  }
+
+  const shown = (toolUseId: string): ReviewRecord | undefined =>
+    events
+      .map(({ event }) => event)
+      .filter((event) => event.type === 'review-requested')
+      .find((event) => event.toolUseID === toolUseId)?.review
+
+  return {
+    state,
+    studio,
+    granted,
+    outcomes,
+    events,
+    assets,
+    cards,
+    play,
+    planMode,
+    choices,
+    gate,
+    attached,
+    startRun,
+
+    /** A call as the runtime asks about it; `id` is what the page answers with. */
+    call(run: ActiveRun, name: string, input: Record<string, unknown> = {}, agentID?: string) {
+      lastId += 1
+      const id = `call-${lastId}`
+      const decision = permit({
+        run,
+        tools: new Set(toolsForMode(run.mode, { blender: true })),
+        attachPlanTools: async () => {
+          attached.push(run.id)
+        },
+      })(name, input, { toolUseID: id, signal: run.abort.signal, requestId: id, agentID }) as Promise<PermissionResult>
+      return {
+        id,
+        decision,
+        /** What happens first: the call runs, is refused, or its card waits. */
+        async outcome(): Promise<'runs' | 'refused' | 'waits'> {
+          let decided: PermissionResult | undefined
+          decision.then((result) => {
+            decided = result
+          })
+          while (!decided && !shown(id)) await new Promise((next) => setImmediate(next))
+          if (!decided) return 'waits'
+          return decided.behavior === 'allow' ? 'runs' : 'refused'
+        },
+        card: () => shown(id),
+      }
+    },
+  }
+}

@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
+import { userControl } from './control-fixture.ts'
+import type { ActiveRun } from './core-state.ts'
+
+let control: Awaited<ReturnType<typeof userControl>>
+let run: ActiveRun
+let other: ActiveRun
+
+beforeEach(async () => {
+  control = await userControl()
+  run = control.startRun('chat')
+  other = control.startRun('other')
+})
+
+const START = { is_start: true }
+const isBlocked = (who = other) => control.play.conflicts(who, names.editScript)
+const settled = () => new Promise((next) => setTimeout(next, 5))
+
+function startPlay() {
+  control.play.claim(run, names.startStopPlay, START)
+  control.studio.mode = 'Play'
+}
+
+function end(ended: ActiveRun) {
+  control.state.runs.delete(ended.id)
+  control.play.runEnded(ended)
+}
+
+/** A Play tool of the run that works until told to stop. */
+function playTool(of = run) {
+  let finish = () => {}
+  const work = new Promise<string>((done) => {
+    finish = () => done('played')
+  })
+  const answer = control.play.wrapHandler(
+    of,
+    'playtest',
+    () => work,
+    (message) => message,
+  )()
+  return { finish, answer }
+}
+
+test.each([
+  [names.startStopPlay, START, true],
+  [names.startStopPlay, { is_start: false }, false],
+  [names.playtest, {}, true],
+  [names.visualCheck, {}, true],
+  [names.playInput, {}, false],
+])('%s with %j takes Play: %s', (name, input, takes) => {
+  control.play.claim(run, name, input)
+  expect(isBlocked()).toBe(takes)
+  expect(isBlocked(run)).toBe(false)
+  expect(control.play.conflicts(other, names.scriptRead)).toBe(false)
+})
+
+test('a run that stopped Play itself gives it back once its Play tools are done', async () => {
+  startPlay()
+  const { finish, answer } = playTool()
+  control.play.released(run)
+  expect(isBlocked()).toBe(true)
+  finish()
+  expect(await answer).toBe('played')
+  control.play.released(other)
+  expect(isBlocked()).toBe(true)
+  control.play.released(run)
+  expect(isBlocked()).toBe(false)
+})
+
+test('Play ends with its run, but never under a tool that still uses it', async () => {
+  startPlay()
+  const { finish } = playTool()
+  end(run)
+  await settled()
+  expect(control.studio.mode).toBe('Play')
+  expect(isBlocked()).toBe(true)
+  finish()
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  expect(control.studio.mode).toBe('Edit')
+})
+
+test('while nobody knows that Play ended, no other run changes the place', async () => {
+  startPlay()
+  control.studio.answers = false
+  end(run)
+  await settled()
+  expect(isBlocked()).toBe(true)
+  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not confirm Edit/) })
+  expect(isBlocked()).toBe(true)
+  control.studio.answers = true
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(control.studio.mode).toBe('Edit')
+  expect(isBlocked()).toBe(false)
+})
+
+test('leaving Play stops its run and holds everybody off meanwhile', async () => {
+  startPlay()
+  const leaving = control.play.exit()
+  expect(control.play.exit()).toBe(leaving)
+  expect([isBlocked(run), isBlocked()]).toEqual([true, true])
+  expect(await playTool(other).answer).toBe('This run has stopped. Play was not started.')
+  expect(await leaving).toEqual({ ok: true })
+  expect(run.abort.signal.reason).toBe('user')
+  expect(other.abort.signal.aborted).toBe(false)
+  expect(await playTool(run).answer).toBe('This run has stopped. Play was not started.')
+  expect(isBlocked()).toBe(false)
+})
+
+test('a session of another agent is ended its own way', async () => {
+  const session = { id: 'external-1', end: async () => control.play.released(session) }
+  control.play.claim(session, names.startStopPlay, START)
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(isBlocked()).toBe(false)
+})
+
+test('without a Studio there is no Play to leave', async () => {
+  control.state.studio = undefined
+  expect(await control.play.exit()).toEqual({ ok: false, error: 'Studio is not connected.' })
+})
