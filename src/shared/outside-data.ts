@@ -2,6 +2,9 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Name and value of every field; none when the value is no record. */
+export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(value) ? Object.entries(value) : [])
+
 /** The trimmed text; empty when the value is no text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 

@@ -1,5 +1,6 @@
 import { copyFile, readFile, rename } from 'node:fs/promises'
 import { isRecord } from '../../shared/outside-data.ts'
+import { createQueue } from '../../shared/queue.ts'
 import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
 
@@ -29,9 +30,9 @@ export interface JsonStoreOptions<State> {
  */
 export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   const { path, joinMs, log, now = Date.now } = options
+  const inTurn = createQueue()
   let state = options.empty
   let loading: Promise<void> | undefined
-  let changes: Promise<unknown> = Promise.resolve()
   let saving: Promise<void> | undefined
   let isUnsaved = false
   let holdsUnreadParts = false
@@ -106,14 +107,12 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   return {
     load,
     /** Runs one change at a time, in the order asked for. A step that changes nothing does not call `save`. */
-    change<Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> {
-      const result = changes.then(async () => step(await load(), save))
-      changes = result.catch(() => {})
-      return result
-    },
+    change: <Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> =>
+      inTurn(async () => step(await load(), save)),
+
     /** Answers once every change asked for so far is on the disk; a write that fails is tried once more. */
     async flush(): Promise<void> {
-      await changes
+      await inTurn(() => {})
       hurry.abort()
       await saving
       if (isUnsaved) await saveSoon()
