@@ -1,4 +1,3 @@
-import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { launchInMemory } from './launch-in-memory.ts'
@@ -101,13 +100,4 @@ test('development loads the page from its server, where it may navigate', async 
   expect(window.loads).toEqual(['http://localhost:5173/'])
   expect(window.page.navigate('http://localhost:5173/other')).toBe(true)
   expect(window.page.navigate('http://localhost:5174/')).toBe(false)
-})
-
-test('without a usable data folder there is a word about it, and a window', async () => {
-  const { desktop } = await launchInMemory({}, (userData) => {
-    rmSync(userData, { recursive: true })
-    writeFileSync(userData, 'no folder')
-  })
-  expect(desktop.window().loads).toHaveLength(1)
-  expect(vi.mocked(console.error).mock.calls.flat().join()).toContain('[start]')
 })

@@ -1,4 +1,3 @@
-import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
 import { createChannels, safeSend } from '../channels.ts'
@@ -38,7 +37,11 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
 
   let isHeadless = isHeadlessLaunch(app.commandLine)
   if (isHeadless) app.dock?.hide()
-  prepareDataFolder(shell)
+  try {
+    migrateLegacyUserData({ appData: app.folder('appData'), userData: app.folder('userData') })
+  } catch (error) {
+    console.error('[migrate] legacy userData migration failed', error)
+  }
 
   await app.whenReady()
   installErrorHandlers(app, failures)
@@ -123,19 +126,4 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
   deepLinks.deliverArgvDeepLink(app.commandLine)
   if (isHeadless) idleExit.update(0)
   else mainWindow.open()
-}
-
-function prepareDataFolder({ app }: Shell): void {
-  const userData = app.folder('userData')
-  try {
-    migrateLegacyUserData({ appData: app.folder('appData'), userData })
-  } catch (error) {
-    console.error('[migrate] legacy userData migration failed', error)
-  }
-  try {
-    mkdirSync(userData, { recursive: true })
-    accessSync(userData, constants.W_OK)
-  } catch (error) {
-    console.error(`[start] ${userData} cannot be written: chats and settings will not be kept.`, error)
-  }
 }
