@@ -10,9 +10,9 @@ const checks = [
 
 const codes = await Promise.all(
   checks.map(
-    ([program, ...args]) =>
+    (command) =>
       new Promise((done) => {
-        spawn(program, args, { stdio: 'inherit', shell: process.platform === 'win32' }).on('close', done)
+        spawn(command.join(' '), { stdio: 'inherit', shell: true }).on('close', done)
       }),
   ),
 )

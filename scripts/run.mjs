@@ -1,0 +1,38 @@
+// Runs a script of this folder, after bringing the packages if they are missing or old. Needs Node alone.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const root = join(import.meta.dirname, '..')
+const [name, ...args] = process.argv.slice(2)
+
+function hasAllPackages() {
+  try {
+    const packagesOf = (path) => JSON.parse(readFileSync(join(root, path), 'utf8')).packages
+    const present = packagesOf('node_modules/.package-lock.json')
+    return Object.entries(packagesOf('package-lock.json')).every(([path, { version, optional }]) => {
+      const found = present[path]?.version
+      return path === '' || found === version || (optional && !found)
+    })
+  } catch {
+    return false
+  }
+}
+
+function run(program, args) {
+  const { status, error } = spawnSync(program, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32' && program === 'npm',
+  })
+  if (error) console.error(error.message)
+  return status ?? 1
+}
+
+if (!hasAllPackages()) {
+  console.log('Installing the packages …')
+  const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
+  const status = run('npm', [how, '--no-audit', '--no-fund', '--loglevel=error'])
+  if (status !== 0) process.exit(status)
+}
+process.exit(run(process.execPath, ['--import', 'tsx', join('scripts', `${name}.ts`), ...args]))

@@ -1,0 +1,59 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { query } from '@anthropic-ai/claude-agent-sdk'
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { expect, test } from 'vitest'
+import { z } from 'zod'
+import { buildAgentEnv } from '../../src/main/agent/provider-env.ts'
+import { findRuntimeProgram } from '../../src/main/agent/runtime-program.ts'
+import { startModel } from './model.ts'
+
+const place = new Map([['ServerScriptService.Door', 'print("The door opens")']])
+
+function placeTools() {
+  const server = new McpServer({ name: 'orvane', version: '1' })
+  server.registerTool('script_read', { inputSchema: { path: z.string() } }, ({ path }) => ({
+    content: [{ type: 'text', text: place.get(path) ?? 'There is no such script.' }],
+  }))
+  return server
+}
+
+test('the agent runtime reads the place through a tool and answers', { timeout: 30_000 }, async () => {
+  const model = await startModel()
+  model.script([
+    {
+      thinking: 'Look first.',
+      text: 'I read the script.',
+      calls: [{ name: 'mcp__orvane__script_read', input: { path: 'ServerScriptService.Door' } }],
+    },
+    { text: 'It opens the door.' },
+  ])
+  const home = mkdtempSync(join(tmpdir(), 'orvane-turn-'))
+  const turn = query({
+    prompt: 'What does the door do?',
+    options: {
+      model: 'stand-in',
+      cwd: home,
+      settingSources: [],
+      tools: [],
+      allowedTools: ['mcp__orvane__script_read'],
+      mcpServers: { orvane: { type: 'sdk', name: 'orvane', instance: placeTools() } },
+      pathToClaudeCodeExecutable: findRuntimeProgram({}),
+      env: buildAgentEnv({
+        provider: { baseUrl: model.url, authToken: 'stand-in' },
+        model: 'stand-in',
+        limits: {},
+        configFolder: join(home, 'sessions'),
+        inherited: { PATH: process.env.PATH, HOME: home },
+      }),
+    },
+  })
+  const results = []
+  for await (const message of turn) if (message.type === 'result') results.push(message)
+
+  expect(results).toMatchObject([{ subtype: 'success', result: 'It opens the door.', num_turns: 2 }])
+  expect(model.requests).toHaveLength(2)
+  expect(JSON.stringify(model.requests[1]?.messages)).toContain('The door opens')
+  model.stop()
+})
