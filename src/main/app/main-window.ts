@@ -47,7 +47,7 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
       return
     }
     const entry = resolveRendererEntryDetailed({
-      bundledEntry: join(app.appPath, 'dist', 'renderer', 'index.html'),
+      bundledEntry: join(app.appPath, 'dist', 'page', 'index.html'),
       userDataDir: app.folder('userData'),
       appVersion: app.version,
       isPackaged: app.isPackaged,

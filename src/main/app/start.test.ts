@@ -14,7 +14,7 @@ const HEADLESS = ['orvane', '--orvane-mcp-headless']
 
 test('a launch opens the window with its page, which reaches the main process', async () => {
   const { desktop, app, page } = await launchInMemory()
-  expect(desktop.window().loads).toEqual([join(app.appPath, 'dist/renderer/index.html')])
+  expect(desktop.window().loads).toEqual([join(app.appPath, 'dist/page/index.html')])
   expect(page.tesselyn.version).toBe('1.2.3')
   expect(await page.stackBridge.getInfo()).toMatchObject({ mode: 'local' })
 })
