@@ -4,7 +4,7 @@ import { safeSend } from '../channels.ts'
 
 const DEDUP_MS = 8000
 
-export function bringWindowToFront({ app }: Shell, window: ShellWindow): void {
+function bringWindowToFront({ app }: Shell, window: ShellWindow): void {
   if (window.isDestroyed()) return
   if (window.isMinimized()) window.restore()
   if (!window.isVisible()) window.show()

@@ -1,5 +1,5 @@
 /** With this argument an outside agent's launcher starts the application in the background, without a window. */
-export const HEADLESS_ARG = '--orvane-mcp-headless'
+const HEADLESS_ARG = '--orvane-mcp-headless'
 
 export const isHeadlessLaunch = (commandLine: readonly string[]): boolean => commandLine.includes(HEADLESS_ARG)
 

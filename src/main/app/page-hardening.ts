@@ -34,7 +34,7 @@ export function externalUrlForWindowOpen(url: unknown): string | undefined {
   return protocol === 'https:' && !username && !password ? href : undefined
 }
 
-export const isAllowedNavigation = (url: string, pageServer?: string): boolean =>
+const isAllowedNavigation = (url: string, pageServer?: string): boolean =>
   pageServer !== undefined && URL.canParse(url) && new URL(url).origin === new URL(pageServer).origin
 
 export const isAllowedPermission = (permission: string): boolean => ALLOWED_PERMISSIONS.includes(permission)

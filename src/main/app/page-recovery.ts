@@ -6,7 +6,7 @@ const RELOAD_DELAY_MS = 500
 const PROMPT_AFTER_MS = 15_000
 
 /** Grants at most `max` requests within any `windowMs`. */
-export function createWindowLimiter(max: number, windowMs: number) {
+function createWindowLimiter(max: number, windowMs: number) {
   let granted: number[] = []
   return {
     tryAcquire(now: number): boolean {
@@ -18,7 +18,7 @@ export function createWindowLimiter(max: number, windowMs: number) {
   }
 }
 
-export const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exit'
+const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exit'
 
 export interface PageRecoveryOptions {
   shell: Shell

@@ -11,7 +11,7 @@ export interface TeardownStep {
 }
 
 /** Takes the steps one after another, whatever becomes of the one before. */
-export async function tearDown(steps: readonly TeardownStep[]): Promise<void> {
+async function tearDown(steps: readonly TeardownStep[]): Promise<void> {
   for (const { name, run, limitMs } of steps) {
     try {
       const step = Promise.resolve(run())

@@ -10,7 +10,7 @@ const FRAME_MS = 16
 /** The last frame must have been drawn before the window's limits change. */
 const SETTLED_MS = RESIZE_MS + 2 * FRAME_MS
 
-export function animateBounds(window: ShellWindow, target: Bounds, durationMs: number): void {
+function animateBounds(window: ShellWindow, target: Bounds, durationMs: number): void {
   const start = window.bounds()
   const startedAt = Date.now()
   const drawFrame = () => {

@@ -8,7 +8,7 @@ import {
   writeRefusedBundle,
 } from './page-bundles.ts'
 
-export const MAX_RENDERER_BOOT_ATTEMPTS = 3
+const MAX_RENDERER_BOOT_ATTEMPTS = 3
 
 /** Loads of one installed page in a row that no report of a good start followed. */
 export interface BootState {
@@ -40,7 +40,7 @@ export function readBootState(layout: RendererLayout): BootState {
 const writeBootState = (layout: RendererLayout, state: BootState): void =>
   writeNote(layout.boot, state, '[updates] could not persist renderer boot state:')
 
-export function decideBoot(state: BootState, overrideVersion: string | null): BootDecision {
+function decideBoot(state: BootState, overrideVersion: string | null): BootDecision {
   if (overrideVersion === null) return { load: 'bundled', nextState: NO_ATTEMPTS, revertedFrom: null }
   const attempts = (state.bundleVersion === overrideVersion ? state.attempts : 0) + 1
   return attempts < MAX_RENDERER_BOOT_ATTEMPTS

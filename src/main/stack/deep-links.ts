@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import type { ShellApp, Unsubscribe } from '../../platform/shell.ts'
 
 /** Links of the application's own scheme, through which the browser hands sign-in and account results back. */
-export const DEEP_LINK_SCHEME = 'tesselyn'
+const DEEP_LINK_SCHEME = 'tesselyn'
 
 const MAX_URL_LENGTH = 2048
 const MAX_PARAM_LENGTH = 256

@@ -41,10 +41,10 @@ export function rendererLayout(userDataDir: string): RendererLayout {
 }
 
 /** Names from a record or a listing become part of a path only when they cannot lead out of it. */
-export const isSafeVersionSegment = (name: unknown): name is string =>
+const isSafeVersionSegment = (name: unknown): name is string =>
   typeof name === 'string' && /^[A-Za-z0-9][\w.+-]{0,63}$/.test(name)
 
-export const isSafeEntry = (entry: unknown): entry is string =>
+const isSafeEntry = (entry: unknown): entry is string =>
   typeof entry === 'string' &&
   entry.length <= 255 &&
   !/[\\\0]|^[A-Za-z]:/.test(entry) &&

@@ -1,4 +1,4 @@
-export interface Semver {
+interface Semver {
   major: number
   minor: number
   patch: number
@@ -7,7 +7,7 @@ export interface Semver {
 
 const VERSION = /^(\d+)(?:\.(\d+))?(?:\.(\d+))?(?:-([0-9A-Za-z-]+(?:\.[0-9A-Za-z-]+)*))?(?:\+.+)?$/s
 
-export function parseSemver(text: unknown): Semver | null {
+function parseSemver(text: unknown): Semver | null {
   const match = typeof text === 'string' ? VERSION.exec(text.trim()) : null
   if (!match) return null
   const [major = 0, minor = 0, patch = 0] = match.slice(1, 4).map((digits) => Number(digits ?? 0))
@@ -27,7 +27,7 @@ function compareIdentifier(a: string, b: string): Order {
   return order(a, b)
 }
 
-export function comparePrerelease(a: readonly string[], b: readonly string[]): Order {
+function comparePrerelease(a: readonly string[], b: readonly string[]): Order {
   if (a.length === 0 || b.length === 0) return order(b.length, a.length)
   for (const [index, identifier] of a.entries()) {
     const other = b[index]
