@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { join } from 'node:path'
 import {
   type AppendMessageRequest,
   type ChatMessage,
@@ -12,7 +11,7 @@ import {
 import { isRecord } from '../../shared/outside-data.ts'
 import type { PlanStepStatus } from '../../shared/plans.ts'
 import { cutHead } from '../../shared/text.ts'
-import { createJsonStore } from '../stores/json-store.ts'
+import { createListStore } from '../stores/list-store.ts'
 import { hasVisibleMessages } from './chat-summaries.ts'
 import { provisionalChatTitle } from './chat-titles.ts'
 
@@ -29,56 +28,31 @@ interface ChatStoreOptions {
 
 /** Every chat of the user with all its messages. A record that was handed out never changes. */
 export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions) {
-  const store = createJsonStore<readonly ChatRecord[]>({
-    path: join(dataFolder, 'chat-history.json'),
-    empty: [],
-    read(file, leftOut) {
-      if (!Array.isArray(file.chats)) throw new Error('The file has no list of chats.')
-      const chats = file.chats.map(readChat).filter((chat) => chat !== undefined)
-      if (chats.length < file.chats.length) leftOut()
-      return chats.filter(hasVisibleMessages).map((chat) => markInterrupted(chat, now()))
-    },
-    write: historyFile,
+  const store = createListStore<ChatRecord>({
+    dataFolder,
+    fileName: 'chat-history.json',
+    field: 'chats',
+    readItem: readChat,
+    onLoad: (chats) => chats.filter(hasVisibleMessages).map((chat) => markInterrupted(chat, now())),
     joinMs: 400,
     log: {
       unread: '[chatStore] failed to read store, starting empty:',
       unwritten: '[chatStore] failed to write store:',
     },
-    now,
   })
 
-  /** Puts one chat's new record in the place of the old. The same record back, or none, changes nothing. */
-  const changeChat = (chatId: string, edit: (chat: ChatRecord) => ChatRecord | undefined) =>
-    store.change((chats, save) => {
-      const chat = chats.find(({ id }) => id === chatId)
-      const next = chat && edit(chat)
-      if (next && next !== chat) save(chats.map((other) => (other === chat ? next : other)))
-      return next
-    })
-
   const changeMessage = (chatId: string, messageId: string, edit: (message: ChatMessage) => ChatMessage) =>
-    changeChat(chatId, (chat) => {
+    store.changeOne(chatId, (chat) => {
       const messages = chat.messages.map((message) => (message.id === messageId ? edit(message) : message))
       return messages.every((message, at) => message === chat.messages[at]) ? chat : { ...chat, messages }
-    })
-
-  /** Edits every chat; answers how many changed. */
-  const changeChats = (edit: (chat: ChatRecord) => ChatRecord) =>
-    store.change((chats, save) => {
-      const next = chats.map(edit)
-      const count = next.filter((chat, at) => chat !== chats[at]).length
-      if (count > 0) save(next)
-      return count
     })
 
   return {
     list: store.load,
     flush: store.flush,
-    changeChats,
-
-    async get(chatId: string): Promise<ChatRecord | undefined> {
-      return (await store.load()).find(({ id }) => id === chatId)
-    },
+    get: store.get,
+    delete: store.delete,
+    changeAll: store.changeAll,
 
     create: (given: { projectId?: string; projectName?: string; placeKey?: string; placeName?: string }) =>
       store.change((chats, save) => {
@@ -120,7 +94,7 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
       }),
 
     setAgentSessionId: (chatId: string, sessionId: string | null) =>
-      changeChat(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined })),
+      store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined })),
 
     setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
       changeMessage(chatId, messageId, (message) => ({ ...message, chainUuid })),
@@ -142,26 +116,26 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
 
     /** Drops a message and all after it. The agent's session goes too, for it still remembers them. */
     truncateFrom: (chatId: string, messageId: string) =>
-      changeChat(chatId, (chat) => {
+      store.changeOne(chatId, (chat) => {
         const at = chat.messages.findIndex(({ id }) => id === messageId)
         if (at < 0) return chat
         return { ...chat, messages: chat.messages.slice(0, at), agentSessionId: undefined, updatedAt: now() }
       }),
 
-    rename: (chatId: string, title: string) => changeChat(chatId, (chat) => withTitle(chat, title)),
+    rename: (chatId: string, title: string) => store.changeOne(chatId, (chat) => withTitle(chat, title)),
 
     /** Renames the chat if it still has the given title, and answers nothing if not. */
     renameFrom: (chatId: string, oldTitle: string, title: string) =>
-      changeChat(chatId, (chat) => (chat.title === oldTitle ? withTitle(chat, title) : undefined)),
+      store.changeOne(chatId, (chat) => (chat.title === oldTitle ? withTitle(chat, title) : undefined)),
 
     setUnread: (chatId: string, unread: boolean) =>
-      changeChat(chatId, (chat) =>
+      store.changeOne(chatId, (chat) =>
         (chat.unread ?? false) === unread ? chat : { ...chat, unread: unread || undefined },
       ),
 
     async move(chatId: string, projectId: string, projectName: string): Promise<boolean> {
       if (!projectId) return false
-      const moved = await changeChat(chatId, (chat) => ({
+      const moved = await store.changeOne(chatId, (chat) => ({
         ...chat,
         projectId,
         projectName: projectId === UNCONNECTED_ID ? UNCONNECTED_NAME : projectName.trim() || chat.projectName,
@@ -169,18 +143,10 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
       return moved !== undefined
     },
 
-    delete: (chatId: string) =>
-      store.change((chats, save) => {
-        const left = chats.filter(({ id }) => id !== chatId)
-        if (left.length === chats.length) return false
-        save(left)
-        return true
-      }),
-
     async renameProject(projectId: string, projectName: string): Promise<number> {
       const name = projectName.trim()
       if (!name || !projectId || projectId === UNCONNECTED_ID) return 0
-      return changeChats((chat) =>
+      return store.changeAll((chat) =>
         chat.projectId === projectId && chat.projectName !== name ? { ...chat, projectName: name } : chat,
       )
     },
@@ -191,7 +157,7 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
       if (!target || !name) return 0
       const sources = new Set(fromProjectIds.map((id) => id.trim()))
       for (const id of ['', UNCONNECTED_ID, target]) sources.delete(id)
-      return changeChats((chat) =>
+      return store.changeAll((chat) =>
         sources.has(chat.projectId)
           ? { ...chat, projectId: target, projectName: target === UNCONNECTED_ID ? UNCONNECTED_NAME : name }
           : chat,
@@ -228,11 +194,4 @@ function withTitle(chat: ChatRecord, title: string): ChatRecord {
 function markInterrupted(chat: ChatRecord, createdAt: number): ChatRecord {
   if (!IN_FLIGHT_ROLES.has(chat.messages.at(-1)?.role ?? '')) return chat
   return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: 'Stopped', createdAt }] }
-}
-
-/** Chat by chat, for the text of a long history at once would hold the main process up for a second. */
-function* historyFile(chats: readonly ChatRecord[]) {
-  yield '{"version":1,"chats":['
-  for (const [at, chat] of chats.entries()) yield (at > 0 ? ',' : '') + JSON.stringify(chat)
-  yield ']}'
 }

@@ -1,0 +1,82 @@
+import { type ChatGroup, type ResolvePlaceRequest, UNCONNECTED_ID, UNCONNECTED_NAME } from '../../shared/chats.ts'
+import { createQueue } from '../../shared/queue.ts'
+import type { ChatStore } from './chat-store.ts'
+import { groupsWithProjects } from './chat-summaries.ts'
+import { intoPlannedProject, planLegacyMigration, withLivingProject } from './legacy-buckets.ts'
+import type { ProjectStore } from './project-store.ts'
+
+/** A project as the agent's memory sees it. */
+export interface MemoryProjectRef {
+  id: string
+  placeKeys: string[]
+}
+
+/**
+ * What concerns chats and projects at once. Each step waits for the one before: a listing between a project's removal
+ * and the move of its chats would take them for chats of an old version and bring the project back.
+ */
+export function createFiling({ chats, projects }: { chats: ChatStore; projects: ProjectStore }) {
+  const inTurn = createQueue()
+
+  /** Gives every chat a living project, and the user at least one. */
+  async function settle() {
+    const planned = planLegacyMigration(await chats.list(), await projects.list(), Date.now())
+    if (planned.size > 0) {
+      await projects.addMany([...planned.values()])
+      await chats.changeAll((chat) => intoPlannedProject(chat, planned))
+    }
+    await projects.ensureDefault()
+    const settled = await projects.list()
+    await chats.changeAll((chat) => withLivingProject(chat, settled))
+    return settled
+  }
+
+  return {
+    listProjects: () => inTurn(settle),
+
+    groups: (currentProjectId?: string): Promise<ChatGroup[]> =>
+      inTurn(async () => {
+        const settled = await settle()
+        return groupsWithProjects(await chats.list(), settled, currentProjectId)
+      }),
+
+    resolvePlace: (request: ResolvePlaceRequest) =>
+      inTurn(async () => {
+        await settle()
+        return projects.resolvePlace(request)
+      }),
+
+    renameProject: (projectId: string, name: string) =>
+      inTurn(async () => {
+        const project = await projects.rename(projectId, name)
+        if (project) await chats.renameProject(project.id, project.name)
+        return project
+      }),
+
+    deleteProject: (projectId: string) =>
+      inTurn(async () => {
+        const existed = await projects.delete(projectId)
+        if (existed) await chats.rekeyProject([projectId], UNCONNECTED_ID, UNCONNECTED_NAME)
+        return existed
+      }),
+
+    mergeProject: (fromProjectId: string, toProjectId: string) =>
+      inTurn(async () => {
+        const target = await projects.merge(fromProjectId, toProjectId)
+        if (target) await chats.rekeyProject([fromProjectId], target.id, target.name)
+        return target
+      }),
+
+    /** The project of a chat; nothing for a chat in none. */
+    async chatProjectId(chatId: string): Promise<string | undefined> {
+      const projectId = (await chats.get(chatId))?.projectId
+      return projectId && projectId !== UNCONNECTED_ID ? projectId : undefined
+    },
+
+    /** The project that has this id or owns this place. */
+    async projectForMemory(key: string): Promise<MemoryProjectRef | undefined> {
+      const project = (await projects.get(key)) ?? (await projects.findByPlace(key))
+      return project && { id: project.id, placeKeys: project.places.map((place) => place.key) }
+    },
+  }
+}

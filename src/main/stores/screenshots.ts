@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isRecord } from '../../shared/outside-data.ts'
+
+/** Nothing else reaches the file system, so that an id from the page never names a file elsewhere. */
+const ID_RE = /^[0-9a-f-]{36}$/i
+const EXTENSIONS = ['png', 'jpg', 'webp', 'gif']
+
+/** The pictures of all chats, each a file beside a record of its type. Messages hold only their ids. */
+export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
+  const folder = join(dataFolder, 'ui-screenshots')
+
+  async function read(id: string): Promise<{ mimeType: string; base64: string } | null> {
+    if (!ID_RE.test(id)) return null
+    try {
+      const { mimeType, ext } = readNote(await readFile(join(folder, `${id}.json`), 'utf8'))
+      if (!EXTENSIONS.includes(ext)) return null
+      return { mimeType, base64: await readFile(join(folder, `${id}.${ext}`), 'base64') }
+    } catch {
+      // The page shows a picture that is gone as such.
+      return null
+    }
+  }
+
+  return {
+    read,
+
+    /** Fails when the picture cannot be written. */
+    async save(base64: string, mimeType: string): Promise<{ id: string; absPath: string }> {
+      const id = randomUUID()
+      const ext = extensionOf(mimeType)
+      const absPath = join(folder, `${id}.${ext}`)
+      await mkdir(folder, { recursive: true })
+      await writeFile(absPath, base64, 'base64')
+      await writeFile(join(folder, `${id}.json`), JSON.stringify({ mimeType, ext }))
+      return { id, absPath }
+    },
+
+    async dataUrl(id: string): Promise<string | null> {
+      const image = await read(id)
+      return image && `data:${image.mimeType};base64,${image.base64}`
+    },
+  }
+}
+
+export type ScreenshotStore = ReturnType<typeof createScreenshotStore>
+
+function extensionOf(mimeType: string): string {
+  if (/jpe?g/.test(mimeType)) return 'jpg'
+  return ['webp', 'gif'].find((type) => mimeType.includes(type)) ?? 'png'
+}
+
+function readNote(text: string): { mimeType: string; ext: string } {
+  const plain = { mimeType: 'image/png', ext: 'png' }
+  try {
+    const note: unknown = JSON.parse(text)
+    if (!isRecord(note)) return plain
+    const { mimeType, ext } = note
+    return {
+      mimeType: typeof mimeType === 'string' ? mimeType : plain.mimeType,
+      ext: typeof ext === 'string' ? ext : plain.ext,
+    }
+  } catch {
+    return plain
+  }
+}
