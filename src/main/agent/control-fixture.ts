@@ -49,11 +49,21 @@ export async function userControl() {
         return `Current Studio Mode: ${studio.mode}\nAvailable DataModels: ${studio.mode === 'Edit' ? 'Edit' : 'Edit, Server'}`
       case 'list_roblox_studios':
         return JSON.stringify({ studios: [{ id: studio.active, active: true }] })
+      case 'set_active_studio':
+        studio.active = String(input.studio_id)
+        return 'ok'
       case 'start_stop_play':
         studio.mode = input.is_start ? 'Play' : 'Edit'
         return 'ok'
       case 'script_read':
         return studio.scripts.get(String(input.target_file)) ?? { error: 'Script not found' }
+      case 'multi_edit': {
+        const path = String(input.file_path)
+        const pairs = input.edits as { old_string: string; new_string: string }[]
+        const write = (source: string, pair: (typeof pairs)[number]) => source.replace(pair.old_string, pair.new_string)
+        studio.scripts.set(path, pairs.reduce(write, studio.scripts.get(path) ?? ''))
+        return 'ok'
+      }
       default:
         return 'ok'
     }

@@ -1,4 +1,5 @@
 import type { Outcome } from '../../shared/outcome.ts'
+import type { StudioClient, StudioLink } from '../studio/client.ts'
 import type { CoreState } from './core-state.ts'
 import { isProjectKey } from './place-names.ts'
 
@@ -16,3 +17,7 @@ export async function checkPlaceUnchanged(
       'The active Roblox Studio place changed since this was proposed. Refusing to apply it to a different place. Switch back to the original place (or start a new run against the current one).',
   }
 }
+
+/** Reaches the window for which something was meant, however many places are open. */
+export const linkToWindow = (studio: StudioClient, windowId: string | null | undefined): StudioLink =>
+  windowId && !isProjectKey(windowId) ? studio.forWindow(windowId) : studio

@@ -3,12 +3,13 @@ import type { Outcome } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { PermissionKind, ReviewRecord, ScriptEdit } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import type { StudioClient } from '../studio/client.ts'
+import type { StudioLink } from '../studio/client.ts'
 import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from '../studio/luau-validation.ts'
 import { proposeScriptEdit, type ScriptEditRequest } from '../studio/script-edits.ts'
 import { actionDetail, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-state.ts'
+import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { PlayOwnership } from './play-ownership.ts'
 
@@ -36,10 +37,7 @@ export interface ReviewGateOptions {
 export function createReviewGate(options: ReviewGateOptions) {
   const { state, cards, permissions, play, planMode, validate = validateLuauSource } = options
 
-  async function editRecord(
-    studio: StudioClient,
-    input: ToolCall['input'],
-  ): Promise<Outcome<{ review: ReviewRecord }>> {
+  async function editRecord(studio: StudioLink, input: ToolCall['input']): Promise<Outcome<{ review: ReviewRecord }>> {
     const proposed = await proposeScriptEdit(studio, readScriptEdit(input))
     if (!proposed.ok) return proposed
     const { targetFile, edits, create, oldSource, newSource, diff } = proposed.proposal
@@ -64,7 +62,7 @@ export function createReviewGate(options: ReviewGateOptions) {
   }
 
   async function recordOf(
-    studio: StudioClient,
+    studio: StudioLink,
     { name, input }: ToolCall,
     permission: PermissionKind,
   ): Promise<Outcome<{ review: ReviewRecord }>> {
@@ -95,7 +93,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
 
     // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
-    const record = await recordOf(studio, call, permission)
+    const record = await recordOf(linkToWindow(studio, run.windowId), call, permission)
     if (!record.ok) return deny(record.error)
     const covered = await isCovered(call, permission)
 

@@ -1,0 +1,53 @@
+import { raceWithTimeout } from '../../shared/timing.ts'
+import type { StudioLink } from '../studio/client.ts'
+import type { CoreState } from './core-state.ts'
+import { linkToWindow } from './place-check.ts'
+
+/** Reading the layout of a place takes several calls, so one serves every run of a minute. */
+const KEEP_MS = 60_000
+/** A run rather starts with an older layout than late. */
+const WAIT_MS = 3_000
+
+export interface ProjectContextOptions<Manifest> {
+  state: CoreState
+  collect(studio: StudioLink): Promise<Manifest>
+  now?: () => number
+}
+
+/** What the open place looks like, so that a run need not begin by finding out. */
+export function createProjectContext<Manifest>({ state, collect, now = Date.now }: ProjectContextOptions<Manifest>) {
+  let known: { placeId: string | null; begunAt: number; at: number; manifest: Manifest } | undefined
+  let reading: Promise<void> | undefined
+  let changedAt = Number.NEGATIVE_INFINITY
+
+  async function read(studio: StudioLink, placeId: string | null) {
+    const begunAt = now()
+    try {
+      const manifest = await collect(studio)
+      known = { placeId, begunAt, at: now(), manifest }
+    } catch (cause) {
+      console.warn('[agent] place layout not read', { placeId, cause })
+    }
+  }
+
+  return {
+    async get(): Promise<Manifest | undefined> {
+      const { studio, snapshot } = state
+      if (!studio || !snapshot?.connected) return undefined
+      const { placeId } = snapshot
+      if (known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < KEEP_MS) return known.manifest
+      reading ??= read(linkToWindow(studio, placeId), placeId).finally(() => {
+        reading = undefined
+      })
+      await raceWithTimeout(reading, WAIT_MS, undefined)
+      return known?.placeId === placeId ? known.manifest : undefined
+    },
+
+    /** After a change that the layout shows: the next run reads it anew. */
+    outdate() {
+      changedAt = now()
+    },
+  }
+}
+
+export type ProjectContext<Manifest> = ReturnType<typeof createProjectContext<Manifest>>

@@ -1,0 +1,19 @@
+import type { Outcome } from '../../shared/outcome.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { returnedString } from '../studio/luau.ts'
+import { selectScriptInStudioLuau } from '../studio/script-luau.ts'
+
+/** Shows the user a script in Studio's Explorer. */
+export async function selectScriptInStudio(
+  studio: Pick<StudioClient, 'call'> | undefined,
+  targetFile: string,
+): Promise<Outcome> {
+  const refuse = (error: string) => ({ ok: false, error }) as const
+  const path = targetFile.trim()
+  if (!path) return refuse('No script path.')
+  if (!studio) return refuse('Studio is not connected.')
+  const reply = await studio.call('execute_luau', { code: selectScriptInStudioLuau(path), datamodel_type: 'Edit' })
+  if (!reply.ok) return refuse(reply.error)
+  const isMissing = returnedString(reply.text).trim().startsWith('not found')
+  return isMissing ? refuse('Script not found in the open place.') : { ok: true }
+}
