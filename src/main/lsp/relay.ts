@@ -1,7 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn as spawnProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Message, StreamMessageReader, StreamMessageWriter } from 'vscode-jsonrpc/node'
+import type { Message, MessageWriter } from 'vscode-jsonrpc/node'
 import type { WebPage } from '../../platform/shell.ts'
 import type { LspMessage } from '../../shared/channels.ts'
 import { type Handlers, safeSend } from '../channels.ts'
@@ -16,13 +16,16 @@ export interface LspRelayOptions {
 /** Runs one Luau language server and passes messages between it and the page that asked for it last. */
 export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions) {
   const restartPolicy = createRestartPolicy()
-  let server: { process: ChildProcessWithoutNullStreams; writer: StreamMessageWriter } | undefined
+  // Loaded with the first editor: most launches never need it.
+  const loadProtocol = () => import('vscode-jsonrpc/node')
+  let protocol: Awaited<ReturnType<typeof loadProtocol>> | undefined
+  let server: { process: ChildProcessWithoutNullStreams; writer: MessageWriter } | undefined
   let target: WebPage | undefined
   let restartTimer: NodeJS.Timeout | undefined
   let startedAt = 0
 
   function ensureServer(): void {
-    if (server) return
+    if (server || !protocol) return
     // An attempt that fails at once counts as a short life, or a missing program would be tried for ever.
     startedAt = Date.now()
     const program = join(folder, process.platform === 'win32' ? 'luau-lsp.exe' : 'luau-lsp')
@@ -47,11 +50,11 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
     child.on('exit', (code) => ended(`(code ${code})`))
     child.on('error', ended)
     child.stderr.on('data', (text) => console.warn('[luau-lsp]', String(text).trimEnd()))
-    new StreamMessageReader(child.stdout).listen((message) => {
+    new protocol.StreamMessageReader(child.stdout).listen((message) => {
       trace('[lsp<-server]', traceMsg(message))
       safeSend(target, 'lsp:fromServer', message as Message & LspMessage)
     })
-    server = { process: child, writer: new StreamMessageWriter(child.stdin) }
+    server = { process: child, writer: new protocol.StreamMessageWriter(child.stdin) }
   }
 
   function scheduleRestart(): void {
@@ -75,8 +78,10 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
   }
 
   const handlers: Handlers<'lsp'> = {
-    'lsp:start': (_, from) => {
+    'lsp:start': async (_, from) => {
       target = from
+      protocol ??= await loadProtocol()
+      if (!target) throw new Error('Orvane is closing.')
       if (!server && !restartTimer) restartPolicy.reset()
       ensureServer()
       return { ok: true }
