@@ -32,6 +32,11 @@ export function createChromiumWindow(
     await chromiumPage.attach(browser.session)
     return browser
   })
+  opened.catch((cause: Error) => {
+    console.error(`[window] The browser opened no window: ${cause.message}`)
+    process.exitCode = 1
+    end()
+  })
 
   function end() {
     if (isDestroyed) return

@@ -1,0 +1,102 @@
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { afterEach, expect, test } from 'vitest'
+import { startApplication } from './application.ts'
+import { type LaunchOptions, launchOrvane, type Orvane } from './launch.ts'
+import { openedPage } from './opened-page.ts'
+
+const running: Orvane[] = []
+
+async function launch(options?: LaunchOptions) {
+  const orvane = await launchOrvane(options)
+  running.push(orvane)
+  return orvane
+}
+
+afterEach(() => Promise.all(running.splice(0).map(({ kill }) => kill())))
+
+/** The window as the system sees it. */
+async function systemWindow(page: Page) {
+  const system = await page.context().newCDPSession(page)
+  const { windowId } = await system.send('Browser.getWindowForTarget')
+  return {
+    bounds: async () => (await system.send('Browser.getWindowBounds', { windowId })).bounds,
+    place: (bounds: object) => system.send('Browser.setWindowBounds', { windowId, bounds }),
+  }
+}
+
+test('the window opens and its page reaches the main process', async () => {
+  const { page, bridge, quit } = await launch()
+  await expect.poll(() => page.title()).toBe('Orvane')
+  expect(await bridge('isFullScreen')).toBe(false)
+  expect(await quit()).toBe(0)
+})
+
+test('the window comes back where it was left', async () => {
+  const place = { left: 40, top: 30, width: 1000, height: 640 }
+  const first = await launch()
+  await (await systemWindow(first.page)).place(place)
+  await expect.poll(() => readFileSync(join(first.dataFolder, 'window-state.json'), 'utf8')).toContain('1000')
+  await first.quit()
+
+  const second = await launch({ dataFolder: first.dataFolder })
+  expect(await (await systemWindow(second.page)).bounds()).toMatchObject(place)
+})
+
+test('a second launch hands over its link and brings the window to the front', async () => {
+  const { page, dataFolder, log } = await launch()
+  const window = await systemWindow(page)
+  await window.place({ windowState: 'minimized' })
+
+  const second = startApplication({ dataFolder, args: ['tesselyn://auth/callback?code=1'] })
+  expect(await second.ended).toBe(0)
+  await expect.poll(window.bounds).toMatchObject({ windowState: 'normal' })
+  expect(log.join('\n')).toContain('deep link received')
+})
+
+test('an application that died leaves nothing in the way of the next', async () => {
+  const first = await launch()
+  await first.kill()
+  expect(existsSync(join(first.dataFolder, 'instance.sock'))).toBe(true)
+  const next = await launch({ dataFolder: first.dataFolder })
+  expect(await next.bridge('isFullScreen')).toBe(false)
+})
+
+test('a page whose process dies comes back', async () => {
+  const { page, dataFolder, log } = await launch()
+  const system = await page.context().newCDPSession(page)
+  system.send('Page.crash').catch(() => {})
+  await expect.poll(() => log.join('\n')).toContain('reloading')
+  const again = await openedPage(join(dataFolder, 'browser'))
+  expect(await again.evaluate('tesselyn.isFullScreen()')).toBe(false)
+})
+
+test('a page stays in its window and among its own channels', async () => {
+  const opened = join(mkdtempSync(join(tmpdir(), 'orvane-opened-')), 'addresses.txt')
+  const { page } = await launch({ env: { TESSELYN_CAPTURE_EXTERNAL: opened } })
+  const address = page.url()
+
+  await page.evaluate("location.href = 'https://example.com/away'")
+  await page.evaluate("location.href = URL.createObjectURL(new Blob(['Not ours'], { type: 'text/html' }))")
+  await page.evaluate("window.open('https://example.com/opened')")
+  await page.evaluate("window.open('http://example.com/unsafe')")
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe('https://example.com/opened\n')
+  expect(page.url()).toBe(address)
+  await expect.poll(() => page.context().pages().length).toBe(1)
+
+  const forged = await page.evaluate(`new Promise((resolve) => {
+    addEventListener('orvane:answer', ({ detail }) => resolve(detail))
+    dispatchEvent(new CustomEvent('orvane:call', { detail: { id: 7, path: ['agent:run'], args: [] } }))
+  })`)
+  expect(forged).toMatchObject({ error: 'There is no agent:run.' })
+  expect(await page.evaluate('typeof orvaneTell')).toBe('undefined')
+})
+
+test('a reload by the page starts it anew', async () => {
+  const { page } = await launch()
+  await page.evaluate('globalThis.wasHere = true; location.reload()')
+  await expect.poll(() => page.evaluate('globalThis.wasHere').catch(() => true)).toBeUndefined()
+  expect(await page.evaluate('tesselyn.isFullScreen()')).toBe(false)
+})
