@@ -29,14 +29,8 @@ beforeEach(async () => {
 })
 afterEach(() => void vi.useRealTimers())
 
-async function waiting(name: string, input: Record<string, unknown>) {
-  const call = control.call(run, name, input)
-  expect(await call.outcome()).toBe('waits')
-  return call
-}
-
 test('questions wait for an answer', async () => {
-  const { id, decision } = await waiting(names.askQuestion, { questions })
+  const { id, decision } = await control.waiting(run, names.askQuestion, { questions })
   expect(await control.cards.approve(id, { answers: [] })).toEqual({ ok: false, error: 'answers required to continue' })
   const answers = [{ questionId: 'q', selectedOptionIds: ['b'] }]
   expect(await control.cards.approve(id, { answers })).toEqual({ ok: true })
@@ -44,7 +38,7 @@ test('questions wait for an answer', async () => {
 })
 
 test('questions can be skipped', async () => {
-  const { id, decision } = await waiting(names.askQuestion, { questions })
+  const { id, decision } = await control.waiting(run, names.askQuestion, { questions })
   control.cards.reject(id)
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions, answers: [], skipped: true } })
 })
@@ -70,7 +64,7 @@ test('candidates are shown as the store knows them', async () => {
   control.assets.details = async (id) =>
     id === 11 ? { ok: true, details: normalizeDetails(id, economy) } : { ok: false, error: 'offline' }
   control.assets.thumbnails = async () => new Map([[11, 'https://pictures/11']])
-  const { card } = await waiting(names.pickAsset, pick)
+  const { card } = await control.waiting(run, names.pickAsset, pick)
   expect(card()).toEqual({
     toolName: names.pickAsset,
     kind: 'asset-pick',
@@ -134,7 +128,7 @@ test.each([
     'approved',
   ],
 ])('%s settles a pick', async (_, act, expected, outcome) => {
-  const { id, decision } = await waiting(names.pickAsset, pick)
+  const { id, decision } = await control.waiting(run, names.pickAsset, pick)
   await act(id)
   expect(await decision).toMatchObject({ behavior: 'allow', updatedInput: expected })
   expect(control.events.at(-1)?.event).toEqual({ type: 'review-resolved', toolUseID: id, outcome })
@@ -142,7 +136,7 @@ test.each([
 })
 
 test('a pick that is looked at does not run out', async () => {
-  const { id, decision, card } = await waiting(names.pickAsset, pick)
+  const { id, decision, card } = await control.waiting(run, names.pickAsset, pick)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(control.choices.holdAssetPick(id, true)).toBe(true)
   control.choices.holdAssetPick(id, true)

@@ -1,4 +1,5 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import { expect } from 'vitest'
 import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
 import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { toolsForMode } from '../../shared/tool-names.ts'
@@ -83,7 +84,7 @@ export async function userControl() {
     planMode,
     permissions: {
       isAllowed: async (_, kind) => granted.has(kind),
-      grant: async (_, kind) => granted.add(kind),
+      grant: async (_, kind) => [...granted.add(kind)],
     },
     validate: async (source) => ({
       ran: true,
@@ -119,6 +120,34 @@ export async function userControl() {
       .filter((event) => event.type === 'review-requested')
       .find((event) => event.toolUseID === toolUseId)?.review
 
+  /** A call as the runtime asks about it; `id` is what the page answers with. */
+  function call(run: ActiveRun, name: string, input: Record<string, unknown> = {}, agentID?: string) {
+    lastId += 1
+    const id = `call-${lastId}`
+    const decision = permit({
+      run,
+      tools: new Set(toolsForMode(run.mode, { blender: true })),
+      attachPlanTools: async () => {
+        attached.push(run.id)
+      },
+    })(name, input, { toolUseID: id, signal: run.abort.signal, requestId: id, agentID }) as Promise<PermissionResult>
+    return {
+      id,
+      decision,
+      card: () => shown(id),
+      /** What happens first: the call runs, is refused, or its card waits. */
+      async outcome(): Promise<'runs' | 'refused' | 'waits'> {
+        let decided: PermissionResult | undefined
+        decision.then((result) => {
+          decided = result
+        })
+        while (!decided && !shown(id)) await new Promise((next) => setImmediate(next))
+        if (!decided) return 'waits'
+        return decided.behavior === 'allow' ? 'runs' : 'refused'
+      },
+    }
+  }
+
   return {
     state,
     studio,
@@ -133,33 +162,13 @@ export async function userControl() {
     gate,
     attached,
     startRun,
+    call,
 
-    /** A call as the runtime asks about it; `id` is what the page answers with. */
-    call(run: ActiveRun, name: string, input: Record<string, unknown> = {}, agentID?: string) {
-      lastId += 1
-      const id = `call-${lastId}`
-      const decision = permit({
-        run,
-        tools: new Set(toolsForMode(run.mode, { blender: true })),
-        attachPlanTools: async () => {
-          attached.push(run.id)
-        },
-      })(name, input, { toolUseID: id, signal: run.abort.signal, requestId: id, agentID }) as Promise<PermissionResult>
-      return {
-        id,
-        decision,
-        /** What happens first: the call runs, is refused, or its card waits. */
-        async outcome(): Promise<'runs' | 'refused' | 'waits'> {
-          let decided: PermissionResult | undefined
-          decision.then((result) => {
-            decided = result
-          })
-          while (!decided && !shown(id)) await new Promise((next) => setImmediate(next))
-          if (!decided) return 'waits'
-          return decided.behavior === 'allow' ? 'runs' : 'refused'
-        },
-        card: () => shown(id),
-      }
+    /** A call whose card is shown. */
+    async waiting(run: ActiveRun, name: string, input?: Record<string, unknown>) {
+      const asked = call(run, name, input)
+      expect(await asked.outcome()).toBe('waits')
+      return asked
     },
   }
 }

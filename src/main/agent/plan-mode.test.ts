@@ -23,20 +23,14 @@ function told() {
   return types
 }
 
-async function waiting(name: string, input: Record<string, unknown> = {}) {
-  const call = control.call(run, name, input)
-  expect(await call.outcome()).toBe('waits')
-  return call
-}
-
 async function propose(): Promise<{ id: string; planId: string; decision: Promise<unknown> }> {
-  const call = await waiting(names.proposePlan, proposal)
+  const call = await control.waiting(run, names.proposePlan, proposal)
   const card = call.card()
   return { ...call, planId: card?.kind === 'plan' ? card.planId : '' }
 }
 
 test('plan mode starts by itself after its countdown', async () => {
-  const { decision, card } = await waiting(names.enterPlanMode, { reason: 'x'.repeat(200) })
+  const { decision, card } = await control.waiting(run, names.enterPlanMode, { reason: 'x'.repeat(200) })
   expect(card()).toMatchObject({
     kind: 'plan-mode',
     reason: 'x'.repeat(160),
@@ -55,7 +49,7 @@ test('plan mode starts by itself after its countdown', async () => {
 })
 
 test('the user can decline to plan', async () => {
-  const { id, decision } = await waiting(names.enterPlanMode)
+  const { id, decision } = await control.waiting(run, names.enterPlanMode)
   control.cards.reject(id)
   expect(await decision).toMatchObject({ behavior: 'deny', message: expect.stringMatching(/proceed without planning/) })
   await vi.advanceTimersByTimeAsync(10_000)
@@ -64,7 +58,7 @@ test('the user can decline to plan', async () => {
 })
 
 test('the switch of the user refuses the change that waits, not the question', async () => {
-  const change = await waiting(names.createInstance)
+  const change = await control.waiting(run, names.createInstance)
   const queued = control.call(run, names.moveInstance)
   const attach = vi.fn(async () => {})
   control.planMode.setLiveAttach(run.planKey, attach)

@@ -12,11 +12,7 @@ beforeEach(async () => {
 })
 
 /** A change whose card is shown. */
-async function waiting(of = run, name: string = names.createInstance, input = {}) {
-  const call = control.call(of, name, input)
-  expect(await call.outcome()).toBe('waits')
-  return call
-}
+const waiting = (of = run, name: string = names.createInstance, input = {}) => control.waiting(of, name, input)
 
 const resolved = () => control.events.map(({ event }) => event).filter((event) => event.type === 'review-resolved')
 

@@ -9,6 +9,7 @@ import { proposeScriptEdit, type ScriptEditRequest } from '../studio/script-edit
 import { actionDetail, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-state.ts'
+import type { PermissionStore } from './permissions.ts'
 import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { PlayOwnership } from './play-ownership.ts'
@@ -18,16 +19,10 @@ const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it th
 const PLAY_STARTED_MEANWHILE =
   'Play mode was started by another chat while this was waiting for approval. Reject this one, or stop it there first.'
 
-/** The part of the permission store that lets a call run unasked. */
-export interface StandingPermissions {
-  isAllowed(chatId: string | undefined, kind: PermissionKind): Promise<boolean>
-  grant(chatId: string, kind: PermissionKind): Promise<unknown>
-}
-
 export interface ReviewGateOptions {
   state: CoreState
   cards: Cards
-  permissions: StandingPermissions
+  permissions: Pick<PermissionStore, 'isAllowed' | 'grant'>
   play: PlayOwnership
   planMode: Pick<PlanMode, 'objection'>
   validate?: typeof validateLuauSource
