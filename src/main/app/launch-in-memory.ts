@@ -7,9 +7,12 @@ export async function launchInMemory(options?: MemoryShellOptions, prepare?: (us
   const shell = createMemoryShell(options)
   prepare?.(shell.app.folder('userData'))
   const { desktop } = shell
-  await start(shell, new EventEmitter() as unknown as NodeJS.Process)
+  const failures = new EventEmitter() as unknown as NodeJS.Process
+  await start(shell, failures)
   return {
     ...shell,
+    /** Where failures turn up that nothing caught. */
+    failures,
     /** What the page of the open window can ask. */
     get page() {
       return desktop.window().page.bridges

@@ -101,3 +101,20 @@ test('development loads the page from its server, where it may navigate', async 
   expect(window.page.navigate('http://localhost:5173/other')).toBe(true)
   expect(window.page.navigate('http://localhost:5174/')).toBe(false)
 })
+
+test('a forgotten rejection is logged, an exception that nothing caught ends the application', async () => {
+  const { desktop, failures } = await launchInMemory()
+  failures.emit('unhandledRejection', new Error('forgotten'), Promise.resolve())
+  expect(desktop.exitCode).toBeUndefined()
+  failures.emit('uncaughtException', new Error('broken'))
+  expect(desktop.exitCode).toBe(1)
+  expect(vi.mocked(console.error).mock.calls.join()).toMatch(/forgotten.*broken/s)
+})
+
+test.each([
+  [true, { scheme: 'tesselyn' }],
+  [false, { scheme: 'tesselyn', execPath: expect.stringMatching(/orvane$/), args: ['/app/main.js'] }],
+])('links of its own open the application (packaged: %s)', async (isPackaged, client) => {
+  const { desktop } = await launchInMemory({ isPackaged, commandLine: ['node', '/app/main.js'] })
+  expect(desktop.protocolClient).toEqual(client)
+})

@@ -57,9 +57,7 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
   // The areas of the application.
   const agents = noAgentsYet
   const chats = noChatsYet
-  const lsp = createLspRelay({
-    folder: join(app.isPackaged ? app.resourcesPath : app.appPath, 'resources', 'luau-lsp'),
-  })
+  const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
 
   // The window and its page.
   const firstUse = createFirstUse(app.folder('userData'))
