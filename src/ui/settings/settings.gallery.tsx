@@ -1,20 +1,19 @@
-import { useState } from 'react'
 import type { GalleryArea } from '../shell/gallery/area.ts'
 import { Column } from '../shell/gallery/layout.tsx'
-import { type Appearance, type PaletteId, resolveTheme } from './appearance.ts'
+import { changeLook, useLook } from '../shell/gallery/look.ts'
+import { resolveTheme } from './appearance.ts'
 import { AppearanceTab } from './appearance-tab.tsx'
 import { SettingsSection, SwitchRow } from './rows.tsx'
 
 function Appearances() {
-  const [appearance, setAppearance] = useState<Appearance>('system')
-  const [palette, setPalette] = useState<PaletteId>('ink')
+  const { appearance, palette } = useLook()
   return (
     <AppearanceTab
       appearance={appearance}
-      onSelectAppearance={setAppearance}
+      onSelectAppearance={(next) => changeLook({ appearance: next })}
       resolvedTheme={resolveTheme(appearance)}
       palette={palette}
-      onSelectPalette={setPalette}
+      onSelectPalette={(next) => changeLook({ palette: next })}
     />
   )
 }

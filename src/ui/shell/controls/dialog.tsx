@@ -26,14 +26,11 @@ export const Dialog = ({ open, onOpenChange, size = 'normal', ...frame }: Dialog
       <Base.Backdrop className={styles.backdrop} />
       <Base.Viewport className={styles.viewport}>
         <Base.Popup className={styles.popup} data-size={size}>
-          <Frame
-            {...frame}
-            close={
-              <Base.Close render={<Button kind="ghost" className={styles.close} aria-label="Close" data-icon-only />}>
-                <IconClose />
-              </Base.Close>
-            }
-          />
+          <Frame {...frame} />
+          {/* Last, so that focus starts where the answer is given. */}
+          <Base.Close render={<Button kind="ghost" className={styles.close} aria-label="Close" data-icon-only />}>
+            <IconClose />
+          </Base.Close>
         </Base.Popup>
       </Base.Viewport>
     </Base.Portal>
@@ -59,14 +56,11 @@ export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) 
   </BaseAlert.Root>
 )
 
-const Frame = ({ title, description, children, actions, close }: FrameProps & { close?: ReactNode }) => (
+const Frame = ({ title, description, children, actions }: FrameProps) => (
   <>
     <header className={styles.head}>
-      <div className={styles.words}>
-        <Base.Title className={styles.title}>{title}</Base.Title>
-        {description && <Base.Description className={styles.description}>{description}</Base.Description>}
-      </div>
-      {close}
+      <Base.Title className={styles.title}>{title}</Base.Title>
+      {description && <Base.Description className={styles.description}>{description}</Base.Description>}
     </header>
     {children && <div className={styles.body}>{children}</div>}
     <footer className={styles.actions}>{actions}</footer>

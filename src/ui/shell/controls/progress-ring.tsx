@@ -1,3 +1,4 @@
+import { iconSize } from '../icons.tsx'
 import styles from './progress-ring.module.css'
 
 interface ProgressRingProps {
@@ -15,7 +16,7 @@ export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
       className={styles.ring}
       {...(label ? { role: 'progressbar', 'aria-label': label, 'aria-valuenow': percent } : { 'aria-hidden': true })}
     >
-      <svg width={size} height={size} viewBox="0 0 16 16" aria-hidden>
+      <svg width={iconSize(size)} height={iconSize(size)} viewBox="0 0 16 16" aria-hidden>
         <circle cx="8" cy="8" r="6.5" />
         {percent > 0 && (
           <circle cx="8" cy="8" r="6.5" pathLength={100} className={styles.done} style={{ '--done': percent }} />

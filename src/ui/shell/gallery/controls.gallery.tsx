@@ -25,6 +25,7 @@ import { type RunModeState, runModeState } from '../run-mode.ts'
 import type { GalleryArea } from './area.ts'
 import { Column, Row } from './layout.tsx'
 
+const { iconSize, ...glyphs } = icons
 const { IconChat, IconCheck, IconClose, IconCopy, IconEdit, IconFile, IconMore, IconPlus, IconSearch, IconTrash } =
   icons
 
@@ -362,7 +363,7 @@ export const area: GalleryArea = {
     ),
     Icons: (
       <Row>
-        {Object.entries(icons).map(([name, Icon]) => (
+        {Object.entries(glyphs).map(([name, Icon]) => (
           <span key={name} title={name}>
             <Icon />
           </span>

@@ -1,11 +1,12 @@
-import { useEffect, useState } from 'react'
-import { type Appearance, PALETTES, type PaletteId, resolveTheme, swatchOf } from '../../settings/appearance.ts'
+import { useEffect } from 'react'
+import { PALETTES, resolveTheme, swatchOf } from '../../settings/appearance.ts'
 import { APPEARANCE_OPTIONS } from '../../settings/appearance-tab.tsx'
 import { Logo } from '../brand.tsx'
 import { Segments, Swatches } from '../controls/choice-group.tsx'
 import { TooltipProvider } from '../controls/tooltip.tsx'
 import type { GalleryArea } from './area.ts'
 import styles from './gallery.module.css'
+import { changeLook, useLook } from './look.ts'
 
 const files = import.meta.glob<{ area: GalleryArea }>('/**/*.gallery.tsx', { eager: true })
 const areas = Object.values(files).map(({ area }) => area)
@@ -18,12 +19,9 @@ const TEXT_SIZES = [
 
 const cardId = (area: GalleryArea, name: string) => `${area.title}-${name}`.replaceAll(/\W+/g, '-').toLowerCase()
 
-/** Every shared view in every state, for whoever builds with them. The address can name "theme", "palette" and "text". */
+/** Every shared view in every state, for whoever builds with them. */
 export function Gallery() {
-  const query = new URLSearchParams(location.search)
-  const [appearance, setAppearance] = useState((query.get('theme') ?? 'dark') as Appearance)
-  const [palette, setPalette] = useState((query.get('palette') ?? 'ink') as PaletteId)
-  const [textSize, setTextSize] = useState(query.get('text') ?? '100%')
+  const { appearance, palette, textSize } = useLook()
   const theme = resolveTheme(appearance)
 
   useEffect(() => {
@@ -38,15 +36,27 @@ export function Gallery() {
     <TooltipProvider>
       <div className={styles.page}>
         <header className={styles.bar}>
-          <Logo />
-          <Segments label="Text size" value={textSize} options={TEXT_SIZES} onChange={setTextSize} />
+          <h1>
+            <Logo />
+          </h1>
+          <Segments
+            label="Text size"
+            value={textSize}
+            options={TEXT_SIZES}
+            onChange={(next) => changeLook({ textSize: next })}
+          />
           <Swatches
             label="Palette"
             value={palette}
             options={PALETTES.map((one) => ({ value: one.id, label: one.label, color: swatchOf(one, theme) }))}
-            onChange={setPalette}
+            onChange={(next) => changeLook({ palette: next })}
           />
-          <Segments label="Theme" value={appearance} options={APPEARANCE_OPTIONS} onChange={setAppearance} />
+          <Segments
+            label="Theme"
+            value={appearance}
+            options={APPEARANCE_OPTIONS}
+            onChange={(next) => changeLook({ appearance: next })}
+          />
         </header>
         <nav className={styles.list} aria-label="Components">
           {areas.map((area) => (
@@ -65,7 +75,7 @@ export function Gallery() {
             {areas.map((area) =>
               Object.entries(area.cards).map(([name, card]) => (
                 <section key={`${area.title} ${name}`} id={cardId(area, name)} className={styles.card}>
-                  <h3>{name}</h3>
+                  <h2>{name}</h2>
                   {card}
                 </section>
               )),
