@@ -18,12 +18,6 @@ export interface ExternalMcpOptions {
   onConnections(count: number): void
 }
 
-/** The same of the area that keeps chats and projects. */
-export interface ChatArea {
-  handlers: Handlers<'chat' | 'project'>
-  teardown: readonly TeardownStep[]
-}
-
 const laterAll = <Channel extends RequestChannel>(...channels: Channel[]) =>
   Object.fromEntries(channels.map((channel) => [channel, later(channel)])) as Record<Channel, () => never>
 
@@ -87,35 +81,5 @@ export const noAgentsYet: AgentArea = {
   hasActiveRuns: () => false,
   abortRunsForRendererRecovery: () => {},
   startExternalMcp: () => {},
-  teardown: [],
-}
-
-export const noChatsYet: ChatArea = {
-  handlers: laterAll(
-    'chat:listByProject',
-    'chat:get',
-    'chat:create',
-    'chat:appendMessage',
-    'chat:setAgentSessionId',
-    'chat:setMessageChainUuid',
-    'chat:setPlanStatuses',
-    'chat:setPlanDocument',
-    'chat:truncateFrom',
-    'chat:delete',
-    'chat:rename',
-    'chat:renameProject',
-    'chat:rekeyProject',
-    'chat:setUnread',
-    'chat:setMessageDurationMs',
-    'chat:move',
-    'project:list',
-    'project:create',
-    'project:rename',
-    'project:delete',
-    'project:merge',
-    'project:linkPlace',
-    'project:unlinkPlace',
-    'project:resolvePlace',
-  ),
   teardown: [],
 }

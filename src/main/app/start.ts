@@ -1,13 +1,15 @@
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
 import { createChannels, safeSend } from '../channels.ts'
+import { createChatArea } from '../chats/chat-area.ts'
 import { createLspRelay } from '../lsp/relay.ts'
 import { registerStackBridge } from '../stack/channels.ts'
 import { createDeepLinks, registerProtocolClient } from '../stack/deep-links.ts'
 import { wrapOpenExternal } from '../stack/open-external.ts'
 import { createStack } from '../stack/stack.ts'
 import { stackEnvFromDotenv } from '../stack/stack-env.ts'
-import { noAgentsYet, noChatsYet } from './areas.ts'
+import { createUsageStore } from '../stores/usage-store.ts'
+import { noAgentsYet } from './areas.ts'
 import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
 import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
@@ -55,12 +57,14 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
   const stack = createStack({ shell, deepLinks, openExternal, env: stackEnvFromDotenv(settings, process.env) })
 
   // The areas of the application.
+  const dataFolder = app.folder('userData')
+  const usage = createUsageStore({ dataFolder })
+  const chats = createChatArea({ dataFolder, usage })
   const agents = noAgentsYet
-  const chats = noChatsYet
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
 
   // The window and its page.
-  const firstUse = createFirstUse(app.folder('userData'))
+  const firstUse = createFirstUse(dataFolder)
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
   const attention = createAttention(shell)
   app.setPermissionRule(isAllowedPermission)
@@ -93,6 +97,7 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
       { name: 'shortcuts', run: () => shell.shortcuts.releaseAll() },
       { name: 'language server', run: lsp.stop },
       ...agents.teardown,
+      { name: 'usage statistics', run: usage.flush },
       ...chats.teardown,
       { name: 'service stack', run: stackBridge.disposeStackBridge },
     ],

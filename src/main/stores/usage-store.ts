@@ -42,9 +42,8 @@ export function createUsageStore({ dataFolder, now = Date.now }: UsageStoreOptio
       })
     },
 
-    async summary(range: UsageRange): Promise<UsageSummary> {
-      return summarize(await store.load(), range, now())
-    },
+    /** With all that was recorded so far. */
+    summary: (range: UsageRange): Promise<UsageSummary> => store.change((days) => summarize(days, range, now())),
   }
 }
 
