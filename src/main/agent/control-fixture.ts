@@ -23,7 +23,8 @@ export async function userControl() {
     mode: 'Edit',
     answers: true,
     scripts: new Map([['game.Workspace.Door', 'open()\nprint("open")']]),
-    calls: [] as string[],
+    /** What happens while Studio is asked. */
+    meanwhile: (_tool: string) => {},
   }
   const granted = new Set<PermissionKind>()
   const outcomes: string[] = []
@@ -43,7 +44,7 @@ export async function userControl() {
   })
   state.onEvent((news) => events.push(news))
   state.studio = await scriptedStudio((tool, input) => {
-    studio.calls.push(tool)
+    studio.meanwhile(tool)
     if (!studio.answers) throw new Error('closed')
     switch (tool) {
       case 'get_studio_state':

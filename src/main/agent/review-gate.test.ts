@@ -98,6 +98,13 @@ test.each([
   expect(control.outcomes).toEqual([])
 })
 
+test('an approval that comes too late starts nothing', async () => {
+  const call = await waiting(run, names.playtest)
+  control.studio.meanwhile = () => control.state.stop('user', run.id)
+  expect(await control.cards.approve(call.id)).toEqual({ ok: false, error: 'review is no longer pending' })
+  expect(control.play.conflicts(control.startRun('other'), names.createInstance)).toBe(false)
+})
+
 test.each([
   [names.createInstance, ['execute']],
   [names.insertAsset, ['asset']],

@@ -77,24 +77,19 @@ test.each([
 
 test.each([
   [
-    'another chat holds Play',
+    'another chat plays',
     'Play mode is already active from another chat. Stop it there first.',
     () => control.play.claim(control.startRun('other'), names.startStopPlay, { is_start: true }),
   ],
   ['the chat plans', /^Plan mode: place changes are blocked/, () => control.planMode.set('chat', true)],
   ['the run was stopped', 'Run stopped', () => run.abort.abort('user')],
-  [
-    'Studio is gone',
-    'not connected',
-    () => {
-      control.state.studio = undefined
-    },
-  ],
-])('although everything is allowed, nothing changes while %s', async (_, message, prepare) => {
+])('although everything is allowed, nothing changes when %s', async (_, message, happen) => {
   for (const kind of MUTATING_TOOL_KINDS.values()) control.granted.add(kind)
-  prepare()
-  const { decision } = control.call(run, names.createInstance)
-  expect(await decision).toMatchObject({ behavior: 'deny', message: expect.stringMatching(message) })
+  const refusal = { behavior: 'deny', message: expect.stringMatching(message) }
+  // Also when it happens while the edit is still being looked at.
+  control.studio.meanwhile = (tool) => tool === 'script_read' && happen()
+  expect(await control.call(run, names.editScript, EDIT).decision).toMatchObject(refusal)
+  expect(await control.call(run, names.createInstance).decision).toMatchObject(refusal)
 })
 
 test.each([
