@@ -103,6 +103,11 @@ test.each<[string, SDKMessage[], object[]]>([
     ],
   ],
   [
+    'the user’s own message, once the model has it',
+    [message({ type: 'user', isReplay: true, message: { content: 'hello' } })],
+    [{ type: 'user-heard', text: 'hello' }],
+  ],
+  [
     'a user message that is no result',
     [
       message({ type: 'user', message: { content: 'hello' } }),

@@ -21,6 +21,8 @@ export type RunNews =
       | 'tool-call'
     >
   | { type: 'model-call-started' }
+  /** The runtime has put a text of the user before the model. */
+  | { type: 'user-heard'; text: string }
   | { type: 'subagent-started'; toolUseId: string; taskId: string }
   | { type: 'subagent-ended'; toolUseId: string }
   | ToolOutcome
@@ -90,7 +92,9 @@ export function createRunReader({ now = Date.now } = {}) {
         case 'assistant':
           return yield* readAssistant(message)
         case 'user':
-          return yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
+          if ('isReplay' in message) yield { type: 'user-heard', text: readContent(message.message.content).text }
+          else yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
+          return
         case 'result':
           return yield {
             type: 'query-result',
