@@ -1,0 +1,48 @@
+import type { MemoryEntry, MemoryListing } from '../../shared/memory.ts'
+import { cutHead, oneLine } from '../../shared/text.ts'
+import { isReservedTopic } from './memory-topics.ts'
+
+const MEMORY_BLOCK_MAX_CHARS = 9000
+const MAX_INDEX_LINES = 40
+
+const INTRODUCTION = `What you know of this project and this user from earlier work. Place memory belongs to the whole project, with every place it links; global memory follows the user everywhere. Topics are listed here without their text: memory_read one when its description fits the task. Save with memory_write, one topic at a time, replacing it or appending to it. Never write old entries out again as a whole.`
+const NO_HANDOFF = `(none yet. At the end of any turn that changed the place, memory_write name "handoff": goal, done, next, unverified.)`
+
+export const newestFirst = (entries: Iterable<MemoryEntry>): MemoryEntry[] =>
+  [...entries].sort((one, other) => other.updatedAt - one.updatedAt)
+
+/** What the model is told about memory at the start of a turn. */
+export function renderMemoryBlock({ place, global }: MemoryListing, placeAvailable: boolean): string {
+  const lines = ['<memory>', INTRODUCTION, '']
+  if (placeAvailable) {
+    const handoff = place.find(({ name }) => name === 'handoff')
+    const issues = place.find(({ name }) => name === 'issues')
+    lines.push(
+      handoff ? `## Handoff (this place, updated ${stamp(handoff.updatedAt)})` : '## Handoff (this place)',
+      handoff?.body.trim() || NO_HANDOFF,
+      '',
+      '## Open issues the user reported (this place)',
+      issues?.body.trim() || '(none recorded)',
+      '',
+      '## Place topics',
+      ...indexLines(place),
+      '',
+    )
+  } else lines.push('(No place connected: place memory unavailable this turn.)', '')
+  lines.push('## Global topics (all places)', ...indexLines(global), '</memory>')
+  const block = lines.join('\n')
+  if (block.length <= MEMORY_BLOCK_MAX_CHARS) return block
+  return `${cutHead(block, MEMORY_BLOCK_MAX_CHARS)}\n…[memory truncated]\n</memory>`
+}
+
+function indexLines(entries: MemoryEntry[]): string[] {
+  const topics = newestFirst(entries.filter(({ name }) => !isReservedTopic(name)))
+  if (topics.length === 0) return ['(none yet)']
+  const lines = topics
+    .slice(0, MAX_INDEX_LINES)
+    .map(({ name, type, description }) => `- ${name} (${type}): ${oneLine(description)}`)
+  const left = topics.length - lines.length
+  return left > 0 ? [...lines, `- … ${left} older entries not listed`] : lines
+}
+
+const stamp = (time: number) => (time > 0 ? new Date(time).toISOString().slice(0, 16).replace('T', ' ') : 'unknown')

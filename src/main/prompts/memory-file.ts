@@ -1,0 +1,76 @@
+import type { MemoryEntry } from '../../shared/memory.ts'
+import { entriesOf, isRecord } from '../../shared/outside-data.ts'
+import { isMemoryType } from './memory-topics.ts'
+
+/** Topics by their names. */
+export type Topics = ReadonlyMap<string, MemoryEntry>
+
+/** What is remembered of one project, or of a place that belongs to none. */
+export interface Bucket {
+  entries: Topics
+  /** Places whose own memory was taken over. */
+  imported: readonly string[]
+  /** Topics that an older version deleted here but not in the place. */
+  deleted: readonly string[]
+  /** The notes of older versions were taken over, or there was no need. */
+  legacyMigrated: boolean
+}
+
+export interface Memory {
+  global: Topics
+  /** Buckets by the id of their project, or by the project key of a place without one. */
+  places: ReadonlyMap<string, Bucket>
+}
+
+export const EMPTY_BUCKET: Bucket = { entries: new Map(), imported: [], deleted: [], legacyMigrated: false }
+
+export const readMemory = (file: Record<string, unknown>): Memory => ({
+  global: readTopics(file.global),
+  places: new Map(entriesOf(file.places).map(([key, bucket]) => [key, readBucket(bucket)])),
+})
+
+export const writeMemory = ({ global, places }: Memory): string =>
+  JSON.stringify({
+    version: 1,
+    global: Object.fromEntries(global),
+    places: Object.fromEntries(
+      [...places].map(([key, { entries, imported, deleted, legacyMigrated }]) => [
+        key,
+        {
+          entries: Object.fromEntries(entries),
+          imported: imported.length > 0 ? imported : undefined,
+          deleted: deleted.length > 0 ? deleted : undefined,
+          legacyMigrated: legacyMigrated || undefined,
+        },
+      ]),
+    ),
+  })
+
+function readBucket(stored: unknown): Bucket {
+  const { entries, imported, deleted, legacyMigrated } = isRecord(stored) ? stored : {}
+  return {
+    entries: readTopics(entries),
+    imported: texts(imported),
+    deleted: texts(deleted),
+    legacyMigrated: legacyMigrated === true,
+  }
+}
+
+const readTopics = (stored: unknown): Topics =>
+  new Map(
+    entriesOf(stored).flatMap(([name, entry]) => {
+      if (!isRecord(entry) || typeof entry.body !== 'string') return []
+      const { type, description, body, updatedAt } = entry
+      const topic: MemoryEntry = {
+        name,
+        type: isMemoryType(type) ? type : 'project',
+        description: typeof description === 'string' ? description : '',
+        body,
+        updatedAt: Number(updatedAt) || 0,
+      }
+      return [[name, topic]]
+    }),
+  )
+
+const texts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []

@@ -1,0 +1,178 @@
+import { join } from 'node:path'
+import type { MemoryEntry, MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
+import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { createJsonStore } from '../stores/json-store.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { isPlayState } from '../studio/result.ts'
+import { newestFirst, renderMemoryBlock } from './memory-block.ts'
+import { type Bucket, EMPTY_BUCKET, type Memory, readMemory, type Topics, writeMemory } from './memory-file.ts'
+import { buildPullCode, parsePullOutput, withImported } from './memory-import.ts'
+import { MAX_ENTRIES_PER_SCOPE, validateMemoryWrite } from './memory-topics.ts'
+
+/** The key of a bucket: a project's id, or the project key of a place without one. */
+type BucketKey = string | null | undefined
+
+export type MemoryWriteResult = Outcome<{ entry: MemoryEntry; created: boolean }>
+
+export type MemoryImportResult =
+  | { ok: true; pulled: number }
+  | { ok: false; reason: 'unavailable' | 'play' }
+  | { ok: false; reason: 'error'; error: string }
+
+interface MemoryServiceOptions {
+  dataFolder: string
+  now?: () => number
+}
+
+/** What the agent keeps from one chat to the next, by topic: for each project, and for the user everywhere. */
+export function createMemoryService({ dataFolder, now = Date.now }: MemoryServiceOptions) {
+  const store = createJsonStore<Memory>({
+    path: join(dataFolder, 'memory-store.json'),
+    empty: { global: new Map(), places: new Map() },
+    read: readMemory,
+    write: writeMemory,
+    joinMs: 300,
+    log: { unread: '[memory] failed to read store, starting empty:', unwritten: '[memory] write failed:' },
+    now,
+  })
+
+  async function snapshot(key: BucketKey): Promise<MemoryListing> {
+    const memory = await store.load()
+    return {
+      place: newestFirst(topicsIn(memory, 'place', key).values()),
+      global: newestFirst(memory.global.values()),
+    }
+  }
+
+  return {
+    snapshot,
+    flushToDisk: store.flush,
+
+    async list(scope: MemoryScope, key: BucketKey): Promise<MemoryEntry[]> {
+      return (await snapshot(key))[scope]
+    },
+
+    async read(scope: MemoryScope, key: BucketKey, name: string): Promise<MemoryEntry | undefined> {
+      return topicsIn(await store.load(), scope, key).get(name)
+    },
+
+    async renderBlock(key: BucketKey): Promise<string> {
+      return renderMemoryBlock(await snapshot(key), Boolean(key))
+    },
+
+    write: (scope: MemoryScope, key: BucketKey, input: MemoryWriteInput): Promise<MemoryWriteResult> =>
+      store.change((memory, save) => {
+        const fail = (error: string) => ({ ok: false, error }) as const
+        if (scope === 'place' && !key) {
+          return fail(
+            'No project is open, so project memory is unavailable. Open a place in Studio, or use scope "global".',
+          )
+        }
+        const topics = topicsIn(memory, scope, key)
+        const old = topics.get(input.name)
+        const type = input.type ?? old?.type
+        if (!type) {
+          return fail(
+            'type is required when creating an entry (project, preference, gotcha, skill, handoff or issues).',
+          )
+        }
+        const entry: MemoryEntry = {
+          name: input.name,
+          type,
+          description: (input.description ?? old?.description ?? '').trim(),
+          body: input.mode === 'append' && old ? `${old.body.trimEnd()}\n${input.body}` : input.body,
+          updatedAt: now(),
+        }
+        const complaint = validateMemoryWrite(scope, entry)
+        if (complaint) return fail(complaint)
+        if (!old && topics.size >= MAX_ENTRIES_PER_SCOPE) {
+          return fail(
+            `This ${scope} memory already has ${MAX_ENTRIES_PER_SCOPE} entries. Merge or delete some before adding more.`,
+          )
+        }
+        save(withTopics(memory, scope, key, new Map(topics).set(entry.name, entry)))
+        return { ok: true, entry, created: !old }
+      }),
+
+    /** False when there was no such topic. */
+    remove: (scope: MemoryScope, key: BucketKey, name: string): Promise<boolean> =>
+      store.change((memory, save) => {
+        const topics = new Map(topicsIn(memory, scope, key))
+        const existed = topics.delete(name)
+        if (existed) save(withTopics(memory, scope, key, topics))
+        return existed
+      }),
+
+    /** Merges buckets into another; of two topics with one name the newer stays. Answers how many topics moved. */
+    rekeyProject: (fromKeys: string[], toKey: string): Promise<number> =>
+      store.change((memory, save) => {
+        const places = new Map(memory.places)
+        const sources = fromKeys.filter((key) => key !== toKey && places.has(key))
+        let moved = 0
+        for (const key of sources) {
+          const target = bucketOf(places, toKey)
+          const source = bucketOf(places, key)
+          const newer = [...source.entries].filter(([name, { updatedAt }]) => {
+            const own = target.entries.get(name)
+            return !own || updatedAt > own.updatedAt
+          })
+          moved += newer.length
+          places.delete(key)
+          places.set(toKey, {
+            entries: new Map([...target.entries, ...newer]),
+            imported: union(target.imported, source.imported),
+            deleted: union(target.deleted, source.deleted),
+            legacyMigrated: target.legacyMigrated || source.legacyMigrated,
+          })
+        }
+        if (sources.length > 0) save({ ...memory, places })
+        return moved
+      }),
+
+    /**
+     * Takes over what older versions kept in the open place, once for each bucket and place. Topics that the bucket
+     * has already stay as they are. Writes go on while Studio is asked.
+     */
+    async importFromPlace(
+      studio: Pick<StudioLink, 'call' | 'getStudioState'>,
+      key: string,
+      placeKey: string,
+      legacyNotes: string,
+    ): Promise<MemoryImportResult> {
+      const isImported = ({ places }: Memory) => bucketOf(places, key).imported.includes(placeKey)
+      try {
+        if (isImported(await store.load())) return { ok: true, pulled: 0 }
+        const { state } = await studio.getStudioState()
+        if (!state) return { ok: false, reason: 'unavailable' }
+        if (isPlayState(state)) return { ok: false, reason: 'play' }
+        const reply = await studio.call('execute_luau', { code: buildPullCode(), datamodel_type: 'Edit' })
+        if (!reply.ok) return { ok: false, reason: 'error', error: reply.error }
+        const found = parsePullOutput(reply.text)
+
+        return await store.change((memory, save) => {
+          if (isImported(memory)) return { ok: true, pulled: 0 }
+          const { bucket, pulled } = withImported(bucketOf(memory.places, key), placeKey, found, legacyNotes, now())
+          save({ ...memory, places: new Map(memory.places).set(key, bucket) })
+          return { ok: true, pulled }
+        })
+      } catch (cause) {
+        return { ok: false, reason: 'error', error: errorMessage(cause) }
+      }
+    },
+  }
+}
+
+export type MemoryService = ReturnType<typeof createMemoryService>
+
+const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])]
+
+const bucketOf = (places: Memory['places'], key: BucketKey): Bucket => (key && places.get(key)) || EMPTY_BUCKET
+
+const topicsIn = ({ global, places }: Memory, scope: MemoryScope, key: BucketKey): Topics =>
+  scope === 'global' ? global : bucketOf(places, key).entries
+
+function withTopics(memory: Memory, scope: MemoryScope, key: BucketKey, entries: Topics): Memory {
+  if (scope === 'global') return { ...memory, global: entries }
+  if (!key) return memory
+  return { ...memory, places: new Map(memory.places).set(key, { ...bucketOf(memory.places, key), entries }) }
+}
