@@ -92,8 +92,10 @@ export const STUDIO_TOOL_NAMES = {
   ...qualified(RETIRED_TOOLS, STUDIO_SERVER),
 }
 
+export type ServerToolName = (typeof SERVER_TOOLS)[keyof typeof SERVER_TOOLS]
+
 /** Bare names, in the order in which the server registers its tools. */
-export const SERVER_TOOL_ORDER: readonly string[] = Object.values(SERVER_TOOLS)
+export const SERVER_TOOL_ORDER: readonly ServerToolName[] = Object.values(SERVER_TOOLS)
 
 const names = STUDIO_TOOL_NAMES
 

@@ -1,4 +1,6 @@
+import { isRecord } from '../../shared/outside-data.ts'
 import { isContentPath, toScriptReadPath } from './luau.ts'
+import { type StudioResult, tryJson } from './result.ts'
 
 /** An instance as Studio's "search_game_tree" tells it, with whatever other fields Studio adds. */
 export interface GameTreeNode {
@@ -9,6 +11,18 @@ export interface GameTreeNode {
   unexploredChildCount?: number
   [field: string]: unknown
 }
+
+/** The instances of a "search_game_tree" reply; nothing when it failed or holds no list. */
+export function gameTreeNodes(result: StudioResult): GameTreeNode[] | undefined {
+  if (!result.ok) return undefined
+  // Studio may write a remark behind the list as well as in front of it.
+  const list = Array.isArray(result.json) ? result.json : tryJson(result.text.match(/\[.*\]/s)?.[0] ?? '')
+  return Array.isArray(list) ? list.filter(isRecord) : undefined
+}
+
+/** Whether Studio left out instances beyond its limit. */
+export const isTreeCut = (result: StudioResult): boolean =>
+  result.ok && /Output limited to \d+ nodes/i.test(result.text)
 
 /** What a line says already. */
 const IMPLIED = ['fullPath', 'name', 'className', 'parentName', 'unexploredChildCount']

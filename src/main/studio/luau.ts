@@ -25,13 +25,11 @@ export function toScriptReadPath(path: string): string {
   return /^game\./i.test(trimmed) ? trimmed : `game.${trimmed}`
 }
 
+/** The path as Studio's other tools want it: from the service on. */
+export const belowGame = (path: string): string => path.replace(/^game(?:\.|$)/i, '')
+
 /** The names from below the data model down to the instance; empty ones vanish. */
-export const pathSegments = (path: string): string[] =>
-  path
-    .trim()
-    .replace(/^game\./i, '')
-    .split('.')
-    .filter(Boolean)
+export const pathSegments = (path: string): string[] => belowGame(path.trim()).split('.').filter(Boolean)
 
 export const isContentPath = (path: string): boolean => CONTENT_SERVICES.includes(pathSegments(path)[0] ?? '')
 

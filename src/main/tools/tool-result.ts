@@ -1,6 +1,30 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { cutHead, cutTail } from '../../shared/text.ts'
+import type { StudioResult } from '../studio/result.ts'
+
+const MAX_CHARS = 40_000
+const HEAD_SHARE = 0.7
+
+/** For tools that answer more than the agent runtime passes on by itself: the rest would end in a file. */
+export const LONG_RESULT_CHARS = 500_000
 
 export const textResult = (text: string): CallToolResult => ({ content: [{ type: 'text', text }] })
 
 /** How a tool refuses a call or reports its failure to the model. */
 export const errorResult = (message: string): CallToolResult => ({ ...textResult(`Error: ${message}`), isError: true })
+
+/** The head and the tail of a long text: what Studio adds stands at its end. */
+export function capToolText(text: string, maxChars = MAX_CHARS): string {
+  if (text.length <= maxChars) return text
+  const head = Math.floor(maxChars * HEAD_SHARE)
+  const note = `[... ${text.length - maxChars} characters omitted. Narrow the request (a smaller path, a range, a query, or fewer fields) to see the rest ...]`
+  return `${cutHead(text, head)}\n\n${note}\n\n${cutTail(text, maxChars - head)}`
+}
+
+/** Names where the call failed, so that the model can tell a dead link from a refusal. */
+export const studioError = (result: StudioResult & { ok: false }): string =>
+  `Error (${result.channel}): ${result.error}`
+
+/** Studio's own answer for the model. */
+export const toToolResult = (result: StudioResult): CallToolResult =>
+  result.ok ? textResult(capToolText(result.text)) : { ...textResult(studioError(result)), isError: true }

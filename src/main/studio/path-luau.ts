@@ -1,0 +1,39 @@
+import { belowGame, luauString } from './luau.ts'
+
+/**
+ * Luau that defines `instancesAt(path)`: all instances with that path, in the order of the tree, and where the path
+ * ends when there is none. A name may hold dots itself and neighbours may share a name, so every child whose name
+ * begins the rest of the path is followed.
+ */
+export const INSTANCES_AT = `
+local function instancesAt(path)
+	local found = {}
+	local deepest, missing = game, path
+	local function follow(parent, rest)
+		if #rest < #missing then deepest, missing = parent, rest end
+		if rest == "" then table.insert(found, parent) end
+		for _, child in parent:GetChildren() do
+			local name = child.Name
+			if name == rest then
+				table.insert(found, child)
+			elseif string.sub(rest, 1, #name + 1) == name .. "." then
+				follow(child, string.sub(rest, #name + 2))
+			end
+		end
+		if #found == 0 and string.sub(rest, 1, 1) == "." then follow(parent, string.sub(rest, 2)) end
+	end
+
+	local first, rest = string.match(path, "^([^.]*)%.?(.*)$")
+	local exists, service = pcall(function()
+		return game:FindFirstChild(first) or game:GetService(first)
+	end)
+	if exists then follow(service, rest) end
+	return found, string.format(
+		"path not found: no child named '%s' under %s. Check the path with glob or game_tree.",
+		string.match(missing, "^[^.]*"),
+		deepest:GetFullName()
+	)
+end`
+
+/** The call that finds the instances of a path, which may begin with "game" or not. */
+export const callInstancesAt = (path: string): string => `instancesAt(${luauString(belowGame(path))})`

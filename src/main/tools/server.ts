@@ -1,0 +1,78 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { placeTools } from './place.ts'
+import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
+import type { ToolContext } from './tool-context.ts'
+import { createToolbox } from './toolbox.ts'
+
+/** How a server for other coding agents differs from the one of a run. */
+export interface OutsideOffer {
+  toolNames: readonly string[]
+  instructions: string
+  describe(name: string, description: string): string
+  wrapHandler(name: string, run: ToolRunner): ToolRunner
+  extraTools: Record<string, Tool>
+}
+
+export interface StudioToolServerOptions {
+  studio: StudioLink
+  context: ToolContext
+  mode?: 'ask' | 'agent'
+  caps?: RunCaps
+  outside?: OutsideOffer
+}
+
+/** The tools with which the agent works on the place. One server serves one query of the runtime. */
+export function buildStudioToolServer({
+  studio,
+  context,
+  mode = 'agent',
+  caps = {},
+  outside,
+}: StudioToolServerOptions) {
+  const toolbox = createToolbox(studio, context, caps)
+  const tools: ToolGroup = {
+    ...placeTools(toolbox),
+  }
+  const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
+  const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {
+    const tool = tools[name]
+    return tool ? [[name, tool] as const] : []
+  })
+
+  const server = outside
+    ? new McpServer({ name: 'orvane', version: '1.0.0' }, { instructions: outside.instructions })
+    : new McpServer({ name: 'orvane', version: '0.0.0' })
+
+  const register = (name: string, { description, input, maxResultChars }: Tool, run: ToolRunner) =>
+    server.registerTool(
+      name,
+      {
+        description,
+        inputSchema: input,
+        _meta: {
+          // A subagent calls tools by their short names at once; that fails while their schemas are held back.
+          'anthropic/alwaysLoad': true,
+          ...(maxResultChars && { 'anthropic/maxResultSizeChars': maxResultChars }),
+        },
+      },
+      async (given, { _meta }) => {
+        // The runtime would show the model these findings in place of the text.
+        const { structuredContent, ...result } = await run(given)
+        if (structuredContent) context.onFindings(String(_meta?.['claudecode/toolUseId'] ?? ''), structuredContent)
+        return result
+      },
+    )
+
+  for (const [name, tool] of offered) {
+    const run: ToolRunner = async (input) => tool.run(input)
+    const wrap = outside?.wrapHandler ?? context.wrapHandler
+    const description = outside?.describe(name, tool.description) ?? tool.description
+    register(name, { ...tool, description }, wrap?.(name, run) ?? run)
+  }
+  for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
+    register(name, tool, async (input) => tool.run(input))
+  }
+  return server
+}

@@ -1,0 +1,69 @@
+import type { DiffCounts } from '../../shared/agent-events.ts'
+import type { MemoryEntry, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
+import type { Outcome } from '../../shared/outcome.ts'
+import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/plans.ts'
+import type { ShowResultValue } from '../../shared/result-cards.ts'
+import type { RunHooks } from '../agent/core-state.ts'
+import type { ProviderEnv } from '../agent/provider-env.ts'
+import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
+import type { ToolRunner } from './tool.ts'
+
+/** What the tools need of whoever offers them: a run of a chat, or the session of another agent. */
+export interface ToolContext {
+  runId: string
+  /** The Studio window that the tools work on; without one it is whichever is active. */
+  windowId?: string | null
+  /** Fires when the run is stopped. */
+  signal: AbortSignal
+  /** The run's model and its endpoint, for checks that ask a model themselves. */
+  provider: ProviderEnv
+  model: string
+
+  edits: ScriptEditing
+  memory: ChatMemory
+  /** Notes that the chat has the skill now; `first` when it is new there. */
+  registerActiveSkill(name: string, layout: string | undefined, text: string): { first: boolean }
+  /** Left out where there is no chat to show anything in. */
+  chat?: ChatSurface
+
+  /** What a check found, for the core alone: the model reads the result's text. */
+  onFindings(toolUseId: string, findings: Record<string, unknown>): void
+  onShapeEvent?: RunHooks['onShapeEvent']
+  /** True when the place is as it was when this check last ran well. */
+  unchangedSinceLastRun?(tool: string): boolean
+  /** Admits the tools that start Play. */
+  wrapHandler?(tool: string, run: ToolRunner): ToolRunner
+}
+
+export interface ScriptEditing {
+  /** Writes a checked edit, in turn with everything else that changes the place. */
+  apply(proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>>
+  onApplied(applied: AppliedScriptEdit, lines: DiffCounts): void
+  /** Where the run has no window of its own: the one to edit now. */
+  activeWindow?(): Promise<string | undefined>
+}
+
+/** The memory of the run's project and of the user. */
+export interface ChatMemory {
+  read(scope: MemoryScope, name: string): Promise<MemoryEntry | undefined>
+  names(scope: MemoryScope): Promise<string[]>
+  write(scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome<{ entry: MemoryEntry; created: boolean }>>
+  remove(scope: MemoryScope, name: string): Promise<boolean>
+}
+
+/** The cards and lists that the agent fills in the chat. */
+export interface ChatSurface {
+  setTaskList(items: TodoItem[]): void
+  /** Of the approved plan. */
+  planStepCount(): number | undefined
+  reportPlanProgress(update: PlanProgressUpdate): void
+  /** Why the turn is not ready to end. */
+  nextStepsBlocker(): string | undefined
+  suggestNextSteps(tasks: NextStepTask[]): void
+  showResult(value: ShowResultValue): void
+  offerAction(action: 'new_chat' | 'enable_3d'): void
+  showScreenshot(shot: { label: string; screenshotId: string; mimeType: string }): void
+  /** The agent shares one screenshot a run. */
+  hasSharedScreenshot(): boolean
+  markScreenshotShared(): void
+}

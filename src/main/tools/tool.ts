@@ -1,0 +1,21 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import type { ZodObject, ZodRawShape, z } from 'zod'
+import type { ServerToolName } from '../../shared/tool-names.ts'
+
+/** A tool as the model is offered it. */
+export interface Tool<Fields extends ZodRawShape = ZodRawShape> {
+  description: string
+  input: Fields
+  /** For results that the agent runtime would otherwise replace with the head of a saved file. */
+  maxResultChars?: number
+  /** Never throws for bad input or a failed call: the error result tells the model what to do next. */
+  run(input: z.output<ZodObject<Fields>>): Promise<CallToolResult> | CallToolResult
+}
+
+export type ToolRunner = (input: Record<string, unknown>) => Promise<CallToolResult>
+
+/** What a module of tools offers, by their names in the catalogue; these decide the order. */
+export type ToolGroup = Partial<Record<ServerToolName, Tool>>
+
+/** Gives `run` the types of its fields. */
+export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool => definition

@@ -1,0 +1,45 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { z } from 'zod'
+import type { RunCaps } from '../../shared/tool-names.ts'
+import type { StudioLink } from '../studio/client.ts'
+import type { ToolContext } from './tool-context.ts'
+
+export const dataModelField = z
+  .enum(['Edit', 'Server', 'Client'])
+  .optional()
+  .describe('The data model to work in. Omit to use the current one.')
+
+/** What the modules of tools share. */
+export function createToolbox(client: StudioLink, context: ToolContext, caps: RunCaps) {
+  const studio = context.windowId ? client.forWindow(context.windowId) : client
+
+  return {
+    context,
+    caps,
+    /** Reaches the run's window, however many places are open. */
+    studio,
+
+    /** The data model that the user looks at, unless the agent names one. */
+    async dataModel(wanted?: string): Promise<string> {
+      return wanted ?? (await studio.getStudioState()).state?.datamodelType ?? 'Edit'
+    },
+
+    /** For the Studio tools that want a window's id; none when no place is open. */
+    async windowId(): Promise<string | undefined> {
+      if (context.windowId) return context.windowId
+      const active = await studio.getActiveStudioId()
+      // Studio often calls none of its windows active until it is told which one is.
+      if (active) await studio.pinActiveStudio(active)
+      return active
+    },
+
+    /** Tells the model when a check could only repeat its last answer. */
+    withFreshness(tool: string, result: CallToolResult): CallToolResult {
+      if (!context.unchangedSinceLastRun?.(tool)) return result
+      const text = `Note: nothing in the place has changed since the last ${tool} in this chat (your edits only; changes the user made by hand are not tracked), so re-running unchanged code gives the same answer. Change something or check something new first.`
+      return { ...result, content: [...result.content, { type: 'text', text }] }
+    },
+  }
+}
+
+export type Toolbox = ReturnType<typeof createToolbox>
