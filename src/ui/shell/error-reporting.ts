@@ -17,26 +17,30 @@ export function toErrorPayload(value: unknown): RendererErrorPayload | undefined
   }
 }
 
-let reports = 0
-let reporting = false
+/** The function to call with a failure and a name for failures that have none of their own. It never throws. */
+export function createErrorReports() {
+  let reports = 0
+  let reporting = false
 
-/** `source` names a failure that has no name of its own. */
-export function reportRendererError(value: unknown, source: string): void {
-  // A failure of the reporting itself must not start the next report.
-  if (reporting || reports >= MAX_REPORTS) return
-  reporting = true
-  try {
-    const bridge = stackBridge()
-    const payload = bridge && toErrorPayload(value)
-    if (!payload) return
-    reports += 1
-    bridge.reportError({ ...payload, name: payload.name ?? source }).catch(() => {})
-  } catch {
-    // There is nobody left to tell.
-  } finally {
-    reporting = false
+  return (value: unknown, source: string): void => {
+    // A failure of the reporting itself must not start the next report.
+    if (reporting || reports >= MAX_REPORTS) return
+    reporting = true
+    try {
+      const bridge = stackBridge()
+      const payload = bridge && toErrorPayload(value)
+      if (!payload) return
+      reports += 1
+      bridge.reportError({ ...payload, name: payload.name ?? source }).catch(() => {})
+    } catch {
+      // There is nobody left to tell.
+    } finally {
+      reporting = false
+    }
   }
 }
+
+export const reportRendererError = createErrorReports()
 
 let installed = false
 

@@ -1,0 +1,113 @@
+import { isRecord } from '../../shared/outside-data.ts'
+import { readPrefRecord, writePref } from './prefs.ts'
+
+/** A value for each of the latest chats, kept across restarts. */
+interface ChatMemory<Value> {
+  /** Keys, the one written last at the end. */
+  order: string[]
+  values: Map<string, Value>
+}
+
+interface ChatMemoryOptions<Value> {
+  prefKey: string
+  /** The field of the stored record that holds the values. */
+  field: string
+  /** How many chats are remembered. */
+  limit: number
+  /** The stored value, or nothing when it is none. */
+  parse: (stored: unknown) => Value | undefined
+  /** Nothing to remember: the chat is forgotten. */
+  isEmpty: (value: Value) => boolean
+}
+
+function createChatMemory<Value>({ prefKey, field, limit, parse, isEmpty }: ChatMemoryOptions<Value>) {
+  function read(): ChatMemory<Value> {
+    const stored = readPrefRecord(prefKey)
+    const values = new Map<string, Value>()
+    for (const [key, value] of Object.entries(isRecord(stored[field]) ? stored[field] : {})) {
+      const parsed = parse(value)
+      if (parsed !== undefined) values.set(key, parsed)
+    }
+    const order = Array.isArray(stored.order) ? stored.order.filter((key) => typeof key === 'string') : []
+    return { order, values }
+  }
+
+  const write = ({ order, values }: ChatMemory<Value>) =>
+    writePref(prefKey, { order, [field]: Object.fromEntries(values) })
+
+  const without = (order: string[], key: string) => order.filter((other) => other !== key)
+
+  return {
+    read,
+    get: (key: string): Value | undefined => read().values.get(key),
+    set(key: string, value: Value): void {
+      const { order, values } = read()
+      if (isEmpty(value)) {
+        if (values.delete(key)) write({ order: without(order, key), values })
+        return
+      }
+      values.set(key, value)
+      const latest = [...without(order, key), key]
+      for (const forgotten of latest.splice(0, latest.length - limit)) values.delete(forgotten)
+      write({ order: latest, values })
+    },
+    /** The value leaves one chat for another, unless there is none. */
+    move(from: string, to: string): void {
+      if (from === to) return
+      const { order, values } = read()
+      const value = values.get(from)
+      values.delete(from)
+      const rest = without(order, from)
+      const moves = value !== undefined && !isEmpty(value)
+      if (moves) values.set(to, value)
+      write({ order: moves ? [...without(rest, to), to] : rest, values })
+    },
+  }
+}
+
+/** Stands for the new chat, which has no id before its first message. */
+const NEW_CHAT_KEY = '__new__'
+type ChatId = string | null | undefined
+const keyOf = (chatId: ChatId) => chatId || NEW_CHAT_KEY
+
+const drafts = createChatMemory<string>({
+  prefKey: 'composerDrafts',
+  field: 'drafts',
+  limit: 30,
+  parse: (stored) => (typeof stored === 'string' ? stored : undefined),
+  isEmpty: (text) => text === '',
+})
+
+export const readComposerDraft = (chatId: ChatId): string => drafts.get(keyOf(chatId)) ?? ''
+export const writeComposerDraft = (chatId: ChatId, text: string): void => drafts.set(keyOf(chatId), text)
+export const moveComposerDraft = (from: ChatId, to: ChatId): void => drafts.move(keyOf(from), keyOf(to))
+
+const expandedChecklists = createChatMemory<boolean>({
+  prefKey: 'checklistExpanded',
+  field: 'expanded',
+  limit: 50,
+  parse: (stored) => (typeof stored === 'boolean' ? stored : undefined),
+  isEmpty: (expanded) => !expanded,
+})
+
+export const readChecklistExpanded = (chatId: ChatId): boolean => expandedChecklists.get(keyOf(chatId)) ?? false
+export const writeChecklistExpanded = (chatId: ChatId, expanded: boolean): void =>
+  expandedChecklists.set(keyOf(chatId), expanded)
+
+const queues = createChatMemory<string[]>({
+  prefKey: 'queuedMessages',
+  field: 'queues',
+  limit: 30,
+  parse: (stored) =>
+    Array.isArray(stored) ? stored.filter((text) => typeof text === 'string' && text !== '') : undefined,
+  isEmpty: (texts) => texts.length === 0,
+})
+
+export const readQueuedMessages = (chatId: ChatId): string[] => (chatId && queues.get(chatId)) || []
+
+export function writeQueuedMessages(chatId: ChatId, texts: readonly string[]): void {
+  if (!chatId) return
+  const stored = queues.get(chatId)
+  const isSame = stored?.length === texts.length && texts.every((text, index) => text === stored[index])
+  if (!isSame) queues.set(chatId, [...texts])
+}

@@ -1,0 +1,25 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createClock } from './clock.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('all who look see the same time, and nothing runs while nobody looks', () => {
+  const clock = createClock(500)
+  vi.advanceTimersByTime(5000)
+  expect(clock.getSnapshot()).toBe(6000)
+
+  const seen: number[] = []
+  const look = () => clock.subscribe(() => seen.push(clock.getSnapshot()))
+  const stops = [look(), look()]
+  expect(vi.getTimerCount()).toBe(1)
+  vi.advanceTimersByTime(700)
+  expect(seen).toEqual([6500, 6500])
+
+  for (const stop of stops) stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
