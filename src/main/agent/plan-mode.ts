@@ -228,9 +228,6 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     stepCount: (key: PlanKey): number | undefined => latest(key, 'approved')?.document.planSteps.length,
 
     offersTools: (key: PlanKey): boolean => chats.get(key)?.offersTools === true,
-    offerTools(key: PlanKey) {
-      planningOf(key).offersTools = true
-    },
     /** Lets the user's switch reach the chat's running query. */
     setLiveAttach(key: PlanKey, attachTools: AttachPlanTools) {
       planningOf(key).attachTools = attachTools

@@ -2,6 +2,8 @@ import { errorMessage, type Outcome } from '../../shared/outcome.ts'
 import { bareToolName, MUTATING_TOOL_KINDS } from '../../shared/tool-names.ts'
 import type { ActiveRun, CoreState, RunId } from './core-state.ts'
 
+export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
+
 /** Besides starting Play itself, these start it when they need it, and drive the game while they work. */
 const PLAY_TOOLS = new Set([
   'start_stop_play',

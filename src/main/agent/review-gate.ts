@@ -12,9 +12,7 @@ import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-s
 import type { PermissionStore } from './permissions.ts'
 import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
-import type { PlayOwnership } from './play-ownership.ts'
-
-const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
+import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
 
 const PLAY_STARTED_MEANWHILE =
   'Play mode was started by another chat while this was waiting for approval. Reject this one, or stop it there first.'

@@ -82,6 +82,8 @@ export function createRunBudget({
   }
 }
 
+export type RunBudget = ReturnType<typeof createRunBudget>
+
 const REPEAT_DENY_AFTER = 3
 const REPEAT_STOP_AFTER = 4
 

@@ -13,7 +13,7 @@ import {
 type Call = [name: string, input?: Record<string, unknown>, result?: unknown]
 
 const text = (value: string) => ({ content: [{ type: 'text', text: value }] })
-const picture = { content: [{ type: 'image', data: 'aaaa' }] }
+const picture = { content: [{ type: 'image', source: { type: 'base64', data: 'aaaa' } }] }
 const playtestWith = (status: string): Call => ['playtest', {}, { structuredContent: { verification: { status } } }]
 const layoutWith = (status: string): Call => ['ui_layout_check', {}, { structuredContent: { uiLayout: { status } } }]
 const edit = (target: string, code = 'local a = 1', result: unknown = text('Applied 1 edit')): Call => [

@@ -53,7 +53,10 @@ function readResult(result: unknown) {
       .map((block) => trimmedText(block.text))
       .join('\n')
       .trim(),
-    hasImage: content.some((block) => block.type === 'image' && Boolean(block.data)),
+    // The runtime hands pictures over in the form in which the model gets them.
+    hasImage: content.some(
+      (block) => block.type === 'image' && Boolean((isRecord(block.source) ? block.source : block).data),
+    ),
     playtest: statusOf(structured.verification),
     uiLayout: statusOf(structured.uiLayout),
   }
