@@ -1,11 +1,11 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import type { Outcome } from '../../shared/outcome.ts'
-import { isRecord } from '../../shared/outside-data.ts'
-import type { PermissionKind, ReviewRecord, ScriptEdit } from '../../shared/reviews.ts'
+import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from '../studio/luau-validation.ts'
-import { proposeScriptEdit, type ScriptEditRequest } from '../studio/script-edits.ts'
+import { proposeScriptEdit } from '../studio/script-edits.ts'
+import { readScriptEdit } from '../tools/script-edit-input.ts'
 import { actionDetail, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-state.ts'
@@ -134,20 +134,3 @@ export function createReviewGate(options: ReviewGateOptions) {
 export type ReviewGate = ReturnType<typeof createReviewGate>
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-/** The input of edit_script as the model sends it. */
-export function readScriptEdit(input: ToolCall['input']): ScriptEditRequest {
-  const edits = Array.isArray(input.edits) ? input.edits.filter(isRecord) : []
-  const className = textOf(input.class_name)
-  return {
-    targetFile: textOf(input.target_file),
-    edits: edits.map(
-      (edit): ScriptEdit => ({
-        oldString: textOf(edit.old_string),
-        newString: textOf(edit.new_string),
-        ...(edit.replace_all === true && { replaceAll: true }),
-      }),
-    ),
-    ...(className && { create: { className } }),
-  }
-}

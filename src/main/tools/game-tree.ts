@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formatGameTree, gameTreeNodes, isTreeCut } from '../studio/game-tree.ts'
 import { belowGame } from '../studio/luau.ts'
 import { withGamePaths } from './game-paths.ts'
-import { tool } from './tool.ts'
+import { tool, wholeNumber } from './tool.ts'
 import { LONG_RESULT_CHARS, textResult, toToolResult } from './tool-result.ts'
 import { dataModelField, type Toolbox } from './toolbox.ts'
 
@@ -21,8 +21,8 @@ export const gameTreeTool = ({ studio, dataModel }: Toolbox) =>
         .describe('Start path, e.g. "Workspace.Models". Case-sensitive. Omit for the whole tree.'),
       instance_type: z.string().optional().describe('IsA class filter, e.g. "BasePart", "Model", "GuiObject".'),
       keywords: z.string().optional().describe('Comma or space separated name keywords, case-insensitive.'),
-      max_depth: z.int().optional().describe('Default 3, max 10.'),
-      head_limit: z.int().optional().describe('Max results. Default 200.'),
+      max_depth: wholeNumber().optional().describe('Default 3, max 10.'),
+      head_limit: wholeNumber().optional().describe('Max results. Default 200.'),
       datamodel_type: dataModelField,
     },
     maxResultChars: LONG_RESULT_CHARS,

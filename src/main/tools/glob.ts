@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type GameTreeNode, gameTreeNodes } from '../studio/game-tree.ts'
 import { globRoots, pathMatchesGlob } from '../studio/glob.ts'
 import { toScriptReadPath } from '../studio/luau.ts'
-import { tool } from './tool.ts'
+import { tool, wholeNumber } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
 import { dataModelField, type Toolbox } from './toolbox.ts'
 
@@ -18,7 +18,7 @@ export const globTool = ({ studio, dataModel }: Toolbox) =>
     input: {
       pattern: z.string().describe('Glob on dot paths, e.g. "Workspace/Models/**" or "ReplicatedStorage/Remotes/*".'),
       class_filter: z.string().optional().describe('IsA filter, e.g. "Part", "RemoteEvent".'),
-      max_results: z.int().optional().describe('1-100, default 50.'),
+      max_results: wholeNumber().optional().describe('1-100, default 50.'),
       datamodel_type: dataModelField,
     },
     async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {

@@ -1,6 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { editScriptTool } from './edit-script.ts'
 import { placeTools } from './place.ts'
 import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
@@ -34,6 +35,7 @@ export function buildStudioToolServer({
   const toolbox = createToolbox(studio, context, caps)
   const tools: ToolGroup = {
     ...placeTools(toolbox),
+    edit_script: editScriptTool(toolbox),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {

@@ -1,5 +1,5 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
-import type { ZodObject, ZodRawShape, z } from 'zod'
+import { type ZodObject, type ZodRawShape, z } from 'zod'
 import type { ServerToolName } from '../../shared/tool-names.ts'
 
 /** A tool as the model is offered it. */
@@ -19,3 +19,6 @@ export type ToolGroup = Partial<Record<ServerToolName, Tool>>
 
 /** Gives `run` the types of its fields. */
 export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool => definition
+
+/** A whole number, told to the model without the bounds that its type has anyway. */
+export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
