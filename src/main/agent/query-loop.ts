@@ -38,13 +38,14 @@ export interface QueryLoopOptions {
   first: QueryStart
   /** The first prompt for a new session, which knows nothing of the chat. */
   promptAfresh(): QueryStart['prompt']
-  start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart): RuntimeQuery
+  /** `over` fires when nothing that the query asked for matters any more. */
+  start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart, over: AbortSignal): RuntimeQuery
   reader: RunReader
   conversation: Conversation
   /** Fires when the run is stopped. */
   signal: AbortSignal
   /** Takes what a message told, but for the result, which the loop handles. */
-  onNews(news: Exclude<RunNews, QueryResult>): void
+  onNews(news: Exclude<RunNews, QueryResult>): void | Promise<void>
   send(event: AgentEvent): void
   /** A hook has ended the turn on purpose: no answer of the model is missing. */
   endedByHook(): boolean
@@ -131,6 +132,7 @@ export async function runQueries({
             return true
           }),
       { ...next },
+      cut.signal,
     )
     const messages = readMessages(query, AbortSignal.any([signal, cut.signal]), clock)
     const startedAt = clock.now()
@@ -209,13 +211,14 @@ export async function runQueries({
             if (end) return end
           } else {
             if (news.type === 'session') next.sessionId = news.sessionId
-            onNews(news)
+            await onNews(news)
           }
         }
       }
     } catch (error) {
       return afterError(error)
     } finally {
+      cut.abort()
       conversation.close()
       closing = messages.close()
     }

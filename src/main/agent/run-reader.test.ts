@@ -85,20 +85,15 @@ test.each<[string, SDKMessage[], object[]]>([
     ],
   ],
   [
-    'a result with an image',
-    [
-      result({
-        content: [text('a'), { type: 'image', source: { type: 'base64', data: 'AA' } }, text('b')],
-        is_error: true,
-      }),
-    ],
+    'a result in blocks',
+    [result({ content: [text('a'), { type: 'image' }, text('b')], is_error: true })],
     [
       {
         type: 'tool-outcome',
         toolUseId: 't1',
         isError: true,
         text: 'ab',
-        images: [{ data: 'AA', mimeType: 'image/png' }],
+        content: [text('a'), { type: 'image' }, text('b')],
       },
     ],
   ],

@@ -1,5 +1,5 @@
 import type { SDKAssistantMessage, SDKMessage, SDKPartialAssistantMessage } from '@anthropic-ai/claude-agent-sdk'
-import type { AgentEvent, RunImage } from '../../shared/agent-events.ts'
+import type { AgentEvent } from '../../shared/agent-events.ts'
 import { type CallUsage, contextTokensOf } from '../../shared/context-window.ts'
 import { createUsageTally } from './run-meter.ts'
 
@@ -34,7 +34,8 @@ export interface ToolOutcome {
   parentToolUseId?: string
   isError: boolean
   text: string
-  images: RunImage[]
+  /** As the model got it, with its pictures. */
+  content: unknown
 }
 
 /** How the runtime itself sums up a query. */
@@ -92,7 +93,7 @@ export function createRunReader({ now = Date.now } = {}) {
         case 'assistant':
           return yield* readAssistant(message)
         case 'user':
-          if ('isReplay' in message) yield { type: 'user-heard', text: readContent(message.message.content).text }
+          if ('isReplay' in message) yield { type: 'user-heard', text: textOf(message.message.content) }
           else yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
           return
         case 'result':
@@ -222,7 +223,8 @@ export function createRunReader({ now = Date.now } = {}) {
       yield {
         type: 'tool-outcome',
         isError: block.is_error === true,
-        ...readContent(block.content),
+        text: textOf(block.content),
+        content: block.content,
         ...(toolUseId && { toolUseId }),
         ...(parentToolUseId && { parentToolUseId }),
       }
@@ -286,16 +288,11 @@ function skipUnknown(message: never) {
   console.warn('[agent] unknown message of the runtime skipped', { type, subtype })
 }
 
-/** A tool's answer: a text, or blocks of text and images. */
-function readContent(content: unknown): Pick<ToolOutcome, 'text' | 'images'> {
-  if (!Array.isArray(content)) return { text: String(content ?? ''), images: [] }
-  return {
-    text: content.map((block) => (typeof block.text === 'string' ? block.text : '')).join(''),
-    images: content
-      .filter((block) => block.type === 'image' && block.source?.type === 'base64' && block.source.data)
-      .map((block) => ({ data: block.source.data, mimeType: block.source.media_type ?? 'image/png' })),
-  }
-}
+/** Content is one text, or blocks of texts and pictures. */
+const textOf = (content: unknown): string =>
+  Array.isArray(content)
+    ? content.map((block) => (typeof block.text === 'string' ? block.text : '')).join('')
+    : String(content ?? '')
 
 /** Whether a message shows that the model is at work, and if so, whether it has begun to say something. */
 export function modelProgress(message: SDKMessage): 'started' | 'content' | undefined {

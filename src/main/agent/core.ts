@@ -1,0 +1,162 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { resolvePickerModels } from '../../shared/models.ts'
+import { createAssetLookup } from '../capture/asset-details.ts'
+import { createMemoryService } from '../prompts/memory-service.ts'
+import { createProjectNotes } from '../prompts/project-notes.ts'
+import type { ScreenshotStore } from '../stores/screenshots.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { collectManifest } from '../tools/manifest.ts'
+import { buildStudioToolServer } from '../tools/server.ts'
+import { createCards } from './cards.ts'
+import { createChecklists } from './checklists.ts'
+import { createChoices } from './choices.ts'
+import { type ChatKey, createCoreState, planKeyOf, type RunHooks } from './core-state.ts'
+import { createEditHistory } from './edit-history.ts'
+import { createMemoryBuckets, type MemoryBucketsOptions } from './memory-buckets.ts'
+import { createPermissionCallback } from './permission-callback.ts'
+import { createPermissionStore } from './permissions.ts'
+import { plainPrompts } from './plain-prompts.ts'
+import { createPlanMode } from './plan-mode.ts'
+import { createPlayOwnership } from './play-ownership.ts'
+import { createProjectContext } from './project-context.ts'
+import type { RemotePrompt } from './prompts.ts'
+import type { ProviderEnv } from './provider-env.ts'
+import type { RuntimePlace } from './query-options.ts'
+import { createReviewGate } from './review-gate.ts'
+import { createBriefing } from './run-briefing.ts'
+import { createRunTools } from './run-tools.ts'
+import { createRuns, type RunsOptions } from './runs.ts'
+import { lastContextTokens } from './session-tokens.ts'
+import { createSnapshots } from './snapshot.ts'
+import { createStudioLink } from './studio-link.ts'
+import { createPlaceThemes } from './user-skills.ts'
+
+export interface AgentCoreOptions
+  extends Pick<MemoryBucketsOptions, 'projectFor' | 'chatProjectId'>,
+    Pick<RunsOptions, 'start' | 'clock'>,
+    Pick<RuntimePlace, 'program' | 'environment'> {
+  dataFolder: string
+  /** The user's own endpoint; its key may change while the application runs. */
+  provider(): ProviderEnv
+  createStudioClient(): StudioClient
+  screenshots: ScreenshotStore
+  hooks?: RunHooks
+  isMemoryEnabled(): boolean
+  remotePrompt?(): RemotePrompt | undefined
+  /** An account pays for the runs, so that no key is needed. */
+  isMetered?(): boolean
+  debug?: boolean
+}
+
+/** The agent: its link to Studio, its runs, and all that keeps the user in control of them. */
+export function createAgentCore(options: AgentCoreOptions) {
+  const { dataFolder, provider, screenshots, isMemoryEnabled } = options
+  const place = {
+    folder: join(dataFolder, 'agent-sessions'),
+    configFolder: join(dataFolder, 'agent-runtime'),
+    program: options.program,
+    environment: options.environment,
+  }
+  for (const folder of [place.folder, place.configFolder]) mkdirSync(folder, { recursive: true })
+  // The runtime's library looks here when it reads a session in this process.
+  process.env.CLAUDE_CONFIG_DIR = place.configFolder
+
+  const state = createCoreState({ hooks: options.hooks })
+  const permissions = createPermissionStore({ dataFolder })
+  const memory = createMemoryService({ dataFolder })
+  const notes = createProjectNotes({ dataFolder })
+  const prompts = plainPrompts()
+
+  const snapshots = createSnapshots({
+    models: resolvePickerModels,
+    hasKey: () => provider().authToken !== '' || options.isMetered?.() === true,
+    debug: options.debug,
+  })
+  const link = createStudioLink({ state, snapshots, createClient: options.createStudioClient })
+
+  // Between a tool call and the place.
+  const cards = createCards({ state })
+  const play = createPlayOwnership({
+    state,
+    async refreshSnapshot() {
+      await link.refresh()
+    },
+  })
+  const planMode = createPlanMode({ state, cards })
+  const assets = createAssetLookup()
+  const choices = createChoices({ cards, assets })
+  const gate = createReviewGate({ state, cards, permissions, play, planMode })
+  const checklists = createChecklists({ state })
+
+  // What a run knows and works with.
+  const layout = createProjectContext({ state, collect: collectManifest })
+  const history = createEditHistory({ state })
+  const buckets = createMemoryBuckets({ ...options, state, memory, notes })
+  const brief = createBriefing({ ...options, state, prompts, planMode, layout, memory, buckets, notes })
+  const equip = createRunTools({
+    state,
+    play,
+    planMode,
+    checklists,
+    history,
+    layout,
+    permit: createPermissionCallback({ choices, gate, planMode }),
+    skills: prompts.skills,
+    memory,
+    buckets,
+    buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps }),
+  })
+  const runs = createRuns({
+    state,
+    link,
+    play,
+    cards,
+    checklists,
+    permissions,
+    screenshots,
+    brief,
+    equip,
+    provider,
+    isMemoryEnabled,
+    place,
+    start: options.start,
+    clock: options.clock,
+  })
+
+  return {
+    state,
+    link,
+    runs,
+    cards,
+    choices,
+    planMode,
+    play,
+    history,
+    permissions,
+    releaseCovered: gate.releaseCovered,
+    memory: buckets,
+    themes: createPlaceThemes(notes),
+    assets,
+
+    isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,
+    contextTokens: (sessionId: string) => lastContextTokens(sessionId, place.folder),
+
+    /** Drops what is kept for a deleted chat. */
+    async forgetChat(chatId: string) {
+      const key = planKeyOf(chatId)
+      for (const kept of [cards, planMode, checklists]) kept.forget(key)
+      prompts.skills.clear(chatId as ChatKey)
+      await permissions.forgetChat(chatId)
+    },
+
+    /** The steps of the end, of which only the link to Studio may take long. */
+    stop: () => state.stop('user'),
+    closeStudio: link.close,
+    async flush() {
+      await Promise.all([permissions.flush(), notes.flush(), memory.flushToDisk()])
+    },
+  }
+}
+
+export type AgentCore = ReturnType<typeof createAgentCore>

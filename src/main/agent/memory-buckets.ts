@@ -1,0 +1,64 @@
+import type { MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
+import type { Outcome } from '../../shared/outcome.ts'
+import type { MemoryService } from '../prompts/memory-service.ts'
+import type { ProjectNotesStore } from '../prompts/project-notes.ts'
+import type { CoreState } from './core-state.ts'
+
+/** A project as memory knows it: its bucket also takes in those of its places. */
+export interface MemoryProject {
+  id: string
+  placeKeys: string[]
+}
+
+export interface MemoryBucketsOptions {
+  state: CoreState
+  memory: MemoryService
+  notes: ProjectNotesStore
+  /** The project with this id, or the one that owns this place key. */
+  projectFor(key: string): Promise<MemoryProject | undefined>
+  chatProjectId(chatId: string): Promise<string | undefined>
+}
+
+/** Which bucket of memory belongs to a chat, a project or a place. */
+export function createMemoryBuckets({ state, memory, notes, projectFor, chatProjectId }: MemoryBucketsOptions) {
+  const findProject = (key: string) => projectFor(key).catch(() => undefined)
+
+  /** Gathers what was kept under the project's places before they had a project. */
+  async function bucketOf(key: string | null | undefined): Promise<string | null> {
+    if (!key) return null
+    const project = await findProject(key)
+    if (!project) return key
+    await memory.rekeyProject([key, ...project.placeKeys], project.id)
+    return project.id
+  }
+
+  return {
+    /** A chat remembers for its project, whatever place is open; without one, for the open place. */
+    async ofChat(chatId: string | undefined): Promise<string | null> {
+      const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
+      return bucketOf(projectId || state.snapshot?.projectKey)
+    },
+
+    /** Whether what the open place holds may go into this bucket. */
+    mayImport: async (bucket: string, placeKey: string): Promise<boolean> =>
+      bucket === placeKey || (await findProject(bucket))?.placeKeys.includes(placeKey) === true,
+
+    list: async (key: string): Promise<MemoryListing> => memory.snapshot(await bucketOf(key)),
+
+    async write(key: string, scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome> {
+      const written = await memory.write(scope, await bucketOf(key), input)
+      return written.ok ? { ok: true } : written
+    },
+
+    async remove(key: string, scope: MemoryScope, name: string): Promise<Outcome> {
+      const existed = await memory.remove(scope, await bucketOf(key), name)
+      return existed ? { ok: true } : { ok: false, error: 'Not found' }
+    },
+
+    /** Answers how many things moved. */
+    rekeyProject: async (fromKeys: string[], toKey: string): Promise<number> =>
+      (await notes.rekeyProject(fromKeys, toKey)) + (await memory.rekeyProject(fromKeys, toKey)),
+  }
+}
+
+export type MemoryBuckets = ReturnType<typeof createMemoryBuckets>

@@ -1,0 +1,17 @@
+import type { ChatKey } from './core-state.ts'
+
+const MAX_CHATS = 50
+
+/** One thing for each of the last chats; the one that was made first gives way. */
+export function createPerChat<Thing>(make: () => Thing) {
+  const things = new Map<ChatKey, Thing>()
+  return (chatKey: ChatKey): Thing => {
+    const known = things.get(chatKey)
+    if (known) return known
+    const [oldest] = things.keys()
+    if (oldest !== undefined && things.size >= MAX_CHATS) things.delete(oldest)
+    const thing = make()
+    things.set(chatKey, thing)
+    return thing
+  }
+}

@@ -1,0 +1,72 @@
+import { raceWithTimeout } from '../../shared/timing.ts'
+import type { RunCaps } from '../../shared/tool-names.ts'
+import type { MemoryService } from '../prompts/memory-service.ts'
+import type { ProjectNotesStore } from '../prompts/project-notes.ts'
+import type { ActiveRun, CoreState } from './core-state.ts'
+import type { MemoryBuckets } from './memory-buckets.ts'
+import { linkToWindow } from './place-check.ts'
+import type { PlanMode } from './plan-mode.ts'
+import type { ProjectContext } from './project-context.ts'
+import type { Prompts, RemotePrompt } from './prompts.ts'
+import type { AgentRunRequest } from './run-request.ts'
+import { createTurnPrompt } from './turn-prompt.ts'
+
+const MEMORY_IMPORT_WAIT_MS = 6000
+
+export interface BriefingOptions<Manifest> {
+  state: CoreState
+  prompts: Prompts<Manifest>
+  planMode: PlanMode
+  layout: ProjectContext<Manifest>
+  memory: MemoryService
+  buckets: MemoryBuckets
+  notes: ProjectNotesStore
+  remotePrompt?(): RemotePrompt | undefined
+}
+
+/** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
+export function createBriefing<Manifest>(options: BriefingOptions<Manifest>) {
+  const { state, prompts, planMode, layout, memory, buckets, notes, remotePrompt } = options
+
+  /** Older versions kept memory in the place itself; it comes along the first time. */
+  async function importMemory(run: ActiveRun, bucket: string | null) {
+    const { studio, snapshot } = state
+    const placeKey = snapshot?.projectKey
+    if (!studio || !bucket || !placeKey || !(await buckets.mayImport(bucket, placeKey))) return
+    const oldNotes = await notes.get(placeKey)
+    const window = linkToWindow(studio, run.windowId)
+    await raceWithTimeout(memory.importFromPlace(window, bucket, placeKey, oldNotes), MEMORY_IMPORT_WAIT_MS, undefined)
+  }
+
+  async function readMemory(run: ActiveRun): Promise<string> {
+    const bucket = await buckets.ofChat(run.chatId)
+    await importMemory(run, bucket).catch((cause) => console.warn('[agent] memory not imported', { cause }))
+    return memory.renderBlock(bucket)
+  }
+
+  return async (run: ActiveRun, request: AgentRunRequest, caps: RunCaps) => {
+    const { mode } = run
+    const projectKey = state.snapshot?.projectKey
+    const [manifest, memoryText, theme] = await Promise.all([
+      layout.get(),
+      caps.memory ? readMemory(run) : '',
+      projectKey ? notes.getUiTheme(projectKey) : undefined,
+    ])
+    return {
+      systemPrompt: prompts.system({ mode, theme, remote: remotePrompt?.(), caps }),
+      agents: prompts.subagents({ mode, manifest, notes: memoryText, caps }),
+      turn: createTurnPrompt({
+        run,
+        task: request.task,
+        images: request.images,
+        sessionId: request.sessionId,
+        rewinds: request.resumeAt !== undefined,
+        facts: { studio: prompts.studio(manifest), notes: memoryText },
+        prompts,
+        planMode,
+      }),
+    }
+  }
+}
+
+export type Briefing = ReturnType<typeof createBriefing>

@@ -1,0 +1,48 @@
+import type { RunImage } from '../../shared/agent-events.ts'
+import { gatewayRefusalForLocalRoute, imageAttachmentRefusal } from '../../shared/models.ts'
+import type { CoreState } from './core-state.ts'
+import type { ProviderEnv } from './provider-env.ts'
+
+/** One message of the user, as the agent core takes it. */
+export interface AgentRunRequest {
+  task: string
+  model: string
+  /** "ask" only reads; so does a missing mode. */
+  mode?: string
+  runId: string
+  /** The chat's earlier session, to go on with. */
+  sessionId?: string
+  /** With a session: drops what it holds behind this entry. */
+  resumeAt?: string
+  chatId?: string
+  panelId?: string
+  allowAll?: boolean
+  effort?: 'low' | 'medium' | 'high'
+  thinking?: boolean
+  images?: RunImage[]
+  /** The run's own endpoint; left out, it uses the user's. */
+  provider?: ProviderEnv
+  allowWithoutStudio?: boolean
+}
+
+/** Why the run cannot start, in words for the user. */
+export function runRefusal(
+  { studio, snapshot }: Pick<CoreState, 'studio' | 'snapshot'>,
+  { model, images = [], allowWithoutStudio }: AgentRunRequest,
+  provider: ProviderEnv,
+): string | undefined {
+  if (!allowWithoutStudio && !(studio && snapshot?.connected)) {
+    const pick = snapshot?.readiness.steps.find((step) => step.id === 'pick-studio')
+    return pick?.status === 'action-needed'
+      ? pick.detail
+      : 'Studio is not connected. Open a place in Roblox Studio and try again.'
+  }
+  if (!provider.authToken.trim()) {
+    return 'No API key set. Add your OpenRouter key in Settings → Advanced, then try again.'
+  }
+  if (!model.trim()) return 'AgentCore.run requires an explicit model (no env fallback)'
+  return (
+    (provider.kind === 'gateway' ? undefined : gatewayRefusalForLocalRoute(model)) ??
+    imageAttachmentRefusal(model, images.length)
+  )
+}

@@ -1,0 +1,106 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
+import type { MemoryService } from '../prompts/memory-service.ts'
+import type { StudioClient } from '../studio/client.ts'
+import { VerificationTracker } from '../studio/verification.ts'
+import type { ToolContext } from '../tools/tool-context.ts'
+import type { Checklists } from './checklists.ts'
+import type { ActiveRun, CoreState } from './core-state.ts'
+import type { EditHistory } from './edit-history.ts'
+import type { MemoryBuckets } from './memory-buckets.ts'
+import { createPerChat } from './per-chat.ts'
+import type { createPermissionCallback } from './permission-callback.ts'
+import type { PlanMode } from './plan-mode.ts'
+import type { PlayOwnership } from './play-ownership.ts'
+import type { ProjectContext } from './project-context.ts'
+import type { Prompts } from './prompts.ts'
+import type { ProviderEnv } from './provider-env.ts'
+import { createRunContext } from './run-context.ts'
+import { createRunBudget } from './run-guards.ts'
+import type { RunReader } from './run-reader.ts'
+import { createToolServers } from './tool-servers.ts'
+import { createTurnHooks } from './turn-hooks.ts'
+
+export interface RunToolsOptions {
+  state: CoreState
+  play: PlayOwnership
+  planMode: PlanMode
+  checklists: Checklists
+  history: EditHistory
+  layout: Pick<ProjectContext<unknown>, 'outdate'>
+  permit: ReturnType<typeof createPermissionCallback>
+  skills: Prompts['skills']
+  memory: MemoryService
+  buckets: MemoryBuckets
+  buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
+}
+
+export interface RunToolsRequest {
+  reader: RunReader
+  caps: RunCaps
+  provider: ProviderEnv
+  model: string
+  isCompaction: boolean
+}
+
+/** Gives a run its tools, and all that watches over their use. */
+export function createRunTools(options: RunToolsOptions) {
+  const { state, play, planMode, checklists, permit, skills, memory, buckets, buildStudioServer } = options
+  const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
+
+  return (run: ActiveRun, { reader, caps, provider, model, isCompaction }: RunToolsRequest) => {
+    const verification = verificationOf(run.chatKey)
+    verification.beginRun(caps.vision !== false)
+    const budget = createRunBudget()
+    const bucket = () => buckets.ofChat(run.chatId)
+
+    const context = createRunContext({
+      ...options,
+      run,
+      verification,
+      reader,
+      provider,
+      model,
+      elapsedMs: () => budget.stats().elapsedMs,
+      registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
+      memory: {
+        read: async (scope, name) => memory.read(scope, await bucket(), name),
+        names: async (scope) => (await memory.list(scope, await bucket())).map((entry) => entry.name),
+        write: async (scope, input) => memory.write(scope, await bucket(), input),
+        remove: async (scope, name) => memory.remove(scope, await bucket(), name),
+      },
+    })
+    const servers = createToolServers({
+      state,
+      run,
+      planMode,
+      buildStudioServer: (studio) => buildStudioServer(studio, context.context, run.mode, caps),
+    })
+    const { hooks, endedTurn } = createTurnHooks({
+      state,
+      run,
+      reader,
+      verification,
+      budget,
+      planMode,
+      play,
+      checklists,
+      context,
+      isCompaction,
+    })
+    return {
+      servers,
+      hooks,
+      endedTurn,
+      takeEditStat: context.takeEditStat,
+      noteUserMessage: () => verification.noteUserMessage(),
+      canUseTool: permit({
+        run,
+        tools: new Set(toolsForMode(run.mode, caps)),
+        attachPlanTools: servers.attachPlanTools,
+      }),
+    }
+  }
+}
+
+export type RunTools = ReturnType<typeof createRunTools>

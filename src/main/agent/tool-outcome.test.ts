@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { describeOutcome, type OutcomeContext } from './tool-outcome.ts'
+
+const editStat = { targetFile: 'game.Workspace.Door', added: 3, removed: 1, editCount: 2 }
+const describe = (text: string, isError = false, context: Partial<OutcomeContext> = {}) =>
+  describeOutcome(
+    { type: 'tool-outcome', toolUseId: 't1', text, isError, content: text },
+    { seenImages: [], stoppedByUser: false, ...context },
+  )
+
+test.each<[string, ReturnType<typeof describe>, object, object]>([
+  ['a script that was read', describe('  1→local a\n 2→\nend'), {}, { ok: true, linesRead: 2 }],
+  ['numbers further down', describe('Found:\n1→local a'), {}, { ok: true }],
+  [
+    'an applied edit',
+    describe('Applied 2 edits to Door', false, { editStat }),
+    { diffStat: editStat },
+    { ok: true, diffStat: { added: 3, removed: 1 }, editCount: 2 },
+  ],
+  ['another result beside an edit', describe('ok', false, { editStat }), {}, { ok: true }],
+  [
+    'a failure',
+    describe('Applied nothing', true, { editStat }),
+    { isError: true },
+    { ok: false, errorText: 'Applied nothing' },
+  ],
+  [
+    'a subagent that the user stopped',
+    describe('Interrupted', true, { stoppedByUser: true }),
+    { isError: false, stoppedByUser: true },
+    { ok: true },
+  ],
+])('%s', (_, { event, summary }, expected, counted) => {
+  expect(event).toEqual({ type: 'tool-result', toolUseId: 't1', isError: false, preview: event.preview, ...expected })
+  expect(summary).toEqual(counted)
+})
+
+test('a long result is cut, and a subagent’s report shows without what is meant for the main agent', () => {
+  expect(describe('x'.repeat(8000)).event.preview).toHaveLength(8000)
+  expect(describe('x'.repeat(8001)).event.preview).toBe(`${'x'.repeat(8000)}\n…[truncated]`)
+  const report = 'All is well.\nagentId: a1b2 (use SendMessage to go on)\n<usage>total_tokens: 7</usage>\n'
+  expect(describe(report).event.preview).toBe('All is well.')
+})

@@ -1,0 +1,67 @@
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { RunImage } from '../../shared/agent-events.ts'
+import { userMessage } from './conversation.ts'
+import type { ActiveRun } from './core-state.ts'
+import { PLAN_MODE_REMINDER } from './plan-messages.ts'
+import type { PlanMode } from './plan-mode.ts'
+import type { Prompts, TurnFacts } from './prompts.ts'
+
+export interface TurnPromptOptions {
+  run: ActiveRun
+  task: string
+  images?: RunImage[]
+  sessionId?: string
+  /** The session goes on from an earlier point. */
+  rewinds: boolean
+  facts: Pick<TurnFacts, 'studio' | 'notes'>
+  prompts: Pick<Prompts, 'turns' | 'skills'>
+  planMode: Pick<PlanMode, 'isOn'>
+}
+
+/** The user's task with what the session does not know yet, and the account of what it knows afterwards. */
+export function createTurnPrompt(options: TurnPromptOptions) {
+  const { run, task, images, sessionId, rewinds, facts, prompts, planMode } = options
+  const skills = () => prompts.skills.list(run.chatKey)
+  const planModeText = () => (run.mode === 'agent' && planMode.isOn(run.planKey) ? PLAN_MODE_REMINDER : '')
+  const planTurn = (session: string | undefined) =>
+    prompts.turns.plan(run.chatKey, session, rewinds && session !== undefined, {
+      ...facts,
+      skills: skills(),
+      planMode: planModeText(),
+      resumed: sessionId !== undefined,
+    })
+
+  let plan = planTurn(sessionId)
+  let knownBy: string | undefined
+  let isCompacted = false
+
+  const message = (): SDKUserMessage => userMessage(plan.reminder ? `${plan.reminder}\n\n${task}` : task, images)
+
+  const commit = () => {
+    if (knownBy && !isCompacted) plan.commit(knownBy, skills(), planModeText())
+  }
+
+  return {
+    message,
+
+    /** The same task for a session that knows nothing of the chat. */
+    messageAfresh() {
+      plan = planTurn(undefined)
+      return message()
+    },
+
+    /** Called when a session has the message, and once more when the run is done. */
+    commit(session = knownBy) {
+      knownBy = session
+      commit()
+    },
+
+    /** The session was summed up: nobody knows what is left in it. */
+    forget() {
+      isCompacted = true
+      prompts.turns.reset(run.chatKey)
+    },
+  }
+}
+
+export type TurnPrompt = ReturnType<typeof createTurnPrompt>
