@@ -53,10 +53,16 @@ try {
   const file = JSON.stringify({ version: 1, chats })
   console.log(`${CHATS} chats, ${(file.length / 1e6).toFixed(0)} MB`)
   await writeFile(join(dataFolder, 'chat-history.json'), file)
+  const earlier = createChatStore({ dataFolder })
+  await earlier.rename('chat-0', 'The busy one')
+  await earlier.flush()
+
   const store = createChatStore({ dataFolder })
-  const loading = performance.now()
+  const longestPauseReading = watchPauses()
+  const reading = performance.now()
   await store.list()
-  show('reading the history, once', performance.now() - loading)
+  show('reading, once', performance.now() - reading)
+  show('reading: longest pause', longestPauseReading())
 
   for (const round of ['first write', 'later writes']) {
     const waits: number[] = []

@@ -3,6 +3,7 @@ import { testDataFolder } from '../stores/test-data-folder.ts'
 import { createChatStore } from './chat-store.ts'
 
 const folder = testDataFolder()
+const FILE = 'chat-history.json'
 let time: number
 
 beforeEach(() => {
@@ -10,7 +11,7 @@ beforeEach(() => {
 })
 
 const open = () => folder.keep(createChatStore({ dataFolder: folder.path(), now: () => ++time }))
-const storedChats = async () => (await folder.json('chat-history.json')).chats
+const storedChats = async () => (await folder.json(FILE)).chats
 
 /** A store with one chat that holds messages of these roles; their ids are "message-0", "message-1" and so on. */
 async function chatWith(...roles: string[]) {
@@ -141,7 +142,7 @@ test('one damaged chat is left out alone, and the file is kept before it is writ
     version: 1,
     chats: [null, { id: 'x' }, { id: 'y', messages: [7] }, untitled, whole],
   })
-  await folder.write('chat-history.json', damaged)
+  await folder.write(FILE, damaged)
 
   const reopened = open()
   expect((await reopened.list()).map((chat) => [chat.id, chat.title])).toEqual([
@@ -150,7 +151,20 @@ test('one damaged chat is left out alone, and the file is kept before it is writ
   ])
   await reopened.rename(id, 'Door')
   await reopened.flush()
-  const kept = (await folder.names()).find((name) => name.startsWith('chat-history.json.unreadable-'))
+  const kept = (await folder.names()).find((name) => name.startsWith(`${FILE}.unreadable-`))
   expect(await folder.text(kept ?? '')).toBe(damaged)
   expect(await storedChats()).toHaveLength(2)
+})
+
+test('a damaged byte costs one chat, not the history', async () => {
+  const { store, id } = await chatWith('user', 'assistant')
+  for (const text of ['one', 'two']) {
+    const other = await store.create({})
+    await store.appendMessage({ chatId: other.id, role: 'assistant', text })
+  }
+  await store.flush()
+  await folder.write(FILE, (await folder.text(FILE)).replace('"one"', '"one'))
+  const left = await open().list()
+  expect(left.map(({ messages }) => messages[0]?.text)).toEqual(['two', 'text 0'])
+  expect(left[1]?.id).toBe(id)
 })

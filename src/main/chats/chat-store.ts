@@ -58,14 +58,15 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
       store.change((chats, save) => {
         const createdAt = now()
         const chat: ChatRecord = {
-          ...BLANK_CHAT,
           id: randomUUID(),
           projectId: given.projectId || UNCONNECTED_ID,
           projectName: given.projectName || given.projectId || UNCONNECTED_NAME,
+          title: NEW_CHAT_TITLE,
           placeKey: given.placeKey || undefined,
           placeName: given.placeName || undefined,
           createdAt,
           updatedAt: createdAt,
+          messages: [],
         }
         save([chat, ...chats])
         return chat
@@ -168,20 +169,22 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
 
 export type ChatStore = ReturnType<typeof createChatStore>
 
-const BLANK_CHAT: ChatRecord = {
-  id: '',
-  projectId: UNCONNECTED_ID,
-  projectName: UNCONNECTED_NAME,
-  title: NEW_CHAT_TITLE,
-  createdAt: 0,
-  updatedAt: 0,
-  messages: [],
-}
+const isMessage = (value: unknown): value is ChatMessage => isRecord(value)
 
 function readChat(entry: unknown): ChatRecord | undefined {
   if (!isRecord(entry) || typeof entry.id !== 'string') return undefined
-  if (!Array.isArray(entry.messages) || !entry.messages.every(isRecord)) return undefined
-  return { ...BLANK_CHAT, ...entry }
+  if (!Array.isArray(entry.messages) || !entry.messages.every(isMessage)) return undefined
+  const text = (value: unknown, otherwise: string) => (typeof value === 'string' ? value : otherwise)
+  return {
+    ...entry,
+    id: entry.id,
+    projectId: text(entry.projectId, UNCONNECTED_ID),
+    projectName: text(entry.projectName, UNCONNECTED_NAME),
+    title: text(entry.title, NEW_CHAT_TITLE),
+    createdAt: Number(entry.createdAt) || 0,
+    updatedAt: Number(entry.updatedAt) || 0,
+    messages: entry.messages,
+  }
 }
 
 function withTitle(chat: ChatRecord, title: string): ChatRecord {

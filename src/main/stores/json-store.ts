@@ -17,6 +17,8 @@ export interface JsonStoreOptions<State> {
    */
   read(file: Record<string, unknown>, leftOut: () => void): State
   write(state: State): FileContent
+  /** For files that are too long to be parsed in one go. */
+  parse?(bytes: Buffer): Promise<unknown>
   /** Changes within this time travel to the disk together. */
   joinMs: number
   /** How the log names its two failures; without it they pass in silence. */
@@ -29,7 +31,7 @@ export interface JsonStoreOptions<State> {
  * readers and the running write always hold a whole state.
  */
 export function createJsonStore<State>(options: JsonStoreOptions<State>) {
-  const { path, joinMs, log, now = Date.now } = options
+  const { path, joinMs, log, now = Date.now, parse = async (bytes) => JSON.parse(bytes.toString()) } = options
   const inTurn = createQueue()
   let state = options.empty
   let loading: Promise<void> | undefined
@@ -41,7 +43,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
 
   async function readState() {
     try {
-      const file: unknown = JSON.parse(await readFile(path, 'utf8'))
+      const file = await parse(await readFile(path))
       if (!isRecord(file)) throw new Error('The file holds no record.')
       state = options.read(file, () => {
         holdsUnreadParts = true

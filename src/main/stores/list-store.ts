@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import { createJsonStore } from './json-store.ts'
 
 interface ListStoreOptions<Item> {
@@ -14,9 +15,13 @@ interface ListStoreOptions<Item> {
   log: { unread: string; unwritten: string }
 }
 
-/** A JSON store whose file is a list of records with ids. */
+/**
+ * A JSON store whose file is a list of records with ids, each on a line of its own. So a list may grow longer than one
+ * text can be, reading and writing it never hold the main process up, and a damaged line costs only its record.
+ */
 export function createListStore<Item extends { id: string }>(options: ListStoreOptions<Item>) {
   const { field, readItem, onLoad = (items) => items } = options
+  const opening = Buffer.from(`{"version":1,"${field}":[\n`)
   const store = createJsonStore<readonly Item[]>({
     path: join(options.dataFolder, options.fileName),
     empty: [],
@@ -27,11 +32,19 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
       if (items.length < entries.length) leftOut()
       return onLoad(items)
     },
-    // Record by record, for the text of a long list at once would hold the main process up for a second.
+    async parse(bytes) {
+      if (!bytes.subarray(0, opening.length).equals(opening)) return JSON.parse(bytes.toString())
+      const entries: unknown[] = []
+      for (const line of linesOf(bytes.subarray(opening.length))) {
+        if (line !== CLOSING) entries.push(parseLine(line))
+        await othersTurn()
+      }
+      return { [field]: entries }
+    },
     *write(items) {
-      yield `{"version":1,"${field}":[`
-      for (const [at, item] of items.entries()) yield (at > 0 ? ',' : '') + JSON.stringify(item)
-      yield ']}'
+      yield opening
+      for (const [at, item] of items.entries()) yield `${JSON.stringify(item)}${at < items.length - 1 ? ',' : ''}\n`
+      yield CLOSING
     },
     joinMs: options.joinMs,
     log: options.log,
@@ -69,5 +82,26 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
         if (left.length < items.length) save(left)
         return left.length < items.length
       }),
+  }
+}
+
+const CLOSING = ']}'
+
+function* linesOf(bytes: Buffer) {
+  let start = 0
+  while (start < bytes.length) {
+    const end = bytes.indexOf('\n', start)
+    const next = end < 0 ? bytes.length : end
+    yield bytes.toString('utf8', start, next)
+    start = next + 1
+  }
+}
+
+function parseLine(line: string): unknown {
+  try {
+    return JSON.parse(line.endsWith(',') ? line.slice(0, -1) : line)
+  } catch {
+    // Read as a damaged record.
+    return undefined
   }
 }
