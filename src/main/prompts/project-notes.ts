@@ -4,7 +4,7 @@ import { createJsonStore } from '../stores/json-store.ts'
 
 export type ProjectUiTheme = 'ui-theme-studs' | 'ui-theme-rounded'
 
-export const isProjectUiTheme = (value: unknown): value is ProjectUiTheme =>
+const isProjectUiTheme = (value: unknown): value is ProjectUiTheme =>
   value === 'ui-theme-studs' || value === 'ui-theme-rounded'
 
 interface ProjectNotes {

@@ -7,7 +7,7 @@ import { type FileContent, replaceFile } from './replace-file.ts'
 /** A file that takes long to write is written less often: a busy run would else keep the disk at work without end. */
 const RESTS_PER_WRITE = 5
 
-export interface JsonStoreOptions<State> {
+interface JsonStoreOptions<State> {
   path: string
   /** What the store holds while there is no file. */
   empty: State
@@ -122,7 +122,5 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     },
   }
 }
-
-export type JsonStore<State> = ReturnType<typeof createJsonStore<State>>
 
 const isMissing = (cause: unknown) => (cause as NodeJS.ErrnoException).code === 'ENOENT'
