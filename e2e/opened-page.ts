@@ -5,8 +5,12 @@ import { chromium, type Page } from 'playwright'
 
 const LOOK_AGAIN_MS = 50
 
-/** The page in the browser that uses this profile, as soon as it shows something of Orvane's. */
-export async function openedPage(profile: string, withinMs = 30_000): Promise<Page> {
+/** The page in the browser that uses this profile, as soon as it shows this address. */
+export async function openedPage(
+  profile: string,
+  address = 'https://orvane.invalid/**',
+  withinMs = 30_000,
+): Promise<Page> {
   const giveUpAt = Date.now() + withinMs
   for (;;) {
     try {
@@ -15,7 +19,7 @@ export async function openedPage(profile: string, withinMs = 30_000): Promise<Pa
       const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
       const page = browser.contexts()[0]?.pages()[0]
       if (page) {
-        await page.waitForURL('https://orvane.invalid/**', { waitUntil: 'domcontentloaded', timeout: withinMs })
+        await page.waitForURL(address, { waitUntil: 'domcontentloaded', timeout: withinMs })
         return page
       }
     } catch (error) {

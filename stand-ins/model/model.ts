@@ -103,15 +103,16 @@ function answerJson(response: ServerResponse, body: unknown, status = 200) {
   response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
 }
 
-/** A messages endpoint on loopback that plays the given turns, one a request, and then `otherwise`. */
-export async function startModel(otherwise: (request: ModelRequest) => Turn = () => ({ text: 'Done.' })) {
+/** A messages endpoint on loopback that plays its script, one turn a request, and after that always answers "Done." */
+export async function startModel() {
   const requests: ModelRequest[] = []
   let script: Turn[] = []
+  let answer = (_request: ModelRequest): Turn => ({ text: 'Done.' })
   let spentTokens = 0
 
   async function answerMessages(request: ModelRequest, response: ServerResponse) {
     requests.push(request)
-    const turn = script.shift() ?? otherwise(request)
+    const turn = script.shift() ?? answer(request)
     if (turn.status) return answerJson(response, errorBody(turn.status), turn.status)
 
     const content = blocksOf(turn)
@@ -164,6 +165,10 @@ export async function startModel(otherwise: (request: ModelRequest) => Turn = ()
     requests,
     script(turns: Turn[]) {
       script = [...turns]
+    },
+    /** What it answers when its script is over. */
+    answerWith(reply: (request: ModelRequest) => Turn) {
+      answer = reply
     },
     stop() {
       server.closeAllConnections()

@@ -5,7 +5,7 @@ import { start } from '../../main/app/start.ts'
 import { appDataFolder, writableFolder } from '../data-folder.ts'
 import { createChromiumShell } from './chromium-shell.ts'
 import type { Members } from './page-messages.ts'
-import { findBrowser } from './programs.ts'
+import { findBrowser, hasDisplay } from './programs.ts'
 
 const DATA_FOLDER = '--user-data-dir='
 
@@ -44,12 +44,11 @@ function pageScripts(pageArguments: string[]) {
 
 const appData = appDataFolder()
 const chosenFolder = process.argv.find((argument) => argument.startsWith(DATA_FOLDER))?.slice(DATA_FOLDER.length)
-const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 start(
   createChromiumShell({
     browserProgram,
-    isOffScreen: !hasDisplay || process.argv.includes('--off-screen'),
+    isOffScreen: !hasDisplay() || process.argv.includes('--off-screen'),
     version,
     appPath,
     appData,

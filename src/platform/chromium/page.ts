@@ -90,6 +90,8 @@ export function createChromiumPage(desk: PageDesk) {
         openBoxes.delete(message.boxId)
         return
       case 'look':
+        // The first that is heard of a new document.
+        world = from
         return changes.emit('look', message)
     }
   }
@@ -163,12 +165,9 @@ export function createChromiumPage(desk: PageDesk) {
         tell({ kind: 'box', boxId: boxCount, box })
       }),
 
-    async attach(newSession: CDPSession) {
+    /** Whatever is loaded after this call meets all settings, also before they are confirmed. */
+    attach(newSession: CDPSession): Promise<unknown> {
       session = newSession
-      const { frameTree } = await session.send('Page.getFrameTree')
-      session.on('Runtime.executionContextCreated', ({ context }) => {
-        if (context.name === WORLD && context.auxData.frameId === frameTree.frame.id) world = context.id
-      })
       session.on('Runtime.executionContextsCleared', forgetDocument)
       session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
         hear(JSON.parse(payload) as FromPage, executionContextId),
@@ -184,7 +183,8 @@ export function createChromiumPage(desk: PageDesk) {
         forgetDocument()
         events.emit('gone', { reason: 'crashed', exitCode: 1 })
       })
-      await Promise.all([
+      beginPulse(session)
+      return Promise.all([
         session.send('Page.enable'),
         session.send('Runtime.enable'),
         session.send('Inspector.enable'),
@@ -195,7 +195,6 @@ export function createChromiumPage(desk: PageDesk) {
           patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
         }),
       ])
-      beginPulse(session)
     },
     destroy() {
       forgetDocument()

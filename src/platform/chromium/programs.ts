@@ -41,3 +41,6 @@ export function findBrowser(env = process.env): string | undefined {
   }
   return findOnPath(LINUX, env.PATH)
 }
+
+export const hasDisplay = (env = process.env): boolean =>
+  process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)

@@ -27,16 +27,18 @@ export function createChromiumWindow(
   let isFocused = false
   let isDestroyed = false
 
-  const opened = openBrowser(openingBounds).then(async (browser) => {
-    browser.ended.then(end)
-    await chromiumPage.attach(browser.session)
-    return browser
-  })
-  opened.catch((cause: Error) => {
-    console.error(`[window] The browser opened no window: ${cause.message}`)
-    process.exitCode = 1
-    end()
-  })
+  const opened = openBrowser(openingBounds)
+  opened
+    .then((browser) => {
+      browser.ended.then(end)
+      return chromiumPage.attach(browser.session)
+    })
+    .catch((cause: Error) => {
+      if (isDestroyed) return
+      console.error(`[window] The browser opened no window: ${cause.message}`)
+      process.exitCode = 1
+      end()
+    })
 
   function end() {
     if (isDestroyed) return
@@ -79,6 +81,12 @@ export function createChromiumWindow(
     if (before.width !== bounds.width || before.height !== bounds.height) events.emit('resize')
   }
 
+  /** Looks first: a page hears late that its window was minimised. */
+  async function unfold(session: CDPSession) {
+    await look(session)
+    if (state === 'minimized') await enter(session, 'normal')
+  }
+
   chromiumPage.on('look', (now) => {
     if (now.isFocused && !isFocused) events.emit('focus')
     isFocused = now.isFocused
@@ -99,11 +107,9 @@ export function createChromiumWindow(
   const window: ShellWindow = {
     page: chromiumPage.page,
     isDestroyed: () => isDestroyed,
-    show: () => window.restore(),
+    show: () => act(unfold),
     focus: () => act((session) => session.send('Page.bringToFront')),
-    restore() {
-      if (state === 'minimized') act((session) => enter(session, 'normal'))
-    },
+    restore: () => act(unfold),
     minimize: () => act((session) => enter(session, 'minimized')),
     maximize: () => act((session) => enter(session, 'maximized')),
     unmaximize: () => act((session) => enter(session, 'normal')),

@@ -95,13 +95,14 @@ function answerPage(objects: object) {
 
 const MOVE_CHECK_MS = 400
 
-/** Tells whenever the window was moved, resized, focused or left, or the system changed its colours. */
+/** Tells at once, and whenever the window was moved, resized, focused or left, or the system changed its colours. */
 function reportLook(tell: (isFocused: boolean, isDark: boolean) => void) {
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const report = () => tell(document.hasFocus(), dark.matches)
   for (const event of ['focus', 'blur', 'resize']) window.addEventListener(event, report)
   document.addEventListener('visibilitychange', report)
   dark.addEventListener('change', report)
+  report()
 
   // No event tells that a window was moved.
   let place = ''

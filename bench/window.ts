@@ -1,0 +1,94 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { launch } from 'puppeteer-core'
+import { startApplication } from '../e2e/application.ts'
+import { openedPage } from '../e2e/opened-page.ts'
+import { findBrowser } from '../src/platform/chromium/programs.ts'
+
+const program = findBrowser() ?? ''
+const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+const newFolder = () => mkdtempSync(join(tmpdir(), 'orvane-bench-'))
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+
+/** Takes both in turn, so that a busy moment of the machine meets both. */
+async function compare(
+  name: string,
+  aim: number,
+  rounds: number,
+  ours: () => Promise<number>,
+  bare: () => Promise<number>,
+) {
+  const [times, bareTimes]: number[][] = [[], []]
+  for (let round = 0; round < rounds; round += 1) {
+    bareTimes?.push(await bare())
+    times?.push(await ours())
+  }
+  const [time, bareTime] = [median(times ?? []), median(bareTimes ?? [])]
+  const ratio = (time / bareTime).toFixed(2)
+  console.log(`${name}: ${ratio} times (aim: at most ${aim}), ${time.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`)
+}
+
+async function emptyWindow(): Promise<number> {
+  const profile = newFolder()
+  const start = performance.now()
+  const flags = ['--headless=new', '--no-first-run', '--remote-debugging-port=0', `--user-data-dir=${profile}`]
+  const browser = spawn(program, [...flags, ...sandbox, '--app=data:text/html,Empty'], { stdio: 'ignore' })
+  const page = await openedPage(profile, 'data:text/html,Empty')
+  await page.evaluate('1 + 1')
+  const time = performance.now() - start
+  browser.kill()
+  return time
+}
+
+async function orvaneWindow(): Promise<number> {
+  const start = performance.now()
+  const { dataFolder, end } = startApplication()
+  const page = await openedPage(join(dataFolder, 'browser'))
+  await page.evaluate('tesselyn.isFullScreen()')
+  const time = performance.now() - start
+  await end('SIGTERM')
+  return time
+}
+
+const CALLS = 300
+const timeOf = (call: string) => `(async () => {
+  const start = performance.now()
+  for (let left = ${CALLS}; left > 0; left -= 1) await ${call}
+  return (performance.now() - start) / ${CALLS}
+})()`
+
+/** A page whose calls travel over one binding and come back as they went, with nothing in between. */
+async function barePage() {
+  const profile = newFolder()
+  const address = 'data:text/html,Bare'
+  const args = [...sandbox, '--remote-debugging-port=0', address]
+  const browser = await launch({ executablePath: program, pipe: true, userDataDir: profile, args })
+  const target = await browser.waitForTarget((target) => target.url() === address)
+  const session = await target.createCDPSession()
+  await session.send('Runtime.enable')
+  await session.send('Runtime.addBinding', { name: 'bare' })
+  session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
+    session.send('Runtime.callFunctionOn', {
+      functionDeclaration: '(answer) => resolve(answer)',
+      arguments: [{ value: payload }],
+      executionContextId,
+    }),
+  )
+  return { page: await openedPage(profile, address), close: () => browser.close() }
+}
+
+await compare('Start until the page answers', 1.5, 5, orvaneWindow, emptyWindow)
+
+const application = startApplication()
+const [orvane, bare] = await Promise.all([openedPage(join(application.dataFolder, 'browser')), barePage()])
+await compare(
+  'A bridge call',
+  1.2,
+  9,
+  () => orvane.evaluate<number>(timeOf('tesselyn.isFullScreen()')),
+  () => bare.page.evaluate<number>(timeOf("new Promise((done) => { resolve = done; bare('') })")),
+)
+await Promise.all([application.end('SIGTERM'), bare.close()])
