@@ -1,11 +1,12 @@
 import { belowGame, luauString } from './luau.ts'
 
 /**
- * Luau that defines `instancesAt(path)`: all instances with that path, in the order of the tree, and where the path
- * ends when there is none. A name may hold dots itself and neighbours may share a name, so every child whose name
- * begins the rest of the path is followed.
+ * Luau that finds instances by their path. A name may hold dots itself and neighbours may share a name, so every child
+ * whose name begins the rest of the path is followed.
+ * `instancesAt(path)`: all of them, in the order of the tree, and where the path ends when there is none.
+ * `instanceAt(path)`: the first, or an error that tells the model where the path ends.
  */
-export const INSTANCES_AT = `
+export const PATH_WALK = `
 local function instancesAt(path)
 	local found = {}
 	local deepest, missing = game, path
@@ -33,7 +34,12 @@ local function instancesAt(path)
 		string.match(missing, "^[^.]*"),
 		deepest:GetFullName()
 	)
+end
+
+local function instanceAt(path)
+	local found, missing = instancesAt(path)
+	return found[1] or error(missing, 0)
 end`
 
-/** The call that finds the instances of a path, which may begin with "game" or not. */
-export const callInstancesAt = (path: string): string => `instancesAt(${luauString(belowGame(path))})`
+/** A path as these functions take it; the model may write "game." in front or not. */
+export const pathLiteral = (path: string): string => luauString(belowGame(path))

@@ -1,7 +1,7 @@
 import type { StudioLink } from '../studio/client.ts'
 import { belowGame, toScriptReadPath } from '../studio/luau.ts'
 import { withGamePaths } from './game-paths.ts'
-import { type GrepHit, parseGrepHits } from './grep-hits.ts'
+import { type GrepHit, parseGrepHits } from './script-grep.ts'
 
 const MAX_KEYS = 3
 const MAX_SCRIPTS = 5

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { truncateTextTail } from '../studio/console-text.ts'
 import { belowGame, luauString, returnedString } from '../studio/luau.ts'
-import { callInstancesAt, INSTANCES_AT } from '../studio/path-luau.ts'
+import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
 import { tool } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
@@ -27,8 +27,8 @@ const isBareLighting = (text: string) => text.includes('"className":"Lighting"')
 
 const isPropertyName = (name: string) => /^[a-z_]\w*$/i.test(name)
 
-export const buildReadPropertiesCode = (path: string, names: string[]) => `${INSTANCES_AT}
-local instance = ${callInstancesAt(path)}[1]
+export const buildReadPropertiesCode = (path: string, names: string[]) => `${PATH_WALK}
+local instance = instancesAt(${pathLiteral(path)})[1]
 if not instance then return "NOT_FOUND" end
 local lines = {}
 for _, name in { ${names.filter(isPropertyName).map(luauString).join(', ')} } do

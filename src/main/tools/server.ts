@@ -1,8 +1,11 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { chatTools } from './chat-tools.ts'
 import { editScriptTool } from './edit-script.ts'
+import { instanceTools } from './instances.ts'
 import { placeTools } from './place.ts'
+import { scriptTools } from './scripts.ts'
 import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
@@ -34,8 +37,11 @@ export function buildStudioToolServer({
 }: StudioToolServerOptions) {
   const toolbox = createToolbox(studio, context, caps)
   const tools: ToolGroup = {
+    ...(context.chat && chatTools(context.chat, { isBlenderOn: caps.blender === true })),
     ...placeTools(toolbox),
+    ...scriptTools(toolbox),
     edit_script: editScriptTool(toolbox),
+    ...instanceTools(toolbox),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {

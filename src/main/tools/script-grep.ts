@@ -1,0 +1,102 @@
+import type { Outcome } from '../../shared/outcome.ts'
+import { sourceLines } from './script-listing.ts'
+
+/** One line that Studio's search in all scripts found. */
+export interface GrepHit {
+  path: string
+  /** As Studio counts them: without the blank ones. */
+  line: number
+  text: string
+}
+
+/** How the search reaches Studio. */
+export interface GrepStudio {
+  grep(query: string): Promise<Outcome<{ text: string }>>
+  /** Nothing when the script cannot be read. */
+  readWhole(path: string): Promise<string | undefined>
+}
+
+const HIT = /^(Path: *(.+?) *\| *Line: *)(\d+)( *\| ?(.*))$/s
+const PATTERN_SYNTAX = /[().%+\-*?[\]^$]/g
+
+const MAX_ALTERNATIVES = 6
+const MAX_MERGED_HITS = 50
+const MAX_SCRIPTS_READ = 12
+
+const PLAIN_TEXT_NOTE =
+  'No matches for that as a Luau pattern (characters like ( ) . % - are pattern syntax), so it was searched as plain text instead:\n'
+
+export const parseGrepHits = (reply: string): GrepHit[] =>
+  reply.split('\n').flatMap((line) => {
+    const [, , path, number, , text = ''] = line.match(HIT) ?? []
+    return path ? { path, line: Number(number), text } : []
+  })
+
+const hasHits = (reply: string) => reply.split('\n').some((line) => HIT.test(line))
+
+const asPlainText = (query: string) => query.replace(PATTERN_SYNTAX, '%$&')
+
+/** The line of the script that a hit means. */
+export function realLineFor({ line, text }: GrepHit, source: string[]): number {
+  const filled = source.flatMap((content, index) => (content.trim() ? index + 1 : []))
+  const byPosition = filled[line - 1]
+  const wanted = text.trim()
+  const alike = wanted ? source.flatMap((content, index) => (content.trim() === wanted ? index + 1 : [])) : []
+  const near = byPosition ?? line
+  const [first = near, ...others] = alike
+  return others.reduce((best, other) => (Math.abs(other - near) < Math.abs(best - near) ? other : best), first)
+}
+
+/** The same reply with the line numbers of the scripts whose source is at hand put right. */
+const withRealLines = (reply: string, sources: Map<string, string[]>): string =>
+  reply
+    .split('\n')
+    .map((line) =>
+      line.replace(HIT, (hit, label, path, number, rest, text) => {
+        const source = sources.get(path)
+        return source ? label + realLineFor({ path, line: Number(number), text }, source) + rest : hit
+      }),
+    )
+    .join('\n')
+
+/** Luau patterns know no "or", but the model writes it: every alternative is looked for by itself. */
+async function grepAlternatives(
+  query: string,
+  studio: GrepStudio,
+): Promise<{ text: string; note: string } | undefined> {
+  const wanted = new Set(query.split('|').flatMap((alternative) => alternative.trim() || []))
+  const alternatives = [...wanted].slice(0, MAX_ALTERNATIVES)
+  if (alternatives.length < 2) return undefined
+  const hits = new Set<string>()
+  for (const alternative of alternatives) {
+    const reply = await studio.grep(asPlainText(alternative))
+    for (const line of reply.ok ? reply.text.split('\n') : []) if (HIT.test(line)) hits.add(line)
+  }
+  if (hits.size === 0) return undefined
+  return {
+    text: [...hits].slice(0, MAX_MERGED_HITS).join('\n'),
+    note: `Luau patterns have no "|" alternation, so each alternative was searched on its own (${alternatives.join(' / ')}):\n`,
+  }
+}
+
+/** Searches all scripts for what the model most likely meant, and names the lines as script_read counts them. */
+export async function grepScripts(query: string, studio: GrepStudio): Promise<Outcome<{ text: string }>> {
+  const first = await studio.grep(query)
+  if (!first.ok) return first
+  let found = { text: first.text, note: '' }
+  if (!hasHits(found.text) && asPlainText(query) !== query) {
+    const plain = await studio.grep(asPlainText(query))
+    if (plain.ok && hasHits(plain.text)) found = { text: plain.text, note: PLAIN_TEXT_NOTE }
+  }
+  if (!hasHits(found.text) && query.includes('|')) found = (await grepAlternatives(query, studio)) ?? found
+
+  const paths = [...new Set(parseGrepHits(found.text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_READ)
+  const sources = new Map<string, string[]>()
+  await Promise.all(
+    paths.map(async (path) => {
+      const listing = await studio.readWhole(path)
+      if (listing !== undefined) sources.set(path, sourceLines(listing))
+    }),
+  )
+  return { ok: true, text: found.note + withRealLines(found.text, sources) }
+}
