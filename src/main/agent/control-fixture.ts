@@ -6,15 +6,32 @@ import { toolsForMode } from '../../shared/tool-names.ts'
 import type { AssetLookup } from '../capture/asset-details.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
 import { createCards } from './cards.ts'
+import { createChecklists } from './checklists.ts'
 import { createChoices } from './choices.ts'
 import { type ActiveRun, createCoreState, planKeyOf, type StudioWindowId } from './core-state.ts'
+import { createEditHistory } from './edit-history.ts'
 import { createPermissionCallback } from './permission-callback.ts'
 import { createPlanMode } from './plan-mode.ts'
 import { createPlayOwnership } from './play-ownership.ts'
 import { createReviewGate } from './review-gate.ts'
+import type { RunContextOptions } from './run-context.ts'
 
 /** An edit that the fixture's one script allows. */
 export const EDIT = { target_file: 'game.Workspace.Door', edits: [{ old_string: 'open()', new_string: 'shut()' }] }
+
+/** What a run gives its tools when they need no model, memory or skills. */
+export const BARE_CONTEXT = {
+  provider: { baseUrl: '', authToken: '' },
+  model: 'stand-in',
+  elapsedMs: () => 0,
+  registerActiveSkill: () => ({ first: true }),
+  memory: {
+    read: async () => undefined,
+    names: async () => [],
+    write: async () => ({ ok: false, error: 'no memory' }),
+    remove: async () => false,
+  },
+} satisfies Partial<RunContextOptions>
 
 /** For tests: a Studio with one script, and all that stands between a tool call and it. */
 export async function userControl() {
@@ -71,6 +88,8 @@ export async function userControl() {
     }
   })
 
+  const checklists = createChecklists({ state })
+  const history = createEditHistory({ state })
   const cards = createCards({ state })
   const play = createPlayOwnership({ state, refreshSnapshot: async () => {} })
   const planMode = createPlanMode({ state, cards })
@@ -156,11 +175,14 @@ export async function userControl() {
     outcomes,
     events,
     assets,
+    checklists,
+    history,
     cards,
     play,
     planMode,
     choices,
     gate,
+    permit,
     attached,
     startRun,
     call,

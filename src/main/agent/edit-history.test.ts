@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { applyProposedEdit, proposeScriptEdit } from '../studio/script-edits.ts'
 import { userControl } from './control-fixture.ts'
-import { createEditHistory, type EditHistory } from './edit-history.ts'
+import type { EditHistory } from './edit-history.ts'
 
 const DOOR = 'game.Workspace.Door'
 let control: Awaited<ReturnType<typeof userControl>>
@@ -10,7 +10,7 @@ let history: EditHistory
 beforeEach(async () => {
   control = await userControl()
   control.studio.scripts.set(DOOR, 'a')
-  history = createEditHistory({ state: control.state })
+  history = control.history
 })
 
 async function edit(runId: string, oldString: string, newString: string) {
