@@ -105,6 +105,21 @@ test('what cannot be kept aside is not written over', async () => {
   expect(await stored()).toEqual(['lamp'])
 })
 
+test('a write that fails leaves no draft behind and is made up for later', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const store = openWords()
+  await store.load()
+  await mkdir(join(path, 'in the way'), { recursive: true })
+  await store.add('lamp')
+  await store.flush()
+  expect(log).toHaveBeenCalledWith('unwritten', expect.any(Error))
+  expect(await readdir(join(folder, 'data'))).toEqual(['words.json'])
+
+  await rm(path, { recursive: true })
+  await store.flush()
+  expect(await stored()).toEqual(['lamp'])
+})
+
 test('a process killed while it writes loses nothing whose flush was answered', async () => {
   const writer = `
     import { createJsonStore } from ${JSON.stringify(new URL('./json-store.ts', import.meta.url).href)}
