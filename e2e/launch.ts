@@ -5,6 +5,7 @@ import type { Bridges } from '../src/bridge/bridge.ts'
 import type { AgentEvent, AgentEventEnvelope } from '../src/shared/agent-events.ts'
 import type { ReviewEvent } from '../src/shared/reviews.ts'
 import { startModel } from '../stand-ins/model/model.ts'
+import { startStudio } from '../stand-ins/studio/start-studio.ts'
 import { startApplication } from './application.ts'
 import { openedPage } from './opened-page.ts'
 
@@ -69,13 +70,18 @@ async function skipFirstSteps(page: Page) {
 }
 
 export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: LaunchOptions = {}) {
-  const model = await startModel()
+  const [model, studio] = await Promise.all([startModel(), startStudio()])
   const app = startApplication({
     dataFolder,
     isOnboarded: !firstRun,
-    env: { ANTHROPIC_BASE_URL: model.url, ANTHROPIC_AUTH_TOKEN: 'stand-in', ...env },
+    env: {
+      ANTHROPIC_BASE_URL: model.url,
+      ANTHROPIC_AUTH_TOKEN: 'stand-in',
+      TESSELYN_STUDIOMCP_PATH: studio.program,
+      ...env,
+    },
   })
-  app.ended.then(model.stop)
+  app.ended.then(() => Promise.all([model.stop(), studio.close()]))
 
   const page = await Promise.race([
     openedPage(join(app.dataFolder, 'browser')),
@@ -101,6 +107,7 @@ export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: L
       ),
     events: await recordEvents(page),
     model,
+    studio,
     dataFolder: app.dataFolder,
     /** What the application has printed, line by line. */
     log: app.log,

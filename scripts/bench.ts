@@ -1,9 +1,8 @@
-// Compares Orvane with the bare browser under it, and measures it with a long history.
+// Compares Orvane with the bare browser under it, in one run.
 import { needBrowser } from './need-browser.ts'
 
 needBrowser()
 console.log('Building Orvane, then measuring …')
 await import('./build.ts')
 await import('../bench/window.ts')
-await import('../bench/chat-store.ts')
 process.exit()

@@ -1,0 +1,40 @@
+/** How Studio misbehaves. All of it can be changed at any time. */
+
+export type RepeatedText = 'refused' | 'first' | 'all'
+
+export interface ToolFault {
+  /** The tool takes this long, and tells of its progress every so often. */
+  delayMs?: number
+  progressMs?: number
+  /** It never answers. */
+  hangs?: boolean
+  /** It does nothing and answers with this error, or with this as if all were well. */
+  refuses?: string
+  answers?: string
+  /** The MCP program dies in the middle of the call. */
+  exits?: boolean
+  /** The user has switched the tool off. */
+  isOff?: boolean
+  /** How many calls this holds for; all when left out. */
+  times?: number
+}
+
+export interface Faults {
+  tools: Record<string, ToolFault | undefined>
+  /** Returned strings come in double quotes. */
+  quotedStrings: boolean
+  /** What multi_edit does with a text that the script holds several times. */
+  repeatedText: RepeatedText
+  /** Studio reports a started or stopped game only after this long. */
+  playLagMs: number
+  /** The Output window gives only this much of its newest text. */
+  consoleCharacters: number
+}
+
+export const noFaults = (): Faults => ({
+  tools: {},
+  quotedStrings: false,
+  repeatedText: 'refused',
+  playLagMs: 0,
+  consoleCharacters: Number.POSITIVE_INFINITY,
+})

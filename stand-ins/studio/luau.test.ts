@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openPlace, type Place } from './place.ts'
+
+let place: Place
+beforeAll(async () => {
+  place = await openPlace({})
+})
+afterAll(() => place.close())
+
+const run = async (code: string) => {
+  const result = await place.run(code)
+  return result.ok ? result.text : `ERROR ${result.error}`
+}
+
+test.each([
+  ['return workspace.Door', 'ERROR Door is not a valid member of Workspace "Workspace"'],
+  ['Instance.new("Bark")', 'ERROR Unable to create an Instance of type "Bark"'],
+  ['Instance.new("Part").Size = 5', 'ERROR Unable to assign property Size. Vector3 expected, got number'],
+  ['Instance.new("Frame").AbsoluteSize = 5', 'ERROR Unable to assign property AbsoluteSize. Property is read only'],
+  ['return Enum.Material.Cheese', 'ERROR Cheese is not a valid member of "Enum.Material"'],
+  ['game:GetService("Cheese")', "ERROR 'Cheese' is not a valid Service name"],
+  ['local part\nreturn part.Size', "ERROR code:2: attempt to index nil with 'Size'"],
+  ['local part = Instance.new("Part") part.Material = "Neon" return part.Material', 'Enum.Material.Neon'],
+  ['return CFrame.new(1, 2, 3) * CFrame.Angles(0, math.pi / 2, 0) * Vector3.new(0, 0, -1)', '0, 2, 3'],
+  [
+    'return typeof(workspace), type(workspace), typeof(Vector3.one), type(CFrame.identity)',
+    'Instance, userdata, Vector3, userdata',
+  ],
+  [
+    'return Color3.fromRGB(255, 128, 0), UDim2.new(0.5, 0, 1, -8), BrickColor.new("Bright red")',
+    '1, 0.501961, 0, {0.5, 0}, {1, -8}, Bright red',
+  ],
+])('%s', async (code, expected) => {
+  expect(await run(code)).toBe(expected)
+})
+
+test('waiting code goes on at its time, in order', async () => {
+  const code = `
+    local heard = {}
+    task.delay(0.03, table.insert, heard, "late")
+    task.defer(table.insert, heard, "deferred")
+    task.spawn(table.insert, heard, "now")
+    task.wait(0.06)
+    return table.concat(heard, " ")`
+  expect(await run(code)).toBe('now deferred late')
+})
+
+test('a module runs once for all who ask for it', async () => {
+  const code = `
+    local module = Instance.new("ModuleScript")
+    module.Source = "local calls = 0 return function() calls += 1 return calls end"
+    return require(module)() + require(module)()`
+  expect(await run(code)).toBe('3')
+})
+
+test('a large place is made and searched quickly', async () => {
+  const started = performance.now()
+  const made = `
+    for index = 1, 20000 do
+      local part = Instance.new("Part")
+      part.Size = Vector3.new(1, index % 5, 1)
+      part.Parent = workspace
+    end`
+  expect(await run(made)).toBe('')
+  const count =
+    'local n = 0 for _, part in workspace:GetDescendants() do if part:IsA("BasePart") and part.Size.Y > 2 then n += 1 end end return n'
+  expect(await run(count)).toBe('8000')
+  expect(performance.now() - started).toBeLessThan(5000)
+})

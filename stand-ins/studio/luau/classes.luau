@@ -1,0 +1,202 @@
+-- Every class of Roblox with its members: what the API declares, joined with what this Studio knows to do.
+
+local types = require("types")
+local enums = require("values/enums")
+local api = require("api")
+local values = require("values")
+
+local classes = {}
+
+export type Member = {
+	name: string,
+	kind: "property" | "method" | "event" | "callback",
+	type: string?,
+	-- "all" may write it, "plugins" only, or "none".
+	writer: string?,
+	pluginsOnly: boolean,
+	default: any,
+	read: ((any) -> any)?,
+	write: ((any, any) -> ())?,
+	changed: ((any, any, any) -> ())?,
+	call: any,
+}
+
+-- What a family file in classes/ or services/ may say about a class.
+export type Behaviour = {
+	-- Values of new instances, where they are not zero, false or empty.
+	defaults: { [string]: any }?,
+	-- Properties worked out on reading.
+	read: { [string]: (any) -> any }?,
+	-- Properties that writing does not simply store.
+	write: { [string]: (any, any) -> () }?,
+	-- Called after a stored property changed, with the instance, the new and the old value.
+	changed: { [string]: (any, any, any) -> () }?,
+	methods: { [string]: any }?,
+	-- Called with each new instance.
+	created: ((any) -> ())?,
+	-- Called when an instance comes into a data model, and when it leaves it.
+	entered: ((any) -> ())?,
+	left: ((any) -> ())?,
+}
+
+local behaviours: { [string]: Behaviour } = {}
+local known = {}
+
+function classes.describe(family: { [string]: Behaviour })
+	for name, behaviour in family do
+		if not api.classes[name] then
+			error(`There is no class {name} to describe`, 0)
+		end
+		behaviours[name] = behaviour
+	end
+end
+
+local BLANKS = {
+	number = 0,
+	string = "",
+	boolean = false,
+	ContentId = "",
+	Vector3 = vector.zero,
+	Vector2 = values.Vector2.zero,
+	CFrame = values.CFrame.identity,
+	Color3 = values.Color3.new(),
+	BrickColor = values.BrickColor.new("Medium stone grey"),
+	UDim = values.UDim.new(),
+	UDim2 = values.UDim2.new(),
+	Rect = values.Rect.new(0, 0, 0, 0),
+	NumberRange = values.NumberRange.new(0),
+	NumberSequence = values.NumberSequence.new(0),
+	ColorSequence = values.ColorSequence.new(values.Color3.new(1, 1, 1)),
+	Content = values.Content.none,
+	Font = values.Font.fromName("LegacyArial"),
+}
+
+local function blank(type: string): any
+	local enum = string.match(type, "^Enum%.(%w+)$")
+	if enum then
+		local least
+		for _, item in enums[enum]:GetEnumItems() do
+			if not least or item.Value < least.Value then
+				least = item
+			end
+		end
+		return least
+	end
+	return BLANKS[type]
+end
+
+local MARKS = { ["-"] = "none", ["+"] = "plugins", ["~"] = "all" }
+
+local function readMember(text: string, class: any): Member
+	local mark, name, kind, type = string.match(text, "^([%-%+~]?)([%w_]+)([:%(!%?])(.*)$")
+	local member = { name = name, pluginsOnly = mark == "~" } :: any
+	if kind == ":" then
+		member.kind, member.type, member.writer = "property", type, MARKS[mark] or "all"
+		member.default = blank(type)
+	elseif kind == "(" then
+		member.kind = "method"
+		member.call = function()
+			error(`{class.name}:{name}() is not part of this stand-in Studio yet`, 0)
+		end
+	else
+		member.kind = if kind == "!" then "event" else "callback"
+	end
+	return member
+end
+
+local function applyBehaviour(class: any, behaviour: Behaviour)
+	local function own(name: string): Member
+		local inherited = class.members[name] or error(`{class.name} has no member {name} to describe`, 0)
+		local member = table.clone(inherited)
+		class.members[name] = member
+		return member
+	end
+	for name, default in behaviour.defaults or {} do
+		own(name).default = default
+	end
+	for _, part in { "read", "write", "changed" } do
+		for name, callback in (behaviour :: any)[part] or {} do
+			own(name)[part] = callback
+		end
+	end
+	for name, method in behaviour.methods or {} do
+		own(name).call = method
+	end
+	for _, moment in { "created", "entered", "left" } do
+		if (behaviour :: any)[moment] then
+			class[moment] = table.clone(class[moment])
+			table.insert(class[moment], (behaviour :: any)[moment])
+		end
+	end
+end
+
+function classes.get(name: string): any
+	local class = known[name]
+	local text = api.classes[name]
+	if class or not text then
+		return class
+	end
+	local parentName, marks, members = string.match(text, "^(%w*)|(%w*)|(.*)$")
+	local parent = classes.get(parentName)
+	class = {
+		name = name,
+		creatable = string.find(marks, "c", 1, true) ~= nil,
+		service = string.find(marks, "s", 1, true) ~= nil,
+		members = if parent then table.clone(parent.members) else {},
+		ancestors = if parent then table.clone(parent.ancestors) else {},
+		created = if parent then parent.created else {},
+		entered = if parent then parent.entered else {},
+		left = if parent then parent.left else {},
+	}
+	class.ancestors[name] = true
+	for member in string.gmatch(members, "[^,]+") do
+		local read = readMember(member, class)
+		class.members[read.name] = read
+	end
+	if behaviours[name] then
+		applyBehaviour(class, behaviours[name])
+	end
+	known[name] = class
+	return class
+end
+
+-- The value as the property keeps it. Raises what Studio says when it does not fit.
+function classes.convert(member: Member, value: any): any
+	local type = member.type :: string
+	local actual = types.of(value)
+	if actual == type or type == "unknown" then
+		return value
+	end
+	local enumName = string.match(type, "^Enum%.(%w+)$")
+	if enumName then
+		local enum = enums[enumName]
+		local item = if actual == "EnumItem" and value.EnumType == enum
+			then value
+			elseif actual == "string" then enum:FromName(value)
+			elseif actual == "number" then enum:FromValue(value)
+			else nil
+		return item or error(`Unable to assign property {member.name}. {type} expected, got {actual}`, 0)
+	elseif type == "string" or type == "ContentId" then
+		if actual == "number" or actual == "string" then
+			return tostring(value)
+		elseif actual == "Content" then
+			return value.Uri or ""
+		end
+	elseif type == "number" and actual == "string" and tonumber(value) then
+		return tonumber(value)
+	elseif string.sub(type, -1) == "?" then
+		if value == nil then
+			return nil
+		end
+		for option in string.gmatch(type, "%w+") do
+			if actual == option or actual == "Instance" and value:IsA(option) then
+				return value
+			end
+		end
+	elseif actual == "Instance" and api.classes[type] and value:IsA(type) then
+		return value
+	end
+	error(`Unable to assign property {member.name}. {string.gsub(type, "%?$", "")} expected, got {actual}`, 0)
+end
+
+return classes

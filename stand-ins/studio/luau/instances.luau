@@ -1,0 +1,368 @@
+-- Instances: their members, their place in the tree, and what happens when either changes.
+
+local types = require("types")
+local classes = require("classes")
+local scheduler = require("scheduler")
+local signal = require("signal")
+
+local instances = {}
+
+-- Where an instance keeps what belongs to it. Property values stand there under their own (capital) names, everything
+-- else in small letters: class, parent, children, attributes, tags, signals, world, locked, twin.
+local STATE = table.freeze({})
+
+local metatable = types.name({}, "Instance")
+
+function instances.is(value: any): boolean
+	return type(value) == "table" and getmetatable(value) == metatable
+end
+
+function instances.state(instance: any): any
+	return instance[STATE]
+end
+
+function instances.create(className: string): any
+	local class = classes.get(className)
+	local instance = setmetatable({ [STATE] = { class = class } }, metatable)
+	for _, created in class.created do
+		created(instance)
+	end
+	return instance
+end
+
+function instances.isA(instance: any, className: string): boolean
+	return instance[STATE].class.ancestors[className] == true
+end
+
+function instances.children(instance: any): { any }
+	return instance[STATE].children or {}
+end
+
+-- The instance and all below it, parents first.
+function instances.each(instance: any, visit: (any) -> ())
+	visit(instance)
+	for _, child in instance[STATE].children or {} do
+		instances.each(child, visit)
+	end
+end
+
+function instances.nameOf(instance: any): string
+	local state = instance[STATE]
+	return state.Name or state.class.name
+end
+
+function instances.fullName(instance: any): string
+	local names = {}
+	local current = instance
+	while current and not instances.isA(current, "DataModel") do
+		table.insert(names, 1, instances.nameOf(current))
+		current = current[STATE].parent
+	end
+	return if #names == 0 then instances.nameOf(instance) else table.concat(names, ".")
+end
+
+function instances.findChild(instance: any, name: string): any
+	for _, child in instance[STATE].children or {} do
+		if instances.nameOf(child) == name then
+			return child
+		end
+	end
+	return nil
+end
+
+-- Events ---------------------------------------------------------------------
+
+function instances.event(instance: any, name: string): any
+	local state = instance[STATE]
+	state.signals = state.signals or {}
+	state.signals[name] = state.signals[name] or signal.new(name)
+	return state.signals[name]
+end
+
+function instances.fire(instance: any, name: string, ...: any)
+	local signals = instance[STATE].signals
+	if signals and signals[name] then
+		signal.fire(signals[name], ...)
+	end
+end
+
+function instances.hasListeners(instance: any, name: string): boolean
+	local signals = instance[STATE].signals
+	return signals ~= nil and signals[name] ~= nil and signal.hasListeners(signals[name])
+end
+
+-- Properties -----------------------------------------------------------------
+
+function instances.get(instance: any, name: string): any
+	local state = instance[STATE]
+	local value = state[name]
+	if value == nil then
+		return state.class.members[name].default
+	end
+	return value
+end
+
+-- Tells everybody who watches this property.
+function instances.announce(instance: any, name: string)
+	local state = instance[STATE]
+	if state.signals then
+		instances.fire(instance, "Changed", if instances.isA(instance, "ValueBase") then instance.Value else name)
+		instances.fire(instance, `property {name}`)
+	end
+	if state.world then
+		state.world:propertyChanged(instance, name)
+	end
+end
+
+function instances.set(instance: any, name: string, value: any)
+	local state = instance[STATE]
+	local old = instances.get(instance, name)
+	if old == value then
+		return
+	end
+	state[name] = value
+	local changed = state.class.members[name].changed
+	if changed then
+		changed(instance, value, old)
+	end
+	instances.announce(instance, name)
+end
+
+local function describe(instance: any): string
+	return `{instance[STATE].class.name} "{instances.fullName(instance)}"`
+end
+
+local function checkAccess(member: any, instance: any)
+	if member.pluginsOnly and not scheduler.context.plugin then
+		error(`The current thread cannot access '{member.name}' (lacking capability Plugin)`, 0)
+	end
+end
+
+function metatable.__index(instance, key)
+	local state = instance[STATE]
+	local member = state.class.members[key]
+	if not member then
+		return (state.children and instances.findChild(instance, key))
+			or error(`{key} is not a valid member of {describe(instance)}`, 0)
+	elseif member.pluginsOnly then
+		checkAccess(member, instance)
+	end
+	if member.kind == "method" then
+		return member.call
+	elseif member.kind == "event" then
+		return instances.event(instance, key)
+	elseif member.kind == "callback" then
+		error(`{key} is a callback member of {state.class.name}; you can only set the callback value, get is not available`, 0)
+	elseif member.read then
+		return member.read(instance)
+	end
+	local value = state[key]
+	if value == nil then
+		return member.default
+	end
+	return value
+end
+
+function metatable.__newindex(instance, key, value)
+	local state = instance[STATE]
+	local member = state.class.members[key]
+	if not member or member.kind == "event" or member.kind == "method" then
+		error(`{key} is not a valid member of {describe(instance)}`, 0)
+	end
+	checkAccess(member, instance)
+	if member.kind == "callback" then
+		state[key] = value and { callback = value, context = scheduler.context }
+		if member.changed then
+			member.changed(instance, value, nil)
+		end
+		return
+	end
+	local plugin = scheduler.context.plugin
+	if member.writer == "none" or member.writer == "plugins" and not plugin then
+		error(`Unable to assign property {key}. Property is read only`, 0)
+	end
+	local fitting = classes.convert(member, value)
+	if member.write then
+		member.write(instance, fitting)
+	else
+		instances.set(instance, key, fitting)
+	end
+end
+
+function metatable.__tostring(instance)
+	return instances.nameOf(instance)
+end
+
+function metatable.__iter()
+	error("attempt to iterate over an Instance value", 0)
+end
+
+function metatable.__len()
+	error("attempt to get length of an Instance value", 0)
+end
+
+-- The tree -------------------------------------------------------------------
+
+-- Lets a subtree arrive in a data model, or leave it.
+local function settleIn(instance: any, world: any)
+	local state = instance[STATE]
+	local former = state.world
+	if former ~= world then
+		if former then
+			for _, left in state.class.left do
+				left(instance)
+			end
+			former:instanceLeft(instance)
+		end
+		state.world = world
+		if world then
+			world:instanceEntered(instance)
+			for _, entered in state.class.entered do
+				entered(instance)
+			end
+		end
+	end
+	for _, child in state.children or {} do
+		settleIn(child, world)
+	end
+end
+
+function instances.isInside(instance: any, ancestor: any): boolean
+	local current = instance[STATE].parent
+	while current do
+		if current == ancestor then
+			return true
+		end
+		current = current[STATE].parent
+	end
+	return false
+end
+
+local function fireUpwards(from: any, name: string, subject: any)
+	local current = from
+	while current do
+		if current[STATE].signals then
+			instances.fire(current, name, subject)
+		end
+		current = current[STATE].parent
+	end
+end
+
+function instances.setParent(instance: any, parent: any)
+	local state = instance[STATE]
+	local old = state.parent
+	if old == parent then
+		return
+	elseif state.locked then
+		local function named(other)
+			return if other then instances.nameOf(other) else "NULL"
+		end
+		error(
+			`The Parent property of {instances.nameOf(instance)} is locked, current parent: {named(old)}, new parent {named(parent)}`,
+			0
+		)
+	elseif parent and (parent == instance or instances.isInside(parent, instance)) then
+		error(
+			`Attempt to set parent of {instances.fullName(instance)} to {instances.fullName(parent)} would result in circular reference`,
+			0
+		)
+	end
+	if old then
+		instances.each(instance, function(member)
+			fireUpwards(old, "DescendantRemoving", member)
+		end)
+		local siblings = old[STATE].children
+		table.remove(siblings, table.find(siblings, instance))
+		instances.fire(old, "ChildRemoved", instance)
+	end
+	state.parent = parent
+	if parent then
+		local parentState = parent[STATE]
+		parentState.children = parentState.children or {}
+		table.insert(parentState.children, instance)
+	end
+	settleIn(instance, parent and parent[STATE].world)
+	if parent then
+		instances.fire(parent, "ChildAdded", instance)
+		instances.each(instance, function(member)
+			fireUpwards(parent, "DescendantAdded", member)
+		end)
+	end
+	instances.each(instance, function(member)
+		if member[STATE].signals then
+			instances.fire(member, "AncestryChanged", instance, parent)
+		end
+	end)
+	instances.announce(instance, "Parent")
+end
+
+function instances.destroy(instance: any)
+	local state = instance[STATE]
+	if state.destroyed then
+		return
+	end
+	instances.fire(instance, "Destroying")
+	if state.parent then
+		instances.setParent(instance, nil)
+	end
+	state.locked, state.destroyed = true, true
+	local children = state.children or {}
+	for index = #children, 1, -1 do
+		instances.destroy(children[index])
+	end
+	for name, event in state.signals or {} do
+		-- Handlers of its end still have to hear of it.
+		if name ~= "Destroying" and name ~= "AncestryChanged" then
+			signal.disconnectAll(event)
+		end
+	end
+end
+
+-- Whether a key of the state is a property's value rather than one of this Studio's own fields.
+local function isProperty(key: string): boolean
+	return string.byte(key) < 97
+end
+
+-- A copy of the subtree without what is not Archivable. References into the subtree lead into the copy.
+function instances.copy(instance: any, visit: ((any, any) -> ())?): any
+	local copies = {}
+	local function copyOne(original: any): any
+		local state = original[STATE]
+		if state.Archivable == false then
+			return nil
+		end
+		local copy = setmetatable({ [STATE] = { class = state.class } }, metatable)
+		copies[original] = copy
+		local copyState = copy[STATE]
+		for key, value in state do
+			if isProperty(key) and not (type(value) == "table" and rawget(value, "callback")) then
+				copyState[key] = value
+			end
+		end
+		copyState.attributes = state.attributes and table.clone(state.attributes)
+		copyState.tags = state.tags and table.clone(state.tags)
+		for _, child in state.children or {} do
+			local childCopy = copyOne(child)
+			if childCopy then
+				copyState.children = copyState.children or {}
+				table.insert(copyState.children, childCopy)
+				childCopy[STATE].parent = copy
+			end
+		end
+		return copy
+	end
+	local copy = copyOne(instance)
+	for original, made in copies do
+		for key, value in made[STATE] do
+			if isProperty(key) and copies[value] then
+				made[STATE][key] = copies[value]
+			end
+		end
+		if visit then
+			visit(original, made)
+		end
+	end
+	return copy
+end
+
+return instances

@@ -1,0 +1,153 @@
+-- Which thread runs when, over all data models of the place.
+
+local scheduler = {
+	-- On whose behalf code runs now: { world, script?, plugin }.
+	context = nil :: any,
+	-- Seconds one piece of code may run without a pause.
+	limit = 10,
+	-- Called with (context, thread, problem) when a thread fails.
+	failed = nil :: any,
+}
+
+local MAX_DEPTH = 80
+
+-- How far tests have moved this clock ahead of the real one.
+local ahead = 0
+local startedAt = 0
+local checks = 0
+local depth = 0
+
+local deferred: { any } = {}
+local sleepers: { any } = {}
+
+function scheduler.now(): number
+	return os.clock() + ahead
+end
+
+function scheduler.advance(seconds: number)
+	ahead += seconds
+end
+
+-- Every loop of a script asks here, so that an endless one ends.
+function scheduler.check()
+	checks += 1
+	if checks >= 5000 then
+		checks = 0
+		if os.clock() - startedAt > scheduler.limit then
+			error("Script timeout: exhausted allowed execution time", 0)
+		end
+	end
+end
+
+function scheduler.resume(context: any, thread: thread, ...: any)
+	if context.world.closed or coroutine.status(thread) ~= "suspended" then
+		return
+	end
+	local outer = scheduler.context
+	if not outer then
+		startedAt = os.clock()
+	end
+	scheduler.context = context
+	local finished, problem = coroutine.resume(thread, ...)
+	scheduler.context = outer
+	if not finished then
+		scheduler.failed(context, thread, problem)
+	end
+end
+
+local function threadOf(callback: any): thread
+	return if type(callback) == "thread" then callback else coroutine.create(callback)
+end
+
+function scheduler.spawn(context: any, callback: any, ...: any): thread
+	local thread = threadOf(callback)
+	scheduler.resume(context, thread, ...)
+	return thread
+end
+
+-- Runs the callback once the present code has come to a pause. `wanted`, when given, is asked right before.
+function scheduler.defer(context: any, callback: any, wanted: (() -> boolean)?, ...: any): thread?
+	if depth >= MAX_DEPTH then
+		context.world.console:warn(`Maximum re-entrancy depth ({MAX_DEPTH}) exceeded calling events`)
+		return nil
+	end
+	local thread = threadOf(callback)
+	table.insert(deferred, { context = context, thread = thread, wanted = wanted, depth = depth + 1, with = table.pack(...) })
+	return thread
+end
+
+-- Runs what was deferred, and what that defers.
+function scheduler.settle()
+	local index = 1
+	while deferred[index] do
+		local entry = deferred[index]
+		deferred[index] = false
+		index += 1
+		depth = entry.depth
+		if not entry.wanted or entry.wanted() then
+			scheduler.resume(entry.context, entry.thread, table.unpack(entry.with, 1, entry.with.n))
+		end
+	end
+	depth = 0
+	table.clear(deferred)
+end
+
+local function addSleeper(context: any, thread: thread, seconds: number?, with: any?)
+	local now = scheduler.now()
+	table.insert(sleepers, {
+		context = context,
+		thread = thread,
+		since = now,
+		due = now + math.max(tonumber(seconds) or 0, 0),
+		with = with,
+	})
+end
+
+function scheduler.later(context: any, callback: any, seconds: number?, ...: any): thread
+	local thread = threadOf(callback)
+	addSleeper(context, thread, seconds, table.pack(...))
+	return thread
+end
+
+-- Gives the seconds that passed.
+function scheduler.sleep(seconds: number?): number
+	addSleeper(scheduler.context, coroutine.running(), seconds)
+	return coroutine.yield()
+end
+
+function scheduler.wakeSleepers()
+	local now = scheduler.now()
+	local due = {}
+	for index = #sleepers, 1, -1 do
+		if sleepers[index].due <= now then
+			table.insert(due, table.remove(sleepers, index))
+		end
+	end
+	table.sort(due, function(a, b)
+		return a.due < b.due
+	end)
+	for _, sleeper in due do
+		if sleeper.with then
+			scheduler.resume(sleeper.context, sleeper.thread, table.unpack(sleeper.with, 1, sleeper.with.n))
+		else
+			scheduler.resume(sleeper.context, sleeper.thread, now - sleeper.since)
+		end
+		scheduler.settle()
+	end
+end
+
+-- Seconds until somebody must be woken, if anybody sleeps.
+function scheduler.nextWake(): number?
+	local next
+	for index = #sleepers, 1, -1 do
+		local sleeper = sleepers[index]
+		if sleeper.context.world.closed or coroutine.status(sleeper.thread) ~= "suspended" then
+			table.remove(sleepers, index)
+		elseif not next or sleeper.due < next then
+			next = sleeper.due
+		end
+	end
+	return next and math.max(next - scheduler.now(), 0)
+end
+
+return scheduler

@@ -1,0 +1,109 @@
+-- How source text comes to run: whole scripts, modules, and the code that tools send.
+
+local console = require("console")
+local instances = require("instances")
+local scheduler = require("scheduler")
+
+local scripts = {
+	-- Texts that wait for the compiler, which is outside Luau: { id, source, name }.
+	wanted = {},
+}
+
+local waiting = {}
+local compiled = {}
+local lastId = 0
+
+-- The runnable form of a source, or what is wrong with it. May wait for the compiler.
+local function compile(source: string, name: string): (any, string?)
+	local known = compiled[name] and compiled[name][source]
+	if known then
+		return known, nil
+	end
+	lastId += 1
+	table.insert(scripts.wanted, { id = lastId, source = source, name = name })
+	waiting[lastId] = { thread = coroutine.running(), context = scheduler.context }
+	local chunk, problem = coroutine.yield()
+	if chunk then
+		compiled[name] = { [source] = chunk }
+	end
+	return chunk, problem
+end
+
+function scripts.deliver(id: number, chunk: any, problem: string?)
+	local waiter = waiting[id]
+	waiting[id] = nil
+	scheduler.resume(waiter.context, waiter.thread, chunk, problem)
+end
+
+-- A compiled text is a maker of functions: each gets the globals of the script it runs for.
+function scripts.bind(chunk: any, globals: any): any
+	setfenv(chunk, globals)
+	return chunk(scheduler.check)
+end
+
+local function globalsFor(script: any): any
+	return require("environment").create(instances.state(script).world, script)
+end
+
+function scripts.run(script: any, plugin: boolean?)
+	local world = instances.state(script).world
+	local context = { world = world, script = script, plugin = plugin == true }
+	scheduler.spawn(context, function()
+		local chunk, problem = compile(instances.get(script, "Source"), instances.fullName(script))
+		if chunk then
+			scripts.bind(chunk, globalsFor(script))()
+		else
+			error(problem, 0)
+		end
+	end)
+end
+
+-- Modules run once in each data model; everybody else gets the same result.
+function scripts.require(module: any): any
+	if not instances.is(module) or not module:IsA("ModuleScript") then
+		error("Attempted to call require with invalid argument(s).", 0)
+	end
+	local state = instances.state(module)
+	local loading = state.loaded
+	if not loading then
+		loading = { waiters = {} }
+		state.loaded = loading
+		local context = { world = state.world or scheduler.context.world, script = module, plugin = scheduler.context.plugin }
+		scheduler.spawn(context, function()
+			local results = table.pack(pcall(function()
+				local chunk, problem = compile(instances.get(module, "Source"), instances.fullName(module))
+				if not chunk then
+					error(problem, 0)
+				end
+				return scripts.bind(chunk, require("environment").create(context.world, module))()
+			end))
+			loading.done = true
+			if not results[1] then
+				console:fail(results[2], "")
+				loading.problem = "Requested module experienced an error while loading"
+			elseif results.n ~= 2 then
+				loading.problem = "Module code did not return exactly one value"
+			else
+				loading.value = results[2]
+			end
+			for _, waiter in loading.waiters do
+				scheduler.defer(waiter.context, waiter.thread)
+			end
+		end)
+	end
+	if not loading.done then
+		table.insert(loading.waiters, { thread = coroutine.running(), context = scheduler.context })
+		coroutine.yield()
+	end
+	if loading.problem then
+		error(loading.problem, 0)
+	end
+	return loading.value
+end
+
+function scheduler.failed(context: any, thread: thread, problem: any)
+	local trace = string.gsub(debug.traceback(thread), "studio/[^\n]*\n?", "")
+	context.world.console:fail(problem, trace)
+end
+
+return scripts

@@ -1,0 +1,150 @@
+/** One open place: its data models live in a Luau of their own, and this side keeps their clock going. */
+
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { withLoopChecks } from './loop-checks.ts'
+import { type LuauFunction, openLuau } from './luau-machine.ts'
+import { robloxApi } from './roblox-api.ts'
+
+export type Side = 'Edit' | 'Server' | 'Client'
+
+export interface PlaceOptions {
+  name?: string
+  /** The ids of a published place; 0 when it was never published. */
+  placeId?: number
+  universeId?: number
+  /** Luau that builds the place. */
+  build?: string
+  /** Scripts that are put into what was built. */
+  scripts?: { path: string; className: string; source: string }[]
+}
+
+/** What comes of a piece of Luau: the values it returned, as text, or its error. */
+export type LuauResult = { ok: true; text: string; isString: boolean } | { ok: false; error: string }
+
+interface Answer {
+  result?: unknown
+  problem?: string
+  finished: { id: number; text?: string; isString?: boolean; problem?: string }[]
+  wanted: { id: number; source: string; name: string }[]
+  wakeIn?: number
+}
+
+/** A script may run this long without a pause. */
+const SCRIPT_SECONDS = 10
+
+const LIBRARY = join(import.meta.dirname, 'luau')
+
+const LOADER = `
+local files, loaded = {}, {}
+function require(name)
+  if loaded[name] == nil then
+    local result = (files[name] or error("There is no Luau file " .. name))()
+    loaded[name] = if result == nil then true else result
+  end
+  return loaded[name]
+end
+return require, function(name, file) files[name] = file end`
+
+export class LuauError extends Error {}
+
+export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, build, scripts = [] }: PlaceOptions) {
+  const luau = await openLuau()
+  const running = new Map<number, (result: LuauResult) => void>()
+  let lastId = 0
+  let timer: NodeJS.Timeout | undefined
+  let closed = false
+
+  const compiled = (source: string, file: string): LuauFunction => {
+    const chunk = luau.compile(source, file)
+    if (typeof chunk === 'string') throw new Error(chunk)
+    return chunk
+  }
+  const [vectorMembers] = await compiled('return getmetatable(vector.zero)', 'start')()
+  luau.unlock(vectorMembers)
+  const [load, addFile] = (await compiled(LOADER, 'start')()) as [LuauFunction, LuauFunction]
+  for (const file of readdirSync(LIBRARY, { recursive: true, encoding: 'utf8' })) {
+    if (!file.endsWith('.luau')) continue
+    const module = file.slice(0, -'.luau'.length).replaceAll('\\', '/')
+    await addFile(module, compiled(readFileSync(join(LIBRARY, file), 'utf8'), `studio/${module}`))
+  }
+  const readApi = compiled('local text = ... return function() return require("json").decode(text) end', 'start')
+  await addFile('api', (await readApi(JSON.stringify(robloxApi())))[0])
+  const [answer] = (await load('place')) as [LuauFunction]
+
+  /** Asks the Luau side, then does what it wants done. */
+  async function ask(kind: string, request: object = {}, chunk?: LuauFunction): Promise<unknown> {
+    if (closed) throw new LuauError('The place was closed')
+    clearTimeout(timer)
+    const [text] = await answer(asciiJson({ kind, ...request }), chunk)
+    if (chunk) luau.release(chunk)
+    const { result, problem, finished, wanted, wakeIn } = JSON.parse(String(text)) as Answer
+    for (const { id, text = '', isString = false, problem } of finished) {
+      running.get(id)?.(problem === undefined ? { ok: true, text, isString } : { ok: false, error: problem })
+      running.delete(id)
+    }
+    for (const { id, source, name } of wanted) {
+      const chunk = compile(source, name)
+      if (typeof chunk === 'string') await ask('compiled', { id, problem: chunk })
+      else await ask('compiled', { id }, chunk)
+    }
+    clearTimeout(timer)
+    if (wakeIn !== undefined && !closed) {
+      timer = setTimeout(() => ask('step').catch(() => {}), Math.ceil(wakeIn * 1000))
+      if (running.size === 0) timer.unref()
+    }
+    if (problem !== undefined) throw new LuauError(problem)
+    return result
+  }
+
+  /** Errors are those of the source as it was written. */
+  function compile(source: string, name: string): LuauFunction | string {
+    const plain = luau.compile(source, name)
+    if (typeof plain === 'string') return plain
+    luau.release(plain)
+    return luau.compile(withLoopChecks(source), name)
+  }
+
+  async function run(code: string, side: Side = 'Edit'): Promise<LuauResult> {
+    const chunk = compile(code, 'code')
+    if (typeof chunk === 'string') return { ok: false, error: chunk }
+    lastId += 1
+    const id = lastId
+    const result = new Promise<LuauResult>((resolve) => running.set(id, resolve))
+    try {
+      await ask('run', { id, side }, chunk)
+    } catch (cause) {
+      running.delete(id)
+      if (cause instanceof LuauError) return { ok: false, error: cause.message }
+      throw cause
+    }
+    return result
+  }
+
+  await ask('open', { name, placeId, gameId: universeId, scriptSeconds: SCRIPT_SECONDS })
+  if (build) {
+    const built = await run(build)
+    if (!built.ok) throw new Error(`The place could not be built: ${built.error}`)
+  }
+
+  for (const script of scripts) await ask('writeScript', { side: 'Edit', ...script })
+
+  return {
+    name,
+    placeId,
+    ask,
+    run,
+    close() {
+      closed = true
+      clearTimeout(timer)
+      for (const settle of running.values()) settle({ ok: false, error: 'The place was closed' })
+      luau.close()
+    },
+  }
+}
+
+export type Place = Awaited<ReturnType<typeof openPlace>>
+
+/** The way into Luau loses what stands behind a NUL, and is safe for plain letters. */
+const asciiJson = (value: unknown) =>
+  JSON.stringify(value).replace(/[\u007f-\uffff]/g, (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`)

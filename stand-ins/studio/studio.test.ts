@@ -1,0 +1,80 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { noFaults } from './faults.ts'
+import { type Studio, startStudio } from './start-studio.ts'
+
+let studio: Studio
+const clients: Client[] = []
+
+beforeEach(async () => {
+  studio = await startStudio()
+})
+afterEach(async () => {
+  await Promise.all(clients.splice(0).map((client) => client.close()))
+  await studio.close()
+})
+
+/** Starts the MCP program, as an application does. */
+async function connect() {
+  const client = new Client({ name: 'test', version: '1' })
+  await client.connect(new StdioClientTransport({ command: studio.program }))
+  clients.push(client)
+  return async (name: string, input: Record<string, unknown> = {}) => {
+    const reply = await client.callTool({ name, arguments: input })
+    const [block] = reply.content as { text: string }[]
+    return reply.isError ? `ERROR ${block?.text}` : (block?.text ?? '')
+  }
+}
+
+const DOOR = 'game.Workspace.Shop.Door.OpenDoor'
+
+test('a script is found, read and edited', async () => {
+  const call = await connect()
+  expect(await call('script_grep', { query: 'OPEN_SECONDS = %d' })).toBe(
+    `Path: Workspace.Shop.Door.OpenDoor | Line: 3 | local OPEN_SECONDS = 4
+Path: Workspace.Shop.Door.OpenDoor | Line: 4 | local STAYS_OPEN_SECONDS = 5`,
+  )
+  const line = { target_file: DOOR, start_line_one_indexed: 5, end_line_one_indexed_inclusive: 5 }
+  expect(await call('script_read', line)).toBe('     5→local OPEN_SECONDS = 4')
+  const edits = [
+    { old_string: 'OPEN_SECONDS = 4', new_string: 'OPEN_SECONDS = 2' },
+    { old_string: 'OPEN_SECONDS = 2', new_string: 'OPEN_SECONDS = 1' },
+  ]
+  await call('multi_edit', { file_path: DOOR, edits })
+  expect(await studio.source(DOOR)).toContain('local OPEN_SECONDS = 1\n')
+})
+
+test.each([
+  ['that is missing', 'refused', 'nowhere', 'local a = 1\nlocal b = 1'],
+  ['that stands twice', 'refused', '= 1', 'local a = 1\nlocal b = 1'],
+  ['that stands twice', 'first', '= 1', 'local a = 2\nlocal b = 1'],
+  ['that stands twice', 'all', '= 1', 'local a = 2\nlocal b = 2'],
+] as const)('an edit of a text %s, with repeated texts %s', async (_, repeatedText, old_string, expected) => {
+  const call = await connect()
+  const file_path = 'game.ServerScriptService.Sum'
+  const source = 'local a = 1\nlocal b = 1'
+  await call('multi_edit', { file_path, className: 'Script', edits: [{ old_string: '', new_string: source }] })
+  Object.assign(studio.faults, { ...noFaults(), repeatedText })
+  await call('multi_edit', { file_path, edits: [{ old_string, new_string: '= 2' }] })
+  expect(await studio.source(file_path)).toBe(expected)
+})
+
+test('the place outlives the MCP program', async () => {
+  const call = await connect()
+  await call('execute_luau', { code: 'workspace.Shop.Name = "Bakery"' })
+  studio.faults.tools.inspect_instance = { exits: true, times: 1 }
+  await expect(call('inspect_instance', { path: 'Workspace.Bakery' })).rejects.toThrow('Connection closed')
+  const again = await connect()
+  expect(await again('inspect_instance', { path: 'Workspace.Bakery' })).toContain('"className":"Model"')
+})
+
+test('with two windows the caller has to choose one', async () => {
+  await studio.openPlace({ name: 'Obby', placeId: 77, build: 'workspace.Name = "Obby"' })
+  const call = await connect()
+  expect(await call('get_studio_state')).toBe('ERROR Unable to find an active Studio instance')
+  const { studios } = JSON.parse(await call('list_roblox_studios'))
+  expect(studios[1]).toEqual({ id: expect.any(String), name: 'Obby (placeId: 77)', active: false })
+  await call('set_active_studio', { studio_id: studios[1].id })
+  expect(await call('execute_luau', { code: 'return workspace.Name' })).toBe('Obby')
+})

@@ -1,0 +1,29 @@
+import { z } from 'zod'
+import { side, sidesOf, tool } from './tool.ts'
+
+export const runTools = {
+  execute_luau: tool(
+    'Runs Luau in the place and gives what it returns.',
+    z.object({ code: z.string(), datamodel_type: side.default('Edit') }),
+    async ({ code, datamodel_type }, { place, faults }) => {
+      const result = await place.run(code, datamodel_type)
+      if (!result.ok) throw new Error(result.error)
+      return faults.quotedStrings && result.isString ? JSON.stringify(result.text) : result.text
+    },
+  ),
+
+  get_console_output: tool('Gives the text of the Output window.', z.object({}), async (_, { place, faults }) => {
+    const text = String(await place.ask('console'))
+    if (text.length <= faults.consoleCharacters) return text
+    return `[TRUNCATED DUE TO LENGTH LIMIT]\n${text.slice(-faults.consoleCharacters)}`
+  }),
+
+  get_studio_state: tool('Tells whether the game runs.', z.object({}), async (_, { place }) => {
+    const sides = await sidesOf(place)
+    return [
+      `Current Studio Mode: ${sides.length > 1 ? 'Play' : 'Edit'}`,
+      `Available DataModels: ${sides.join(', ')}`,
+      `Focused DataModel in the viewport: ${sides.at(-1)}`,
+    ].join('\n')
+  }),
+}
