@@ -43,9 +43,13 @@ test('a message is stored as sent, titles its chat and brings it to the front', 
 
 test('a message sent twice is stored once; an id that is none does not count', async () => {
   const { store, id } = await chatWith('user', 'assistant')
+  await store.setMessageChainUuid(id, 'message-0', 'chain')
   const again = await store.appendMessage({ chatId: id, clientId: 'message-0', role: 'user', text: 'text 0' })
   expect(again?.messages.map((message) => message.id)).toEqual(['message-0'])
   expect((await store.get(id))?.messages).toHaveLength(2)
+  const row = { ...again?.messages[0], chatId: id, clientId: 'message-9', role: 'user', text: 'Again' }
+  const copied = (await store.appendMessage(row))?.messages.at(-1)
+  expect(copied).toEqual({ id: 'message-9', role: 'user', text: 'Again', createdAt: time })
   for (const clientId of ['short', 'x'.repeat(81), 'with.dot', 'with blank']) {
     const chat = await store.appendMessage({ chatId: id, clientId, role: 'assistant', text: '' })
     expect(chat?.messages.at(-1)?.id).toHaveLength(36)

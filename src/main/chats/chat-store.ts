@@ -81,7 +81,9 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
         const stored = ownId ? chat.messages.findIndex(({ id }) => id === ownId) : -1
         if (stored >= 0) return { ...chat, messages: chat.messages.slice(0, stored + 1) }
 
-        const message: ChatMessage = { id: ownId ?? randomUUID(), role, text, createdAt: now(), ...extras }
+        const own = { id: ownId ?? randomUUID(), role, text, createdAt: now(), chainUuid: undefined }
+        // The page may send a whole row again; what is the store's to say comes last.
+        const message: ChatMessage = { ...extras, ...own }
         const next = { ...chat, updatedAt: message.createdAt, messages: [...chat.messages, message] }
         if (role === 'user') {
           if (chat.title === NEW_CHAT_TITLE) next.title = provisionalChatTitle(text)
