@@ -14,20 +14,24 @@ export function SettingsSection({ title, children }: { title: string; children: 
   )
 }
 
+interface SettingsRowProps {
+  label: string
+  /** Shows the setting as it is and lets nobody change it. */
+  locked?: boolean
+  children: ReactNode
+}
+
 /** A setting's name, and its control at the end of the row. */
-export const SettingsRow = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className={styles.row}>
+export const SettingsRow = ({ label, locked = false, children }: SettingsRowProps) => (
+  <div className={styles.row} data-locked={locked}>
     {label}
     {children}
   </div>
 )
 
-interface SwitchRowProps {
-  label: string
+interface SwitchRowProps extends Omit<SettingsRowProps, 'children'> {
   checked: boolean
   onChange: (checked: boolean) => void
-  /** Shows the setting as it is and lets nobody change it. */
-  locked?: boolean
 }
 
 export const SwitchRow = ({ label, checked, onChange, locked = false }: SwitchRowProps) => (

@@ -59,15 +59,25 @@ const PAIRS: [text: string, ground: string[]][] = [
   ['#ffffff', ['--danger-fill']],
 ]
 
+const MARKS = ['--danger-mark', '--success-mark', '--warning-mark', '--focus']
+
+const tooFaint = (pairs: typeof PAIRS, least: number) =>
+  pairs
+    .map(([text, ground]) => ({ name: `${text} on ${ground.join(' + ')}`, contrast: contrast(text, ground) }))
+    .filter((pair) => pair.contrast < least)
+
 test.each(PALETTES.flatMap(({ id }) => [[id, 'dark'] as const, [id, 'light'] as const]))(
-  'all words can be read in %s, %s',
+  'words can be read and marks be seen in %s, %s',
   (palette, theme) => {
     root.dataset.theme = theme
     if (palette !== 'ink') root.dataset.palette = palette
-    const tooFaint = PAIRS.filter(([text, ground]) => contrast(text, ground) < 4.5).map(
-      ([text, ground]) => `${text} on ${ground.join(' + ')}: ${contrast(text, ground).toFixed(2)}`,
-    )
-    expect(tooFaint).toEqual([])
+    expect(tooFaint(PAIRS, 4.5)).toEqual([])
+    expect(
+      tooFaint(
+        MARKS.flatMap((mark) => SURFACES.map((surface): [string, string[]] => [mark, [surface]])),
+        3,
+      ),
+    ).toEqual([])
   },
 )
 

@@ -1,4 +1,5 @@
 import type { PermissionKind } from '../../../shared/reviews.ts'
+import { SettingsRow, SwitchRow } from '../../settings/rows.tsx'
 import { IconShieldCheck } from '../icons.tsx'
 import {
   PERMISSION_KINDS,
@@ -9,9 +10,7 @@ import {
   permissionPolicyState,
   type RunModeState,
 } from '../run-mode.ts'
-import styles from './permissions-control.module.css'
 import { SelectMenu, type SelectMenuOption } from './select-menu.tsx'
-import { Switch } from './switch.tsx'
 
 const POLICY_OPTIONS: readonly SelectMenuOption<PermissionPolicy>[] = [
   { value: 'run-everything', label: permissionPolicyLabel('run-everything'), detail: 'Skip prompts from now on' },
@@ -49,21 +48,19 @@ export function PermissionsControl({
     onChange({ kinds: allowed ? [...others, kind] : others, allowAll: false })
   }
   return (
-    <div className={styles.rows} data-locked={disabled}>
-      <div className={styles.row}>
-        Approvals
+    <div>
+      <SettingsRow label="Approvals" locked={disabled}>
         <SelectMenu {...policyMenu} kind="settings" side="bottom" align="end" />
-      </div>
+      </SettingsRow>
       {policy === 'allowlist' &&
         PERMISSION_KINDS.map((kind) => (
-          <label key={kind} className={styles.row}>
-            {permissionLabel(kind)}
-            <Switch
-              checked={value.kinds.includes(kind)}
-              onChange={(allowed) => allow(kind, allowed)}
-              disabled={disabled}
-            />
-          </label>
+          <SwitchRow
+            key={kind}
+            label={permissionLabel(kind)}
+            checked={value.kinds.includes(kind)}
+            onChange={(allowed) => allow(kind, allowed)}
+            locked={disabled}
+          />
         ))}
     </div>
   )

@@ -20,6 +20,7 @@ import { Skeleton, SkeletonStack } from '../controls/skeleton.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { StepDots } from '../controls/step-dots.tsx'
 import { Switch } from '../controls/switch.tsx'
+import { CrashScreen } from '../crash-screen.tsx'
 import * as icons from '../icons.tsx'
 import { type RunModeState, runModeState } from '../run-mode.ts'
 import type { GalleryArea } from './area.ts'
@@ -352,6 +353,11 @@ export const area: GalleryArea = {
         </Held>
         <PermissionsControl value={runModeState('ask')} onChange={nothing} disabled />
       </Column>
+    ),
+    'Crash screen': (
+      <div style={{ height: '20rem' }}>
+        <CrashScreen message="Cannot read properties of undefined (reading 'place')" />
+      </div>
     ),
     Brand: (
       <Row>
