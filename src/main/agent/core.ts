@@ -83,9 +83,9 @@ export function createAgentCore(options: AgentCoreOptions) {
       await link.refresh()
     },
   })
-  const planMode = createPlanMode({ state, cards })
+  const planMode = createPlanMode({ state, cards, ...options.clock })
   const assets = createAssetLookup()
-  const choices = createChoices({ cards, assets })
+  const choices = createChoices({ cards, assets, ...options.clock })
   const gate = createReviewGate({ state, cards, permissions, play, planMode })
   const checklists = createChecklists({ state })
 

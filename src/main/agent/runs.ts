@@ -126,7 +126,7 @@ export function createRuns(options: RunsOptions) {
               prompt,
               options: {
                 ...queryOptions({ run, request, provider, from, place: options.place }),
-                systemPrompt,
+                systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
                 agents,
                 mcpServers: tools.servers.forQuery(),
                 hooks: tools.hooks,
