@@ -1,6 +1,6 @@
 /**
  * A long history under a busy run: 2,000 chats, 100 MB, a message every 50 ms. Prints how long the caller of an
- * append waits and how long the main process answers nobody else. `npx tsx bench/chat-store.ts`
+ * append waits and how long the main process answers nobody else.
  */
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'

@@ -1,8 +1,9 @@
-// Compares Orvane with the bare browser under it, in one run.
+// Compares Orvane with the bare browser under it, and measures it with a long history.
 import { needBrowser } from './need-browser.ts'
 
 needBrowser()
 console.log('Building Orvane, then measuring …')
 await import('./build.ts')
 await import('../bench/window.ts')
+await import('../bench/chat-store.ts')
 process.exit()

@@ -21,7 +21,7 @@ test('a launch opens the window with its page, which reaches the main process', 
 
 test('what is not built yet rejects in the form that the page knows', async () => {
   const { tesselyn } = (await launchInMemory()).page
-  await expect(tesselyn.connect()).rejects.toThrow("Error invoking remote method 'agent:connect': Error: ")
+  await expect(tesselyn.getBlenderState()).rejects.toThrow("Error invoking remote method 'blender:state': Error: ")
 })
 
 test('a page that belongs to no window is not answered', async () => {

@@ -3,13 +3,14 @@ import type { Shell } from '../../platform/shell.ts'
 import { createChannels, safeSend } from '../channels.ts'
 import { createChatArea } from '../chats/chat-area.ts'
 import { createLspRelay } from '../lsp/relay.ts'
+import { createAgentArea } from '../runs/agent-area.ts'
 import { registerStackBridge } from '../stack/channels.ts'
 import { createDeepLinks, registerProtocolClient } from '../stack/deep-links.ts'
 import { wrapOpenExternal } from '../stack/open-external.ts'
+import { createProviderKey } from '../stack/provider-key.ts'
 import { createStack } from '../stack/stack.ts'
 import { stackEnvFromDotenv } from '../stack/stack-env.ts'
 import { createUsageStore } from '../stores/usage-store.ts'
-import { noAgentsYet } from './areas.ts'
 import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
 import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
@@ -60,11 +61,12 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
   const dataFolder = app.folder('userData')
   const usage = createUsageStore({ dataFolder })
   const chats = createChatArea({ dataFolder, usage })
-  const agents = noAgentsYet
+  const firstUse = createFirstUse(dataFolder)
+  const providerKey = createProviderKey(shell)
+  const agents = createAgentArea({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
 
   // The window and its page.
-  const firstUse = createFirstUse(dataFolder)
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
   const attention = createAttention(shell)
   app.setPermissionRule(isAllowedPermission)

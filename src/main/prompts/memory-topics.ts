@@ -1,6 +1,13 @@
 import type { MemoryEntry, MemoryScope, MemoryType } from '../../shared/memory.ts'
 
-const MEMORY_TYPES: readonly MemoryType[] = ['project', 'preference', 'gotcha', 'skill', 'handoff', 'issues']
+export const MEMORY_TYPES = [
+  'project',
+  'preference',
+  'gotcha',
+  'skill',
+  'handoff',
+  'issues',
+] as const satisfies MemoryType[]
 const NAME_RE = /^[a-z0-9][a-z0-9-]{0,47}$/
 
 export const MAX_ENTRIES_PER_SCOPE = 60

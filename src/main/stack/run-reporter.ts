@@ -1,6 +1,11 @@
+import type { ToolResultSummary } from '../agent/core-state.ts'
+
 /** Opens and settles metered runs at the backend. */
 export interface RunReporter {
-  start(input: RunStartInput): Promise<RunStartResult>
+  /** Keeps trying for a while, and tells each time why it waits. */
+  start(input: RunStartInput, onWaiting: (reason: 'startup' | 'network') => void): Promise<RunStartResult>
+  /** Collects a run's tool calls for its finish. */
+  createToolLog(): RunToolLog
   /** Never rejects, and ignores a run that it does not hold. */
   finish(runId: string, input: RunFinishInput): Promise<void>
 }
@@ -30,6 +35,13 @@ export interface RunFinishInput {
   cacheWrite: number
   clientCostUsd: number | null
   tools: RunToolRow[]
+}
+
+export interface RunToolLog {
+  onToolCall(toolUseId: string, toolName: string, atMs: number): void
+  onToolResult(toolUseId: string, result: ToolResultSummary, atMs: number): void
+  onReviewOutcome(toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
+  rows(nowMs: number): RunToolRow[]
 }
 
 /** One tool call of a run, without its content. */

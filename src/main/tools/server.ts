@@ -4,6 +4,7 @@ import type { StudioLink } from '../studio/client.ts'
 import { chatTools } from './chat-tools.ts'
 import { editScriptTool } from './edit-script.ts'
 import { instanceTools } from './instances.ts'
+import { memoryTools } from './memory-tools.ts'
 import { placeTools } from './place.ts'
 import { scriptTools } from './scripts.ts'
 import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
@@ -42,6 +43,7 @@ export function buildStudioToolServer({
     ...scriptTools(toolbox),
     edit_script: editScriptTool(toolbox),
     ...instanceTools(toolbox),
+    ...memoryTools(context.memory),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {

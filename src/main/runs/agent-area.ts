@@ -1,0 +1,210 @@
+import type { Shell } from '../../platform/shell.ts'
+import { overlayRemoteCatalog, setDisabledModels } from '../../shared/models.ts'
+import { errorMessage, refuse } from '../../shared/outcome.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import { type AgentCore, createAgentCore } from '../agent/core.ts'
+import type { RemotePrompt } from '../agent/prompts.ts'
+import { resolveProviderEnv } from '../agent/provider-env.ts'
+import { findRuntimeProgram } from '../agent/runtime-program.ts'
+import type { AgentArea } from '../app/areas.ts'
+import type { FirstUse } from '../app/first-use.ts'
+import type { ChatArea } from '../chats/chat-area.ts'
+import { readOpsNotice } from '../stack/ops-notice.ts'
+import type { ProviderKey } from '../stack/provider-key.ts'
+import { getStack } from '../stack/stack.ts'
+import { createScreenshotStore } from '../stores/screenshots.ts'
+import type { UsageStore } from '../stores/usage-store.ts'
+import { createStudioClient } from '../studio/client.ts'
+import { resolveStudioMcpCommand } from '../studio/locate.ts'
+import { agentChannels } from './agent-channels.ts'
+import { createEventDelivery } from './event-delivery.ts'
+import { createMemorySwitch } from './memory-switch.ts'
+import { createRunBooks } from './run-books.ts'
+import { createRunDesk } from './run-desk.ts'
+import { createRunRouter } from './run-route.ts'
+import { createStudioTelemetry } from './studio-telemetry.ts'
+import { createStudioWatch } from './studio-watch.ts'
+
+/** How long the end of the application waits for the backend, and for what else is outside of it. */
+const SETTLE_LIMIT_MS = 1500
+const OUTSIDE_LIMIT_MS = 5000
+
+export interface AgentAreaOptions {
+  shell: Shell
+  /** The user's settings file. */
+  settings: ReadonlyMap<string, string>
+  providerKey: ProviderKey
+  chats: ChatArea
+  usage: UsageStore
+  firstUse: FirstUse
+  stack?: typeof getStack
+}
+
+/** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
+export function createAgentArea(options: AgentAreaOptions): AgentArea {
+  const { shell, settings, providerKey, chats, usage, firstUse, stack = getStack } = options
+  const { app } = shell
+  const dataFolder = app.folder('userData')
+  const debug = Boolean(process.env.TESSELYN_DEBUG)
+
+  const provider = resolveProviderEnv(settings)
+  provider.authToken ||= providerKey.readStoredApiKey()
+
+  const memorySwitch = createMemorySwitch(dataFolder)
+  const screenshots = createScreenshotStore({ dataFolder })
+  const books = createRunBooks({ usage, stack })
+  const deliver = createEventDelivery()
+  const reportStudio = createStudioTelemetry({ stack })
+
+  let built: AgentCore | undefined
+  let connecting: Promise<AgentSnapshot> | undefined
+
+  /** Made when the first page, or another agent, asks for it. */
+  const core = (): AgentCore => {
+    built ??= buildCore()
+    return built
+  }
+
+  function buildCore() {
+    const { command, args } = resolveStudioMcpCommand()
+    const made = createAgentCore({
+      dataFolder,
+      provider: () => provider,
+      createStudioClient: () => createStudioClient({ command, args, debug }),
+      screenshots,
+      hooks: books.hooks,
+      isMemoryEnabled: memorySwitch.isOn,
+      projectFor: chats.projectForMemory,
+      chatProjectId: chats.chatProjectId,
+      remotePrompt,
+      isMetered: () => stack()?.session.getState().status === 'signed-in',
+      program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
+      debug,
+    })
+    made.state.onEvent(({ runId, event }) => {
+      const { telemetry } = stack() ?? {}
+      if (event.type === 'review-requested') telemetry?.captureReviewRequested({ kind: event.review.kind })
+      deliver(watch.page(), runId, event)
+    })
+    return made
+  }
+
+  function remotePrompt(): RemotePrompt | undefined {
+    const config = stack()?.config
+    const sections = config?.getPrompts() ?? {}
+    const appendix = config?.getPromptAppendix() ?? undefined
+    if (!config || (!appendix && Object.keys(sections).length === 0)) return undefined
+    return { promptVersion: config.versions().promptVersion, sections, appendix }
+  }
+
+  const watch = createStudioWatch({
+    shell,
+    link: { refresh: () => core().link.refresh(), recoverAfterWake: () => core().link.recoverAfterWake() },
+    hasRuns: () => core().state.runs.size > 0,
+    stopRuns: () => core().state.stop('disconnect'),
+    onSnapshot: reportStudio,
+  })
+
+  /** Connects once; whoever asks later hears how things are by then. */
+  async function connect(): Promise<AgentSnapshot> {
+    connecting ??= core().link.connect()
+    try {
+      const first = await connecting
+      return core().state.snapshot ?? first
+    } catch (error) {
+      connecting = undefined
+      throw error
+    }
+  }
+
+  const desk = createRunDesk({
+    core,
+    isPackaged: app.isPackaged,
+    chooseRoute: createRunRouter({
+      isPackaged: app.isPackaged,
+      prefersLocalKey: providerKey.prefersLocalApiKey,
+      hasLocalKey: () => provider.authToken !== '',
+      projectKey: () => built?.state.snapshot?.projectKey ?? null,
+      stack,
+    }),
+    books,
+    deliver,
+    appendMessage: chats.appendChatMessage,
+    onRunCompleted: firstUse.reportFirstRunCompleted,
+  })
+
+  function applyRemoteModels() {
+    const config = stack()?.config
+    if (!config) return
+    const catalog = config.getModelCatalog()
+    overlayRemoteCatalog(catalog.length > 0 ? catalog : null)
+    setDisabledModels(readOpsNotice(config.getFlags()).disabledModels)
+  }
+  applyRemoteModels()
+  const unbindConfig = stack()?.config.onChanged(applyRemoteModels)
+
+  return {
+    handlers: {
+      ...agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }),
+
+      async 'agent:connect'(_, page) {
+        watch.setPage(page)
+        const snapshot = await connect()
+        watch.note(snapshot)
+        watch.start()
+        return snapshot
+      },
+
+      'settings:getApiKeyStatus': () => ({
+        hasStoredKey: providerKey.readStoredApiKey() !== '',
+        envKeyActive: resolveProviderEnv(settings).authToken !== '',
+      }),
+      async 'settings:setApiKey'({ key }, page) {
+        watch.setPage(page)
+        const given = trimmedText(key)
+        if (!given) return refuse('Enter a key first.')
+        try {
+          providerKey.writeStoredApiKey(given)
+        } catch (error) {
+          return refuse(`Could not save the key: ${errorMessage(error)}`)
+        }
+        provider.authToken = given
+        await connect()
+        const snapshot = await core().link.refresh()
+        watch.note(snapshot)
+        watch.show(snapshot)
+        return { ok: true }
+      },
+    },
+
+    hasActiveRuns: desk.hasActiveRuns,
+    abortRunsForRendererRecovery() {
+      // A run whose card waits can still be answered from the page that comes back.
+      desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
+    },
+    startExternalMcp() {},
+
+    teardown: [
+      {
+        name: 'runs',
+        limitMs: SETTLE_LIMIT_MS,
+        async run() {
+          watch.stop()
+          unbindConfig?.()
+          desk.abandon(() => false)
+          await desk.settled()
+        },
+      },
+      {
+        name: 'accounts of the runs',
+        limitMs: SETTLE_LIMIT_MS,
+        run: () => Promise.all(books.list().map(({ runId }) => books.finish(runId, ABORTED))),
+      },
+      { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
+      { name: 'agent stores', run: () => built?.flush() },
+    ],
+  }
+}
+
+const ABORTED = { outcome: 'aborted', meter: null, turns: 0, durationMs: 0 } as const

@@ -1,0 +1,133 @@
+import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
+import { refuse } from '../../shared/outcome.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
+import type { UsageRange } from '../../shared/usage.ts'
+import type { AgentCore } from '../agent/core.ts'
+import { planKeyOf } from '../agent/core-state.ts'
+import { selectScriptInStudio } from '../agent/select-script.ts'
+import { SKILLS_CATALOG } from '../agent/user-skills.ts'
+import { extractAssetIds } from '../capture/asset-ids.ts'
+import { type Handlers, later } from '../channels.ts'
+import type { getStack } from '../stack/stack.ts'
+import type { ScreenshotStore } from '../stores/screenshots.ts'
+import type { UsageStore } from '../stores/usage-store.ts'
+import { isStudioRunning } from '../studio/is-studio-running.ts'
+import type { createMemorySwitch } from './memory-switch.ts'
+import type { RunDesk } from './run-desk.ts'
+
+const MAX_IMAGE_CHARS = 5_500_000
+const MAX_PREVIEWED_CHARS = 20_000
+const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
+
+export interface AgentChannelsOptions {
+  core(): AgentCore
+  desk: RunDesk
+  screenshots: ScreenshotStore
+  usage: Pick<UsageStore, 'summary'>
+  memorySwitch: ReturnType<typeof createMemorySwitch>
+  stack: typeof getStack
+}
+
+/** What the page asks of the agent beside its connection. The core answers failures with records. */
+export function agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
+  /** The user chose how much the agent may do unasked; how much is all that is told. */
+  async function reportPolicy(chatId: string) {
+    const { telemetry } = stack() ?? {}
+    if (!telemetry) return
+    const allowsAll = await core().permissions.isAllowAll(chatId)
+    telemetry.capturePermissionPolicyChanged({ policy: allowsAll ? 'run-everything' : 'allowlist' })
+  }
+  const projectKey = () => core().state.snapshot?.projectKey
+
+  return {
+    'agent:run': (ask, page) => desk.run(ask, page),
+    'agent:stop': ({ runId }) => ({ stopped: desk.stop(trimmedText(runId) || undefined) }),
+    'agent:stopChat': ({ chatId }) => ({ stopped: desk.stopChat(chatId) }),
+    'agent:injectMessage': ({ runId, text, interrupt }) => ({
+      injected: core().runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
+    }),
+    'agent:stopSubagent': async ({ runId, toolUseId }) => ({
+      stopped: await core().runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
+    }),
+    'agent:getContextTokens': async ({ sessionId }) => ({
+      tokens: await core().contextTokens(trimmedText(sessionId)),
+    }),
+
+    'agent:getPendingReview': ({ chatId }) => core().cards.pending(chatId),
+    'agent:approveReview': ({ toolUseID, ...answer }) => core().cards.approve(toolUseID, answer),
+    'agent:rejectReview': ({ toolUseID, message }) => core().cards.reject(toolUseID, message),
+    'agent:holdAssetPick': ({ toolUseID, hold }) => ({ ok: core().choices.holdAssetPick(toolUseID, hold === true) }),
+    'agent:getPlanMode': ({ chatId }) => core().planMode.isOn(planKeyOf(chatId)),
+    'agent:setPlanMode': ({ chatId, on }) => core().planMode.set(chatId, Boolean(on)),
+    'agent:discardPlanDraft': ({ chatId }) => core().planMode.discardDraft(chatId),
+    'agent:approvePlanDraft': ({ chatId }) => core().planMode.approveDraft(chatId),
+    'agent:exitStudioPlay': () => core().play.exit(),
+    'agent:selectScriptInStudio': ({ targetFile }) => selectScriptInStudio(core().state.studio, targetFile),
+    'agent:rollbackLastEdit': () => core().history.rollbackLast(),
+    'agent:rollbackToRuns': ({ runIds }) => core().history.rollbackRuns(runIds),
+    'agent:hasApplyHistory': () => !core().history.isEmpty(),
+
+    'agent:listChatPermissions': ({ chatId }) => core().permissions.list(chatId),
+    'agent:revokeChatPermission': ({ chatId, kind }) => core().permissions.revoke(chatId, kind),
+    async 'agent:setChatPermissions'({ chatId, kinds }) {
+      const granted = await core().permissions.setKinds(chatId, kinds)
+      await core().releaseCovered()
+      void reportPolicy(chatId)
+      return granted
+    },
+    'agent:getChatAllowAll': ({ chatId }) => core().permissions.isAllowAll(chatId),
+    async 'agent:setChatAllowAll'({ chatId, enabled }) {
+      const allowsAll = await core().permissions.setAllowAll(chatId, enabled === true)
+      if (allowsAll) await core().releaseCovered()
+      void reportPolicy(chatId)
+      return allowsAll
+    },
+    'agent:forgetChatPermissions': ({ chatId }) => core().forgetChat(chatId),
+
+    'agent:getMemoryEnabled': () => memorySwitch.isOn(),
+    'agent:setMemoryEnabled': ({ enabled }) => memorySwitch.set(enabled === true),
+    'agent:listMemory': ({ projectId }) => core().memory.list(projectId),
+    'agent:writeMemory': ({ projectId, scope, input }) => core().memory.write(projectId, scope, input),
+    'agent:deleteMemory': ({ projectId, scope, name }) => core().memory.remove(projectId, scope, name),
+    'agent:rekeyProjectNotes': ({ fromProjectIds, toProjectId }) =>
+      core().memory.rekeyProject(fromProjectIds, toProjectId),
+
+    'agent:getSkillsCatalog': () => SKILLS_CATALOG,
+    'agent:getChatUserSkills': () => core().themes.chosen(projectKey()),
+    'agent:applyUserSkill'({ skillId }) {
+      if (skillId) stack()?.telemetry?.captureSkillActivated({ skill_id: skillId })
+      return core().themes.choose(projectKey(), skillId)
+    },
+    'agent:clearUserSkill': () => core().themes.choose(projectKey(), null),
+    'agent:getPlaceCapabilities': ({ projectId }) => core().themes.chosen(projectId),
+    'agent:setPlaceCapability': ({ projectId, skillId }) => core().themes.choose(projectId, skillId),
+
+    async 'agent:saveChatImage'({ data, mimeType }) {
+      if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')
+      if (!isAllowedImageMime(mimeType)) return refuse('Unsupported image type')
+      if (data.length > MAX_IMAGE_CHARS) return refuse('Image is too large (max ~4 MB)')
+      const storedType = normalizeImageMime(mimeType)
+      const { id } = await screenshots.save(data, storedType)
+      return { ok: true, id, mimeType: storedType }
+    },
+    async 'agent:loadChatImage'({ id }) {
+      const image = await screenshots.read(trimmedText(id))
+      return image ? { ok: true, mimeType: image.mimeType, data: image.base64 } : { ok: false }
+    },
+    'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.dataUrl(screenshotId),
+    'agent:previewAssets': async ({ text }) => ({
+      assets: await core().assets.preview(extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS))),
+    }),
+    'agent:isStudioRunning': () => isStudioRunning(),
+    'usage:get': (ask) => usage.summary(USAGE_RANGES.find((range) => range === ask?.range) ?? '30d'),
+
+    'agent:getMotionFrameDataUrls': later('agent:getMotionFrameDataUrls'),
+    'agent:loadAudioClip': later('agent:loadAudioClip'),
+    'agent:getExternalMcp': later('agent:getExternalMcp'),
+    'agent:setExternalMcp': later('agent:setExternalMcp'),
+    'blender:state': later('blender:state'),
+    'blender:install': later('blender:install'),
+    'blender:cancel': later('blender:cancel'),
+    'blender:remove': later('blender:remove'),
+  } satisfies Omit<Handlers<'agent' | 'blender' | 'usage'>, 'agent:connect'>
+}

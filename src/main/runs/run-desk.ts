@@ -1,0 +1,142 @@
+import type { WebPage } from '../../platform/shell.ts'
+import type { RunImage, RunRequest } from '../../shared/agent-events.ts'
+import type { AppendMessageRequest } from '../../shared/chats.ts'
+import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
+import { imageAttachmentRefusal } from '../../shared/models.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
+import type { AgentRunRequest } from '../agent/run-request.ts'
+import type { Runs } from '../agent/runs.ts'
+import { createOrphanTextBuffer } from '../chats/orphan-text.ts'
+import type { DeliverEvent } from './event-delivery.ts'
+import type { RunBooks, RunSummary } from './run-books.ts'
+import type { ChooseRoute, RunRoute } from './run-route.ts'
+
+const MAX_IMAGES = 5
+
+export interface RunDeskOptions {
+  core(): { runs: Runs; isConnected(): boolean; state: { stop(reason: 'user', runId?: string): boolean } }
+  isPackaged: boolean
+  chooseRoute: ChooseRoute
+  books: RunBooks
+  deliver: DeliverEvent
+  appendMessage(request: AppendMessageRequest): Promise<unknown>
+  onRunCompleted(): void
+}
+
+/** Takes the page's runs from the first click to the last account. */
+export function createRunDesk(options: RunDeskOptions) {
+  const { core, isPackaged, chooseRoute, books, deliver, appendMessage, onRunCompleted } = options
+  /** Runs whose route is still being decided. */
+  const starts = new Map<string, { abort: AbortController; chatId?: string }>()
+  const streams = new Set<Promise<void>>()
+  let runCounter = 0
+
+  function cancelStarts(isMeant: (runId: string, chatId?: string) => boolean): number {
+    const meant = [...starts].filter(([runId, { chatId, abort }]) => !abort.signal.aborted && isMeant(runId, chatId))
+    for (const [, { abort }] of meant) abort.abort()
+    return meant.length
+  }
+
+  function stopChat(chatId: string): boolean {
+    const cancelled = cancelStarts((_, startedFor) => startedFor === chatId)
+    const stopped = books.list().filter((run) => run.chatId === chatId && core().state.stop('user', run.runId))
+    return cancelled + stopped.length > 0
+  }
+
+  async function stream(page: WebPage, request: AgentRunRequest) {
+    const { runId, chatId, model } = request
+    const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
+    const missed = createOrphanTextBuffer()
+    let hasFailed = false
+
+    summary.meter = await core().runs.run(request, (event) => {
+      if (event.type === 'error') hasFailed = true
+      else if (event.type === 'stopped') summary.outcome = 'aborted'
+      else if (event.type === 'done') {
+        summary.turns = event.numTurns
+        summary.durationMs = event.durationMs
+        if (!hasFailed) summary.outcome = 'completed'
+      }
+      missed.note(event, deliver(page, runId, event))
+    })
+    if (summary.outcome === 'completed') onRunCompleted()
+    for (const text of chatId ? missed.drain() : []) {
+      await appendMessage({ chatId: chatId ?? '', role: 'assistant', text, runId, model })
+    }
+    void books.finish(runId, summary)
+  }
+
+  return {
+    async run(request: RunRequest, page: WebPage): Promise<{ runId: string }> {
+      const allowWithoutStudio = !isPackaged && request.allowWithoutStudio === true
+      if (!allowWithoutStudio && !core().isConnected()) {
+        throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
+      }
+      const runId = trimmedText(request.runId) || `run-${++runCounter}`
+      const images = readImages(request.images)
+      const refusal = imageAttachmentRefusal(request.model, images.length)
+      if (refusal) throw new Error(refusal)
+      const { chatId, model } = request
+      if (chatId) stopChat(chatId)
+
+      const abort = new AbortController()
+      starts.set(runId, { abort, chatId })
+      let route: RunRoute | undefined
+      try {
+        route = await chooseRoute(request, abort.signal, (reason) => deliver(page, runId, { type: 'waiting', reason }))
+      } finally {
+        starts.delete(runId)
+      }
+      if (!route) {
+        deliver(page, runId, { type: 'stopped' })
+        return { runId }
+      }
+
+      const { provider, billingRunId } = route
+      const mode = request.mode === 'ask' ? 'ask' : 'agent'
+      books.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
+      const streaming = stream(page, { ...request, runId, images, provider, allowWithoutStudio })
+        .catch((error) => console.error('[agent] run not accounted', { runId, error }))
+        .finally(() => streams.delete(streaming))
+      streams.add(streaming)
+      return { runId }
+    },
+
+    /** Without an id, all of them. */
+    stop(runId?: string): boolean {
+      const cancelled = cancelStarts((started) => !runId || started === runId)
+      return core().state.stop('user', runId) || cancelled > 0
+    },
+    stopChat,
+
+    hasActiveRuns: () => books.list().length + starts.size > 0,
+
+    /** Ends what nobody watches any more, but for the runs that `isKept`. */
+    abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
+      cancelStarts(() => true)
+      for (const run of books.list()) if (!isKept(run)) core().state.stop('user', run.runId)
+    },
+
+    /** Settles when every stopped run has handed over what the window missed. */
+    async settled() {
+      await Promise.all(streams)
+    },
+  }
+}
+
+export type RunDesk = ReturnType<typeof createRunDesk>
+
+/** The first images that are any; whatever else came along does not count. */
+function readImages(images: unknown): RunImage[] {
+  if (!Array.isArray(images)) return []
+  return images
+    .filter(
+      (image): image is RunImage =>
+        typeof image?.data === 'string' &&
+        image.data !== '' &&
+        typeof image.mimeType === 'string' &&
+        isAllowedImageMime(image.mimeType),
+    )
+    .slice(0, MAX_IMAGES)
+    .map(({ data, mimeType }) => ({ data, mimeType: normalizeImageMime(mimeType) }))
+}

@@ -1,0 +1,36 @@
+import type { AgentSnapshot, ReadinessStep } from '../../shared/studio.ts'
+import type { getStack } from '../stack/stack.ts'
+
+/** What keeps the user from Studio, the first thing first. */
+export function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'> | undefined): string {
+  if (!snapshot) return 'error'
+  const step = (id: ReadinessStep['id']) => snapshot.readiness.steps.find((one) => one.id === id)
+  const isOpen = (id: ReadinessStep['id']) => (step(id)?.status ?? 'ok') !== 'ok'
+  if (isOpen('enable-mcp')) return 'mcp_off'
+  if (snapshot.studios.length === 0) return 'not_running'
+  if (step('pick-studio')?.status === 'action-needed') return 'pick_studio'
+  if (isOpen('enable-tools')) return 'tools_off'
+  return isOpen('provider-auth') ? 'provider_auth' : 'error'
+}
+
+/** Tells each place that connects once, and each reason why none does when it changes. */
+export function createStudioTelemetry({ stack }: { stack: typeof getStack }) {
+  const reported = new Set<string>()
+  let lastReason: string | undefined
+
+  return (snapshot: AgentSnapshot | undefined) => {
+    const current = stack()
+    if (snapshot?.connected) {
+      lastReason = undefined
+      const { projectKey } = snapshot
+      if (!current || !projectKey || reported.has(projectKey)) return
+      reported.add(projectKey)
+      current.telemetry?.captureStudioConnected({ projectHash: current.projectHash(projectKey) })
+      return
+    }
+    const reason = connectFailReason(snapshot)
+    if (reason === lastReason) return
+    lastReason = reason
+    current?.telemetry?.captureStudioConnectFailed({ reason })
+  }
+}

@@ -1,0 +1,116 @@
+import type { Shell, WebPage } from '../../platform/shell.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import { type Push, safeSend } from '../channels.ts'
+
+const POLL_MS = 4000
+const WAKE_PAUSE_MS = 4000
+/** A run waits this long for a Studio that went away. */
+const DISCONNECT_ABORT_AFTER_MS = 180_000
+
+/** Polls Studio every time, every third or every eighth time, as the window is looked at, seen or hidden. */
+export function pollEvery(windows: { focused: boolean; visible: boolean; minimized: boolean }[], hasRuns: boolean) {
+  const open = windows.filter(({ minimized }) => !minimized)
+  if (hasRuns || open.some(({ focused }) => focused)) return 1
+  return open.some(({ visible }) => visible) ? 3 : 8
+}
+
+export interface StudioWatchOptions {
+  shell: Pick<Shell, 'windows' | 'power'>
+  link: { refresh(): Promise<AgentSnapshot>; recoverAfterWake(): Promise<AgentSnapshot> }
+  hasRuns(): boolean
+  /** Stops the runs that cannot do without Studio. */
+  stopRuns(): void
+  onSnapshot?(snapshot: AgentSnapshot | undefined): void
+  push?: Push
+  now?: () => number
+}
+
+/** Keeps the window informed about Studio, and runs from waiting for one that stays away. */
+export function createStudioWatch(options: StudioWatchOptions) {
+  const { shell, link, hasRuns, stopRuns, onSnapshot = () => {}, push = safeSend, now = Date.now } = options
+  let page: WebPage | undefined
+  let shown: { page: WebPage; snapshot: string } | undefined
+  let lostAt: number | undefined
+  let isPolling = false
+  let ticks = 0
+  let stop: (() => void) | undefined
+
+  function note(snapshot: AgentSnapshot | undefined) {
+    if (snapshot?.connected) lostAt = undefined
+    else lostAt ??= now()
+    if (lostAt !== undefined && now() - lostAt >= DISCONNECT_ABORT_AFTER_MS) stopRuns()
+    onSnapshot(snapshot)
+  }
+
+  function show(snapshot: AgentSnapshot) {
+    if (!page) return
+    const text = JSON.stringify(snapshot)
+    if (shown?.page === page && shown.snapshot === text) return
+    if (push(page, 'agent:snapshot', snapshot)) shown = { page, snapshot: text }
+  }
+
+  const isDue = () => {
+    const windows = shell.windows.all().map((window) => ({
+      focused: window.isFocused(),
+      visible: window.isVisible(),
+      minimized: window.isMinimized(),
+    }))
+    return ticks % pollEvery(windows, hasRuns()) === 0
+  }
+
+  async function poll() {
+    if (isPolling || !page || page.isDestroyed()) return
+    ticks += 1
+    if (!isDue()) return
+    isPolling = true
+    try {
+      const snapshot = await link.refresh()
+      note(snapshot)
+      show(snapshot)
+    } catch (cause) {
+      console.warn('[agent] Studio not polled', cause)
+      note(undefined)
+    } finally {
+      isPolling = false
+    }
+  }
+
+  async function wake() {
+    try {
+      show(await link.recoverAfterWake())
+    } catch (cause) {
+      console.warn('[agent] Studio not looked for after the sleep', cause)
+    }
+  }
+
+  return {
+    /** The page that hears about Studio from now on. */
+    setPage(next: WebPage) {
+      page = next
+    },
+    page: () => page,
+    note,
+    show,
+
+    start() {
+      if (stop) return
+      const timer = setInterval(poll, POLL_MS)
+      let waking: NodeJS.Timeout | undefined
+      const unsubscribe = shell.power.onResume(() => {
+        clearTimeout(waking)
+        waking = setTimeout(wake, WAKE_PAUSE_MS)
+      })
+      stop = () => {
+        clearInterval(timer)
+        clearTimeout(waking)
+        unsubscribe()
+      }
+    },
+    stop() {
+      stop?.()
+      page = undefined
+    },
+  }
+}
+
+export type StudioWatch = ReturnType<typeof createStudioWatch>
