@@ -59,11 +59,26 @@ const withRealLines = (reply: string, sources: Map<string, string[]>): string =>
     )
     .join('\n')
 
+/** A reply, with what the model should know about how it came about. */
+interface Found {
+  text: string
+  note?: string
+}
+
+/** The query as the Luau pattern that it may be, else as plain text. */
+async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Outcome<Found>> {
+  const asPattern = await studio.grep(query)
+  // Studio fails on "open(": to it this is a broken pattern.
+  const isWorthRetry = asPattern.ok ? !hasHits(asPattern.text) : /\b(?:pattern|capture)\b/i.test(asPattern.error)
+  const plainQuery = asPlainText(query)
+  if (!isWorthRetry || plainQuery === query) return asPattern
+  const asText = await studio.grep(plainQuery)
+  if (asText.ok && hasHits(asText.text)) return { ...asText, note: PLAIN_TEXT_NOTE }
+  return asPattern.ok ? asPattern : asText
+}
+
 /** Luau patterns know no "or", but the model writes it: every alternative is looked for by itself. */
-async function grepAlternatives(
-  query: string,
-  studio: GrepStudio,
-): Promise<{ text: string; note: string } | undefined> {
+async function grepAlternatives(query: string, studio: GrepStudio): Promise<Found | undefined> {
   const wanted = new Set(query.split('|').flatMap((alternative) => alternative.trim() || []))
   const alternatives = [...wanted].slice(0, MAX_ALTERNATIVES)
   if (alternatives.length < 2) return undefined
@@ -81,16 +96,12 @@ async function grepAlternatives(
 
 /** Searches all scripts for what the model most likely meant, and names the lines as script_read counts them. */
 export async function grepScripts(query: string, studio: GrepStudio): Promise<Outcome<{ text: string }>> {
-  const first = await studio.grep(query)
+  const first = await grepPatternOrText(query, studio)
   if (!first.ok) return first
-  let found = { text: first.text, note: '' }
-  if (!hasHits(found.text) && asPlainText(query) !== query) {
-    const plain = await studio.grep(asPlainText(query))
-    if (plain.ok && hasHits(plain.text)) found = { text: plain.text, note: PLAIN_TEXT_NOTE }
-  }
-  if (!hasHits(found.text) && query.includes('|')) found = (await grepAlternatives(query, studio)) ?? found
+  const others = !hasHits(first.text) && (await grepAlternatives(query, studio))
+  const { text, note = '' } = others || first
 
-  const paths = [...new Set(parseGrepHits(found.text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_READ)
+  const paths = [...new Set(parseGrepHits(text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_READ)
   const sources = new Map<string, string[]>()
   await Promise.all(
     paths.map(async (path) => {
@@ -98,5 +109,5 @@ export async function grepScripts(query: string, studio: GrepStudio): Promise<Ou
       if (listing !== undefined) sources.set(path, sourceLines(listing))
     }),
   )
-  return { ok: true, text: found.note + withRealLines(found.text, sources) }
+  return { ok: true, text: note + withRealLines(text, sources) }
 }

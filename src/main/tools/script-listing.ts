@@ -54,6 +54,8 @@ function readListing(listing: string): ListedLine[] {
   })
 }
 
+export const hasLines = (listing: string): boolean => readListing(listing).some(({ isNumbered }) => isNumbered)
+
 const joined = (lines: ListedLine[]) => lines.map(({ text }) => text).join('\n')
 
 const lastLineNumber = (lines: ListedLine[]) => lines.findLast(({ isNumbered }) => isNumbered)?.number ?? lines.length

@@ -4,7 +4,7 @@ import { toScriptReadPath } from '../studio/luau.ts'
 import { isPlayState } from '../studio/result.ts'
 import { withGamePaths } from './game-paths.ts'
 import { grepScripts } from './script-grep.ts'
-import { scriptReadArguments, shapeScriptRead } from './script-listing.ts'
+import { hasLines, scriptReadArguments, shapeScriptRead } from './script-listing.ts'
 import { type ToolGroup, tool, wholeNumber } from './tool.ts'
 import { studioError, textResult, toToolResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
@@ -48,12 +48,14 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
         end_line_one_indexed_inclusive: wholeNumber().optional().describe('Last line to read, 1-based, inclusive.'),
       },
       async run({ target_file, ...range }) {
-        const reply = await studio.call('script_read', {
-          target_file: toScriptReadPath(target_file),
-          ...scriptReadArguments(range),
-        })
-        if (reply.ok) return textResult(shapeScriptRead(reply.text, range))
-        return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
+        const path = toScriptReadPath(target_file)
+        const reply = await studio.call('script_read', { target_file: path, ...scriptReadArguments(range) })
+        if (!reply.ok) {
+          return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
+        }
+        // Beyond the script's end Studio answers nothing; the whole script tells where that is.
+        const listing = hasLines(reply.text) ? reply.text : ((await readWhole(path)) ?? reply.text)
+        return textResult(shapeScriptRead(listing, range))
       },
     }),
 

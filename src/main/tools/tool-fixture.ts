@@ -1,7 +1,9 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { type CallToolResult, CallToolResultSchema } from '@modelcontextprotocol/sdk/types.js'
-import type { StudioLink } from '../studio/client.ts'
+import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
+import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { createStudioClient, type StudioLink } from '../studio/client.ts'
 import { applyProposedEdit } from '../studio/script-edits.ts'
 import { buildStudioToolServer, type StudioToolServerOptions } from './server.ts'
 import type { ToolContext } from './tool-context.ts'
@@ -24,11 +26,10 @@ export const toolContext = (studio: StudioLink, own: Partial<ToolContext> = {}):
   ...own,
 })
 
+type ToolOptions = Partial<Omit<StudioToolServerOptions, 'context'>> & { context?: Partial<ToolContext> }
+
 /** The tool server as the agent runtime sees it. */
-export async function connectTools(
-  studio: StudioLink,
-  { context, ...options }: Partial<Omit<StudioToolServerOptions, 'context'>> & { context?: Partial<ToolContext> } = {},
-) {
+export async function connectTools(studio: StudioLink, { context, ...options }: ToolOptions = {}) {
   const server = buildStudioToolServer({ studio, context: toolContext(studio, context), ...options })
   const [near, far] = InMemoryTransport.createLinkedPair()
   await server.connect(far)
@@ -47,5 +48,23 @@ export async function connectTools(
       return content.map((block) => (block.type === 'text' ? block.text : `<${block.type}>`)).join('\n')
     },
     list: async () => (await client.listTools()).tools,
+  }
+}
+
+/** The tools on a Studio that holds one place. */
+export async function openStudioTools(place: PlaceOptions, options: ToolOptions = {}) {
+  const studio = await startStudio({ places: [place] })
+  const client = createStudioClient({ command: studio.program })
+  await client.connect()
+  const windowId = await client.getActiveStudioId()
+  const tools = await connectTools(client, { ...options, context: { windowId, ...options.context } })
+  return {
+    ...tools,
+    studio,
+    client,
+    async close() {
+      await client.close()
+      await studio.close()
+    },
   }
 }

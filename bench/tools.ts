@@ -1,0 +1,62 @@
+/**
+ * The agent's reading tools on a place of 20,000 instances and 2,000 scripts, each compared with the bare calls to
+ * Studio that it makes. `npx tsx bench/tools.ts`
+ */
+import { performance } from 'node:perf_hooks'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { bigPlace } from '../src/main/tools/big-place-fixture.ts'
+import { openStudioTools } from '../src/main/tools/tool-fixture.ts'
+
+const ROUNDS = 15
+
+const CALLS: [tool: string, input: Record<string, unknown>][] = [
+  ['project_manifest', {}],
+  ['game_tree', {}],
+  ['game_tree', { path: 'Workspace.District50', head_limit: 1000 }],
+  ['glob', { pattern: 'ServerScriptService/*/Module7' }],
+  ['glob', { pattern: 'Workspace/District90/**/Part8' }],
+  ['read_instance', { path: 'Workspace.District50.House3' }],
+  ['get_studio_state', {}],
+  ['script_read', { target_file: 'game.ServerScriptService.System50.Module3' }],
+  ['script_search', { keywords: 'Module19' }],
+  ['script_grep', { query: 'System.start50(' }],
+  ['script_grep', { query: 'value99' }],
+]
+
+const timed = async (work: () => Promise<unknown>) => {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+
+const tools = await openStudioTools(bigPlace)
+const studio = new Client({ name: 'bench', version: '1' })
+await studio.connect(new StdioClientTransport({ command: tools.studio.program }))
+try {
+  console.log(`${'tool'.padEnd(70)} calls   bare   tool  ratio  characters`)
+  for (const [name, input] of CALLS) {
+    const before = tools.studio.requests.length
+    const answer = await tools.ask(name, input)
+    const calls = tools.studio.requests.slice(before)
+    const bare: number[] = []
+    const whole: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      bare.push(
+        await timed(async () => {
+          for (const { tool, arguments: given } of calls) await studio.callTool({ name: tool, arguments: given })
+        }),
+      )
+      whole.push(await timed(() => tools.ask(name, input)))
+    }
+    const [bareMs, toolMs] = [median(bare), median(whole)]
+    const label = `${name} ${JSON.stringify(input)}`.padEnd(70)
+    const figures = [`${calls.length}`.padStart(5), bareMs.toFixed(1).padStart(6), toolMs.toFixed(1).padStart(6)]
+    console.log(`${label} ${figures.join(' ')} ${(toolMs / bareMs).toFixed(2).padStart(6)}  ${answer.length}`)
+  }
+} finally {
+  await studio.close()
+  await tools.close()
+}

@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import { z } from 'zod'
+import { bareToolName, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { tool } from './tool.ts'
+import type { ChatSurface } from './tool-context.ts'
+import { connectTools } from './tool-fixture.ts'
+import { capToolText, textResult } from './tool-result.ts'
+
+const chat = {} as ChatSurface
+
+/** Their names stand in stored chats; the tools themselves are still to come. */
+const LATER = new Set([
+  'get_console_output',
+  'docs_search',
+  'library_docs',
+  'mechanic_reference',
+  'docs_read',
+  'screen_capture',
+  'search_asset',
+  'view_assets',
+  'look_game',
+  'cloud_read',
+  'cloud_write',
+  'find_look',
+  'find_textures',
+  'find_icons',
+  'resolve_image_ids',
+  'deploy_layout_template',
+  'insert_asset',
+  'upload_image',
+  'generate_model',
+  'generate_material',
+  'generate_texture',
+  'segment_mesh',
+  'playtest',
+  'start_stop_play',
+  'play_input',
+  'click_gui',
+  'activate_skill',
+  'visual_check',
+  'ui_layout_check',
+  'share_ui_screenshot',
+  'share_play_motion',
+  'blender_run_python',
+  'blender_screenshot',
+  'blender_import',
+  'blender_upload_image',
+])
+
+test.each([
+  ['agent', {}],
+  ['agent', { memory: false, vision: false, blender: true }],
+  ['ask', {}],
+] as const)('the tools of %s mode with %j stand in the order of the catalogue', async (mode, caps) => {
+  const { list } = await connectTools(await scriptedStudio(() => 'ok'), { mode, caps, context: { chat } })
+  const allowed = toolsForMode(mode, caps).map(bareToolName)
+  const offered = await list()
+  expect(offered.map(({ name }) => name)).toEqual(
+    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && !LATER.has(name)),
+  )
+  for (const { name, description, inputSchema } of offered) {
+    expect(description, name).toBeTruthy()
+    // The bounds of a number type would only cost tokens.
+    expect(JSON.stringify(inputSchema), name).not.toContain(String(Number.MAX_SAFE_INTEGER))
+  }
+})
+
+test('another agent gets the tools that it may have, in its own words, and those of its session', async () => {
+  const seen: string[] = []
+  const { list, ask } = await connectTools(await scriptedStudio(() => 'Current Studio Mode: Edit'), {
+    mode: 'ask',
+    context: { wrapHandler: () => async () => textResult('wrapped by the run') },
+    outside: {
+      toolNames: ['edit_script', 'get_studio_state', 'game_tree'],
+      instructions: 'Read the guide first.',
+      describe: (name) => `About ${name}`,
+      wrapHandler: (name, run) => (input) => {
+        seen.push(name)
+        return run(input)
+      },
+      extraTools: {
+        orvane_guide: tool({
+          description: 'The guide',
+          input: { topic: z.string() },
+          run: ({ topic }) => textResult(topic),
+        }),
+      },
+    },
+  })
+  expect((await list()).map(({ name, description }) => `${name}: ${description}`)).toEqual([
+    'game_tree: About game_tree',
+    'get_studio_state: About get_studio_state',
+    'edit_script: About edit_script',
+    'orvane_guide: The guide',
+  ])
+  expect(await ask('get_studio_state')).toBe('Current Studio Mode: Edit')
+  expect(await ask('orvane_guide', { topic: 'doors' })).toBe('doors')
+  expect(seen).toEqual(['get_studio_state'])
+})
+
+test('what a check found goes to the core and not to the model', async () => {
+  const findings: unknown[] = []
+  const { call } = await connectTools(await scriptedStudio(() => 'ok'), {
+    context: {
+      onFindings: (toolUseId, found) => findings.push([toolUseId, found]),
+      wrapHandler: () => async () => ({
+        ...textResult('passed'),
+        structuredContent: { uiLayout: { status: 'passed' } },
+      }),
+    },
+  })
+  expect(await call('get_studio_state')).toEqual(textResult('passed'))
+  expect(findings).toEqual([['use-get_studio_state', { uiLayout: { status: 'passed' } }]])
+})
+
+test('a failed call of Studio says where it failed, and a long answer keeps its head and tail', async () => {
+  const { ask } = await connectTools(
+    await scriptedStudio((name) => (name === 'execute_luau' ? 'x'.repeat(40_001) : { error: 'no such place' })),
+  )
+  expect(await ask('get_studio_state')).toBe('Error (isError): no such place')
+  expect(await ask('execute_luau', { description: 'Look', code: 'return 1' })).toMatch(
+    /^x{28000}\n\n\[\.\.\. 1 characters omitted\. .*\]\n\nx{12000}$/,
+  )
+  expect(capToolText('x'.repeat(40_000))).toHaveLength(40_000)
+  expect(capToolText('🎈🎈🎈', 5)).toMatch(/^🎈\n\n.*\n\n🎈$/s)
+})
