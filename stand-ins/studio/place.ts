@@ -63,13 +63,20 @@ export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, 
   const [vectorMembers] = await compiled('return getmetatable(vector.zero)', 'start')()
   luau.unlock(vectorMembers)
   const [load, addFile] = (await compiled(LOADER, 'start')()) as [LuauFunction, LuauFunction]
-  for (const file of readdirSync(LIBRARY, { recursive: true, encoding: 'utf8' })) {
-    if (!file.endsWith('.luau')) continue
-    const module = file.slice(0, -'.luau'.length).replaceAll('\\', '/')
-    await addFile(module, compiled(readFileSync(join(LIBRARY, file), 'utf8'), `studio/${module}`))
+  const modules = readdirSync(LIBRARY, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith('.luau'))
+    .map((file) => file.slice(0, -'.luau'.length).replaceAll('\\', '/'))
+  for (const module of modules) {
+    const source = readFileSync(join(LIBRARY, `${module}.luau`), 'utf8')
+    await addFile(module, compiled(source, `studio/${module}`))
   }
-  const readApi = compiled('local text = ... return function() return require("json").decode(text) end', 'start')
-  await addFile('api', (await readApi(JSON.stringify(robloxApi())))[0])
+  const decoded = compiled('local text = ... return function() return require("json").decode(text) end', 'start')
+  const addData = async (name: string, data: unknown) => addFile(name, (await decoded(JSON.stringify(data)))[0])
+  await addData('api', robloxApi())
+  await addData(
+    'families',
+    modules.filter((module) => /^(classes|services)\//.test(module)),
+  )
   const [answer] = (await load('place')) as [LuauFunction]
 
   /** Asks the Luau side, then does what it wants done. */
@@ -90,7 +97,10 @@ export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, 
     }
     clearTimeout(timer)
     if (wakeIn !== undefined && !closed) {
-      timer = setTimeout(() => ask('step').catch(() => {}), Math.ceil(wakeIn * 1000))
+      timer = setTimeout(
+        () => ask('step').catch((cause) => console.error('[studio] a frame failed', cause)),
+        Math.ceil(wakeIn * 1000),
+      )
       if (running.size === 0) timer.unref()
     }
     if (problem !== undefined) throw new LuauError(problem)
@@ -105,20 +115,24 @@ export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, 
     return luau.compile(withLoopChecks(source), name)
   }
 
-  async function run(code: string, side: Side = 'Edit'): Promise<LuauResult> {
-    const chunk = compile(code, 'code')
-    if (typeof chunk === 'string') return { ok: false, error: chunk }
+  /** Asks for something that takes its time in the game, and waits for its end. */
+  async function wait(kind: string, request: object = {}, chunk?: LuauFunction): Promise<LuauResult> {
     lastId += 1
     const id = lastId
     const result = new Promise<LuauResult>((resolve) => running.set(id, resolve))
     try {
-      await ask('run', { id, side }, chunk)
+      await ask(kind, { id, ...request }, chunk)
     } catch (cause) {
       running.delete(id)
       if (cause instanceof LuauError) return { ok: false, error: cause.message }
       throw cause
     }
     return result
+  }
+
+  async function run(code: string, side: Side = 'Edit'): Promise<LuauResult> {
+    const chunk = compile(code, 'code')
+    return typeof chunk === 'string' ? { ok: false, error: chunk } : wait('run', { side }, chunk)
   }
 
   await ask('open', { name, placeId, gameId: universeId, scriptSeconds: SCRIPT_SECONDS })
@@ -133,7 +147,13 @@ export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, 
     name,
     placeId,
     ask,
+    wait,
     run,
+    /** Presses Play. The server's scripts are at work before the player joins. */
+    async start() {
+      if (await ask('startServer')) await ask('startClient')
+    },
+    stop: () => ask('stop'),
     close() {
       closed = true
       clearTimeout(timer)

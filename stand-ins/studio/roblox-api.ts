@@ -12,7 +12,7 @@ import { parseSync, type TSInterfaceDeclaration, type TSSignature, type TSType }
 /**
  * A class is "Super|marks|member,member…" with the marks c (can be created) and s (is a service). A member is
  * "Name:Type" (property), "Name()" (method), "Name!" (event) or "Name?" (callback), after "-" when nobody may write
- * it, "+" when only plugins may write it and "~" when only plugins see it. An enum is "Name=Value,…".
+ * it, "+" when only plugins may write it and "~" when only plugins see it. An enum is "Name=Value,…", where an old name has its new one as the value.
  */
 export interface RobloxApi {
   classes: Record<string, string>
@@ -136,6 +136,8 @@ function readEnums(file: string): Record<string, string> {
     item = /^ {12}Name: "(\w+)"/.exec(line)?.[1] ?? item
     const value = /^ {12}Value: (-?\d+)/.exec(line)?.[1]
     if (value) current.push(`${item}=${value}`)
+    const [, oldName, newName] = /^ {8}export const (\w+): (\w+);/.exec(line) ?? []
+    if (oldName !== newName) current.push(`${oldName}=${newName}`)
   }
   return Object.fromEntries(Object.entries(enums).map(([name, items]) => [name, items.join(',')]))
 }

@@ -82,6 +82,11 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
       return result.text
     },
 
+    /** Lets time pass in all places at once, with everything that happens in it. */
+    async advance(ms: number) {
+      for (const { place } of windows) await place.ask('advance', { seconds: ms / 1000 })
+    },
+
     async close() {
       for (const { place } of windows.splice(0)) place.close()
       for (const socket of sockets) socket.destroy()

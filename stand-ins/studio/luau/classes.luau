@@ -39,7 +39,7 @@ export type Behaviour = {
 	left: ((any) -> ())?,
 }
 
-local behaviours: { [string]: Behaviour } = {}
+local behaviours: { [string]: { Behaviour } } = {}
 local known = {}
 
 function classes.describe(family: { [string]: Behaviour })
@@ -47,7 +47,8 @@ function classes.describe(family: { [string]: Behaviour })
 		if not api.classes[name] then
 			error(`There is no class {name} to describe`, 0)
 		end
-		behaviours[name] = behaviour
+		behaviours[name] = behaviours[name] or {}
+		table.insert(behaviours[name], behaviour)
 	end
 end
 
@@ -153,11 +154,17 @@ function classes.get(name: string): any
 		local read = readMember(member, class)
 		class.members[read.name] = read
 	end
-	if behaviours[name] then
-		applyBehaviour(class, behaviours[name])
+	for _, behaviour in behaviours[name] or {} do
+		applyBehaviour(class, behaviour)
 	end
 	known[name] = class
 	return class
+end
+
+function classes.readDescribed()
+	for name in behaviours do
+		classes.get(name)
+	end
 end
 
 -- The value as the property keeps it. Raises what Studio says when it does not fit.

@@ -75,7 +75,7 @@ end
 function instances.event(instance: any, name: string): any
 	local state = instance[STATE]
 	state.signals = state.signals or {}
-	state.signals[name] = state.signals[name] or signal.new(name)
+	state.signals[name] = state.signals[name] or signal.new(name, state.class.ancestors.BaseRemoteEvent)
 	return state.signals[name]
 end
 
@@ -281,6 +281,7 @@ function instances.setParent(instance: any, parent: any)
 		parentState.children = parentState.children or {}
 		table.insert(parentState.children, instance)
 	end
+	local former = state.world
 	settleIn(instance, parent and parent[STATE].world)
 	if parent then
 		instances.fire(parent, "ChildAdded", instance)
@@ -294,6 +295,9 @@ function instances.setParent(instance: any, parent: any)
 		end
 	end)
 	instances.announce(instance, "Parent")
+	if former and former ~= state.world then
+		former:propertyChanged(instance, "Parent")
+	end
 end
 
 function instances.destroy(instance: any)
@@ -323,12 +327,17 @@ local function isProperty(key: string): boolean
 	return string.byte(key) < 97
 end
 
--- A copy of the subtree without what is not Archivable. References into the subtree lead into the copy.
-function instances.copy(instance: any, visit: ((any, any) -> ())?): any
+local function isArchivable(instance: any): boolean
+	return instance[STATE].Archivable ~= false
+end
+
+-- A copy of the subtree without what is not wanted. References into the subtree lead into the copy.
+function instances.copy(instance: any, visit: ((any, any) -> ())?, wanted: ((any) -> boolean)?): any
+	wanted = wanted or isArchivable
 	local copies = {}
 	local function copyOne(original: any): any
 		local state = original[STATE]
-		if state.Archivable == false then
+		if not wanted(original) then
 			return nil
 		end
 		local copy = setmetatable({ [STATE] = { class = state.class } }, metatable)

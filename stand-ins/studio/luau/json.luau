@@ -42,7 +42,8 @@ local function encodeAscii(text: string): string
 	return '"' .. table.concat(parts) .. '"'
 end
 
-function json.encode(value: any, ascii: boolean?): string
+-- `describe` gives the text of what JSON does not know; without it, that is null.
+function json.encode(value: any, ascii: boolean?, describe: ((any) -> string)?): string
 	local writeString = if ascii then encodeAscii else encodeString
 	local parts = {}
 	local function write(part: any, depth: number)
@@ -54,7 +55,7 @@ function json.encode(value: any, ascii: boolean?): string
 		elseif kind == "boolean" then
 			table.insert(parts, tostring(part))
 		elseif kind ~= "table" or getmetatable(part) then
-			table.insert(parts, "null")
+			table.insert(parts, if describe and part ~= nil then writeString(describe(part)) else "null")
 		elseif depth > 100 then
 			error("Can't convert to JSON: the table holds itself", 0)
 		elseif next(part) == nil or part[1] ~= nil then

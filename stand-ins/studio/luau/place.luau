@@ -1,18 +1,26 @@
 -- The door between the open place and the program around it: one request in, one answer out.
 
+local classes = require("classes")
 local instances = require("instances")
 local json = require("json")
 local scheduler = require("scheduler")
 local scripts = require("scripts")
 local console = require("console")
+local control = require("control")
+local frames = require("frames")
+local picture = require("picture")
+local play = require("play")
 local environment = require("environment")
 local explorer = require("explorer")
 local worlds = require("worlds")
 local types = require("types")
 
-require("classes/instance")
-require("classes/data-model")
-require("classes/scripts")
+for _, family in require("families") do
+	require(family)
+end
+require("bodies")
+-- A family that describes what Roblox does not have fails here, not in the middle of a game.
+classes.readDescribed()
 
 local place = { worlds = {} }
 
@@ -45,18 +53,22 @@ function place.sides(): { string }
 	return sides
 end
 
+local function describe(value: any): string
+	return if instances.is(value) then instances.fullName(value) else tostring(value)
+end
+
 -- Returned values as text: tables as JSON, anything else as `tostring` has it.
 local function returnedText(results: any): string
 	for index = 1, results.n do
 		local value = results[index]
-		results[index] = if type(value) == "table" and not types.isOwn(value) then json.encode(value) else tostring(value)
+		results[index] = if type(value) == "table" and not types.isOwn(value) then json.encode(value, false, describe) else tostring(value)
 	end
 	return table.concat(results, ", ")
 end
 
 function requests.run(ask, chunk)
 	local target = world(ask.side)
-	scheduler.spawn({ world = target, plugin = true }, function()
+	scheduler.spawn(target.context, function()
 		local results = table.pack(pcall(scripts.bind(chunk, environment.create(target))))
 		if results[1] then
 			table.remove(results, 1)
@@ -105,17 +117,84 @@ function requests.sides()
 	return place.sides()
 end
 
+-- Whether it started: a running game stays as it is.
+function requests.startServer()
+	if place.worlds.Server then
+		return false
+	end
+	place.worlds.Server = play.startServer(place.worlds.Edit)
+	return true
+end
+
+function requests.startClient()
+	place.worlds.Client = play.startClient(place.worlds.Server)
+end
+
+function requests.picture(ask)
+	return picture.of(world(ask.side), ask)
+end
+
+function requests.input(ask)
+	control.press(world("Client"), ask)
+end
+
+function requests.navigate(ask)
+	local client = world("Client")
+	scheduler.spawn(client.context, function()
+		local fine, result = pcall(control.walk, client, ask)
+		table.insert(finished, if fine then { id = ask.id, text = result } else { id = ask.id, problem = tostring(result) })
+	end)
+end
+
+function requests.stop()
+	if place.worlds.Server then
+		play.stop(place.worlds.Server, place.worlds.Client)
+		place.worlds.Server, place.worlds.Client = nil, nil
+	end
+end
+
 function requests.step() end
 
+local lastFrame = scheduler.now()
+
+-- Wakes who slept long enough, and runs a frame when one is due.
+local function moveOn()
+	local passed = scheduler.now() - lastFrame
+	scheduler.wakeSleepers()
+	if passed < frames.SECONDS then
+		return
+	end
+	lastFrame = scheduler.now()
+	for _, side in place.sides() do
+		if frames.needed(place.worlds[side]) then
+			frames.run(place.worlds[side], passed)
+		end
+	end
+end
+
+-- Lets time pass at once, with everything that happens in it.
 function requests.advance(ask)
-	scheduler.advance(ask.seconds)
+	for _ = 1, math.ceil(ask.seconds / frames.SECONDS) do
+		scheduler.advance(frames.SECONDS)
+		moveOn()
+	end
+end
+
+-- Seconds until something has to happen here, if anything has.
+local function nextMove(): number?
+	for _, side in place.sides() do
+		if frames.needed(place.worlds[side]) then
+			return math.max(frames.SECONDS - (scheduler.now() - lastFrame), 0)
+		end
+	end
+	return scheduler.nextWake()
 end
 
 -- Takes a request as JSON and, for some, a compiled text.
 return function(text: string, chunk: any): string
 	local ask = json.decode(text)
 	local answer = {}
-	scheduler.wakeSleepers()
+	moveOn()
 	local fine, result = pcall(requests[ask.kind], ask, chunk)
 	scheduler.settle()
 	if fine then
@@ -125,6 +204,6 @@ return function(text: string, chunk: any): string
 	end
 	answer.finished, finished = finished, {}
 	answer.wanted, scripts.wanted = scripts.wanted, {}
-	answer.wakeIn = scheduler.nextWake()
+	answer.wakeIn = nextMove()
 	return json.encode(answer, true)
 end

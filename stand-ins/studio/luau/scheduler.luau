@@ -1,7 +1,7 @@
 -- Which thread runs when, over all data models of the place.
 
 local scheduler = {
-	-- On whose behalf code runs now: { world, script?, plugin }.
+	-- On whose behalf code runs now: { world, script?, plugin, stopped? }.
 	context = nil :: any,
 	-- Seconds one piece of code may run without a pause.
 	limit = 10,
@@ -40,7 +40,7 @@ function scheduler.check()
 end
 
 function scheduler.resume(context: any, thread: thread, ...: any)
-	if context.world.closed or coroutine.status(thread) ~= "suspended" then
+	if context.world.closed or context.stopped or coroutine.status(thread) ~= "suspended" then
 		return
 	end
 	local outer = scheduler.context
@@ -141,7 +141,7 @@ function scheduler.nextWake(): number?
 	local next
 	for index = #sleepers, 1, -1 do
 		local sleeper = sleepers[index]
-		if sleeper.context.world.closed or coroutine.status(sleeper.thread) ~= "suspended" then
+		if sleeper.context.world.closed or sleeper.context.stopped or coroutine.status(sleeper.thread) ~= "suspended" then
 			table.remove(sleepers, index)
 		elseif not next or sleeper.due < next then
 			next = sleeper.due

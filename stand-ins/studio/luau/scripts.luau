@@ -41,21 +41,56 @@ function scripts.bind(chunk: any, globals: any): any
 	return chunk(scheduler.check)
 end
 
-local function globalsFor(script: any): any
-	return require("environment").create(instances.state(script).world, script)
+local function isUnder(script: any, className: string): boolean
+	return script:FindFirstAncestorOfClass(className) ~= nil
 end
 
-function scripts.run(script: any, plugin: boolean?)
+-- Whether a script stands where its kind of script runs.
+local function runsHere(script: any): boolean
 	local world = instances.state(script).world
-	local context = { world = world, script = script, plugin = plugin == true }
-	scheduler.spawn(context, function()
-		local chunk, problem = compile(instances.get(script, "Source"), instances.fullName(script))
-		if chunk then
-			scripts.bind(chunk, globalsFor(script))()
-		else
-			error(problem, 0)
+	local context = instances.get(script, "RunContext").Name
+	if world.side == "Server" then
+		local isServerScript = instances.state(script).class.name == "Script" and context ~= "Client"
+		return isServerScript and (context == "Server" or isUnder(script, "ServerScriptService") or isUnder(script, "Workspace"))
+	elseif not instances.isA(script, "LocalScript") then
+		return context == "Client"
+	end
+	for _, container in { "PlayerGui", "PlayerScripts", "Backpack", "ReplicatedFirst" } do
+		if isUnder(script, container) then
+			return true
 		end
-	end)
+	end
+	local character = instances.get(world.localPlayer, "Character")
+	return character ~= nil and instances.isInside(script, character)
+end
+
+function scripts.stop(script: any)
+	local state = instances.state(script)
+	if state.context then
+		state.context.stopped = true
+		state.context = nil
+	end
+end
+
+-- Starts a script that now stands in the running game, and stops one that was switched off or taken out.
+function scripts.consider(script: any)
+	local state = instances.state(script)
+	local world = state.world
+	local wanted = world and world.running and instances.get(script, "Enabled") and runsHere(script)
+	if not wanted then
+		scripts.stop(script)
+	elseif not state.context then
+		local context = { world = world, script = script, plugin = false }
+		state.context = context
+		scheduler.defer(context, function()
+			local name = instances.fullName(script)
+			local chunk, problem = compile(instances.get(script, "Source"), name)
+			if not chunk then
+				error(problem, 0)
+			end
+			scripts.bind(chunk, require("environment").create(world, script))()
+		end)
+	end
 end
 
 -- Modules run once in each data model; everybody else gets the same result.

@@ -11,9 +11,10 @@ local connectionMeta = types.name({}, "RBXScriptConnection")
 -- Handlers and their order, which a script must not reach.
 local inside = setmetatable({}, { __mode = "k" })
 
-function signal.new(name: string): any
+-- With `keeps`, what is fired before anybody listens waits for the first who does.
+function signal.new(name: string, keeps: boolean?): any
 	local event = setmetatable({}, signalMeta)
-	inside[event] = { name = name, connections = {} }
+	inside[event] = { name = name, connections = {}, kept = if keeps then {} else nil }
 	return event
 end
 
@@ -51,6 +52,10 @@ local function connect(event, callback, once)
 	local list = inside[event].connections
 	local record = { connected = true, callback = callback, once = once, context = scheduler.context, list = list }
 	table.insert(list, record)
+	for _, values in inside[event].kept or {} do
+		signal.fire(event, table.unpack(values, 1, values.n))
+	end
+	inside[event].kept = nil
 	local connection = setmetatable({}, connectionMeta)
 	inside[connection] = record
 	return connection
@@ -84,6 +89,10 @@ function signalMeta.__index(event, key)
 end
 
 function signal.fire(event: any, ...: any)
+	if inside[event].kept then
+		table.insert(inside[event].kept, table.pack(...))
+		return
+	end
 	for _, record in table.clone(inside[event].connections) do
 		if record.once then
 			table.remove(record.list, table.find(record.list, record))

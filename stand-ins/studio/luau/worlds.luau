@@ -6,6 +6,9 @@ local instances = require("instances")
 
 local worlds = {}
 
+-- Properties that say where a part is and whether it stays there.
+local PART_PLACE = { CFrame = true, Size = true, Shape = true, Anchored = true, AssemblyLinearVelocity = true }
+
 local World = {}
 World.__index = World
 
@@ -44,14 +47,25 @@ function worlds.create(side: "Edit" | "Server" | "Client", source: any?): any
 		-- What the `shared` and `_G` tables of its scripts hold.
 		shared = {},
 		globals = {},
-		-- Counts changes, so that others can tell whether something they worked out still holds.
-		revision = 0,
+		partRevision = 0,
+		-- Parts that changed since somebody last looked: where they are, and whether they fall.
+		moved = {},
+		stirred = {},
+		humanoids = {},
+		guiRevision = 0,
+		jointRevision = 0,
+		-- Seconds since it began, and the tweens that play.
+		time = 0,
+		tweens = {},
 		-- Callbacks that the game wants to hear before it ends.
 		closing = {},
 	}, World)
+	-- Studio's own doings in this data model.
+	world.context = { world = world, plugin = true }
 	world.game = if source then source else instances.create("DataModel")
 	instances.each(world.game, function(instance)
 		instances.state(instance).world = world
+		world:countChange(instance)
 	end)
 	if not source then
 		for _, name in SERVICES do
@@ -78,8 +92,26 @@ function World:service(className: string): any
 	return service
 end
 
+-- What is worked out from parts or from screens holds until one of these counts changes.
+function World:countChange(instance: any, name: string?)
+	local ancestors = instances.state(instance).class.ancestors
+	if ancestors.BasePart then
+		if not name or PART_PLACE[name] then
+			self.partRevision += 1
+			self.moved[instance] = true
+			self.stirred[instance] = self.side == "Server" or nil
+		end
+	elseif ancestors.Humanoid and not name then
+		self.humanoids[instance] = instances.state(instance).world == self or nil
+	elseif ancestors.GuiBase or ancestors.UIBase then
+		self.guiRevision += 1
+	elseif ancestors.JointInstance or ancestors.WeldConstraint then
+		self.jointRevision += 1
+	end
+end
+
 function World:propertyChanged(instance: any, name: string)
-	self.revision += 1
+	self:countChange(instance, name)
 	if self.mirror then
 		self.mirror:propertyChanged(instance, name)
 	end
@@ -92,22 +124,23 @@ function World:attributeChanged(instance: any, name: string)
 end
 
 function World:tagChanged(instance: any, tag: string, present: boolean)
+	instances.fire(self:service("CollectionService"), `{if present then "added" else "removed"} {tag}`, instance)
 	if self.mirror then
 		self.mirror:tagChanged(instance, tag, present)
 	end
 end
 
 function World:instanceEntered(instance: any)
-	self.revision += 1
-	if self.mirror then
-		self.mirror:instanceEntered(instance)
+	self:countChange(instance)
+	for tag in instances.state(instance).tags or {} do
+		instances.fire(self:service("CollectionService"), `added {tag}`, instance)
 	end
 end
 
 function World:instanceLeft(instance: any)
-	self.revision += 1
-	if self.mirror then
-		self.mirror:instanceLeft(instance)
+	self:countChange(instance)
+	for tag in instances.state(instance).tags or {} do
+		instances.fire(self:service("CollectionService"), `removed {tag}`, instance)
 	end
 end
 

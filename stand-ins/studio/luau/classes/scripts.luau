@@ -2,6 +2,7 @@
 
 local classes = require("classes")
 local instances = require("instances")
+local scripts = require("scripts")
 
 local function forgetResult(self)
 	instances.state(self).loaded = nil
@@ -10,6 +11,9 @@ end
 classes.describe({
 	BaseScript = {
 		defaults = { Enabled = true },
+		entered = scripts.consider,
+		left = scripts.stop,
+		changed = { Enabled = scripts.consider },
 		read = {
 			Disabled = function(self)
 				return not instances.get(self, "Enabled")

@@ -61,6 +61,9 @@ local function read(name)
 		contents.byName[itemName] = item
 		contents.byValue[item.Value] = item
 	end
+	for oldName, newName in string.gmatch(text, "(%w+)=(%a%w*)") do
+		contents.byName[oldName] = contents.byName[newName]
+	end
 	known[name] = enum
 	return enum
 end

@@ -54,6 +54,12 @@ function methods.FuzzyEq(self, other, epsilon)
 	return vector.magnitude(self - other) <= epsilon * math.max(1, vector.magnitude(self), vector.magnitude(other))
 end
 
+local COMPONENTS = {
+	X = function(self) return self.x end,
+	Y = function(self) return self.y end,
+	Z = function(self) return self.z end,
+}
+
 local members = getmetatable(vector.zero)
 members.__type = "Vector3"
 function members.__index(self, key)
@@ -62,7 +68,10 @@ function members.__index(self, key)
 	elseif key == "Unit" or key == "unit" then
 		return vector.normalize(self)
 	end
-	return methods[key] or error(`{key} is not a valid member of Vector3`, 0)
+	-- Luau asks here only for the components that code names while it runs.
+	return COMPONENTS[key] and COMPONENTS[key](self)
+		or methods[key]
+		or error(`{key} is not a valid member of Vector3`, 0)
 end
 
 return Vector3

@@ -1,0 +1,142 @@
+-- Figures that live, walk and jump.
+
+local classes = require("classes")
+local instances = require("instances")
+local players = require("services/players")
+local scheduler = require("scheduler")
+local types = require("types")
+local values = require("values")
+
+local Enum, Vector3 = values.Enum, values.Vector3
+local get, set, state = instances.get, instances.set, instances.state
+
+local function rootOf(self)
+	local character = state(self).parent
+	return character and instances.findChild(character, "HumanoidRootPart")
+end
+
+local function changeState(self, to)
+	local from = state(self).now or Enum.HumanoidStateType.Running
+	if from ~= to then
+		state(self).now = to
+		instances.fire(self, "StateChanged", from, to)
+	end
+end
+
+local function die(self)
+	local player = state(self).world and players.ofCharacter(state(self).world, state(self).parent)
+	changeState(self, Enum.HumanoidStateType.Dead)
+	instances.fire(self, "Died")
+	local world = state(self).world
+	if player and world.side == "Server" and get(world:service("Players"), "CharacterAutoLoads") then
+		scheduler.later(world.context, function()
+			if state(player).world then
+				players.spawn(player)
+			end
+		end, get(world:service("Players"), "RespawnTime"))
+	end
+end
+
+classes.describe({
+	Humanoid = {
+		defaults = {
+			Health = 100,
+			MaxHealth = 100,
+			WalkSpeed = 16,
+			JumpPower = 50,
+			JumpHeight = 7.2,
+			UseJumpPower = true,
+			HipHeight = 2,
+			AutoRotate = true,
+			BreakJointsOnDeath = true,
+			RigType = Enum.HumanoidRigType.R15,
+			FloorMaterial = Enum.Material.Air,
+			MaxSlopeAngle = 89,
+		},
+		read = {
+			RootPart = rootOf,
+			MoveDirection = function(self) return state(self).direction or Vector3.zero end,
+		},
+		write = {
+			Health = function(self, health)
+				set(self, "Health", math.clamp(health, 0, get(self, "MaxHealth")))
+			end,
+			Jump = function(self, jumps)
+				if jumps then
+					state(self).wantsJump = true
+				end
+			end,
+		},
+		changed = {
+			Health = function(self, health, before)
+				instances.fire(self, "HealthChanged", health)
+				if health <= 0 and before > 0 then
+					die(self)
+				end
+			end,
+		},
+		methods = {
+			TakeDamage = function(self, amount)
+				self.Health = get(self, "Health") - types.expect(amount, 1, "number")
+			end,
+			MoveTo = function(self, goal, part)
+				types.expect(goal, 1, "Vector3")
+				-- A player's character walks on his client, whoever sends it.
+				local owner = players.ofCharacter(state(self).world, state(self).parent)
+				local walker = if owner and state(self).twin then state(self).twin else self
+				state(walker).goal = { point = goal, part = part, patience = 8, askedOf = self }
+			end,
+			Move = function(self, direction)
+				state(self).direction = if direction.Magnitude > 0 then direction.Unit else Vector3.zero
+			end,
+			GetState = function(self)
+				return state(self).now or Enum.HumanoidStateType.Running
+			end,
+			ChangeState = function(self, to)
+				if to == Enum.HumanoidStateType.Jumping then
+					state(self).wantsJump = "even in the air"
+				end
+				changeState(self, to)
+			end,
+			SetStateEnabled = function() end,
+			GetStateEnabled = function() return true end,
+			EquipTool = function(self, tool)
+				instances.setParent(tool, state(self).parent)
+			end,
+			UnequipTools = function(self)
+				local player = players.ofCharacter(state(self).world, state(self).parent)
+				for _, child in table.clone(instances.children(state(self).parent)) do
+					if player and instances.isA(child, "Tool") then
+						instances.setParent(child, player:FindFirstChildOfClass("Backpack"))
+					end
+				end
+			end,
+			GetAppliedDescription = function()
+				return instances.create("HumanoidDescription")
+			end,
+			LoadAnimation = function(self, animation)
+				return require("classes/animations").load(self, animation)
+			end,
+		},
+	},
+	Tool = {
+		defaults = { Enabled = true, CanBeDropped = true, RequiresHandle = true },
+		changed = {},
+		entered = function(self)
+			local parent = state(self).parent
+			if parent and instances.isA(parent, "Model") and state(self).world.side ~= "Edit" then
+				instances.fire(self, "Equipped")
+			end
+		end,
+		methods = {
+			Activate = function(self)
+				instances.fire(self, "Activated")
+			end,
+			Deactivate = function(self)
+				instances.fire(self, "Deactivated")
+			end,
+		},
+	},
+})
+
+return { changeState = changeState, rootOf = rootOf }

@@ -1,0 +1,239 @@
+-- Parts, models and attachments: things with a place in the world.
+
+local classes = require("classes")
+local instances = require("instances")
+local joints = require("joints")
+local values = require("values")
+
+local CFrame, Vector3, Color3, Enum = values.CFrame, values.Vector3, values.Color3, values.Enum
+
+local get, set = instances.get, instances.set
+
+local function degrees(x, y, z)
+	return Vector3.new(math.deg(x), math.deg(y), math.deg(z))
+end
+
+local function announceAll(names)
+	return function(self)
+		for _, name in names do
+			instances.announce(self, name)
+		end
+	end
+end
+
+local announceMoved = announceAll({ "Position", "Orientation" })
+
+-- Studs and grams: what a part weighs when its material says nothing else.
+local DENSITY = 0.7
+
+local function massOf(part)
+	local size, physical = get(part, "Size"), get(part, "CustomPhysicalProperties")
+	return size.X * size.Y * size.Z * (if physical then physical.Density else DENSITY)
+end
+
+-- The smallest box with this rotation around the parts, as its centre and size.
+local function boundsOf(parts, rotation)
+	local least, most = Vector3.one * math.huge, Vector3.one * -math.huge
+	for _, part in parts do
+		local frame = rotation:ToObjectSpace(get(part, "CFrame"))
+		local half = get(part, "Size") / 2
+		local reach = frame.XVector:Abs() * half.X + frame.YVector:Abs() * half.Y + frame.ZVector:Abs() * half.Z
+		least, most = least:Min(frame.Position - reach), most:Max(frame.Position + reach)
+	end
+	if #parts == 0 then
+		return rotation, Vector3.zero
+	end
+	return rotation * CFrame.new((least + most) / 2), most - least
+end
+
+local function partsOf(model)
+	local parts = {}
+	instances.each(model, function(instance)
+		if instances.isA(instance, "BasePart") and not instances.isA(instance, "Terrain") then
+			table.insert(parts, instance)
+		end
+	end)
+	return parts
+end
+
+local function pivotOf(self)
+	if instances.isA(self, "BasePart") then
+		return get(self, "CFrame") * get(self, "PivotOffset")
+	elseif instances.isA(self, "Model") then
+		local primary = get(self, "PrimaryPart")
+		if primary then
+			return pivotOf(primary)
+		end
+		-- Until somebody sets it, the pivot is the middle of the model.
+		return instances.state(self).WorldPivot or CFrame.new((boundsOf(partsOf(self), CFrame.identity)).Position)
+	end
+	return get(self, "CFrame")
+end
+
+local function pivotTo(self, target)
+	if instances.isA(self, "BasePart") then
+		set(self, "CFrame", target * get(self, "PivotOffset"):Inverse())
+		return
+	elseif not instances.isA(self, "Model") then
+		set(self, "CFrame", target)
+		return
+	end
+	local move = target * pivotOf(self):Inverse()
+	joints.carry(function()
+		for _, part in partsOf(self) do
+			set(part, "CFrame", move * get(part, "CFrame"))
+		end
+	end)
+	set(self, "WorldPivot", target)
+end
+
+local function modelBounds(model)
+	return boundsOf(partsOf(model), pivotOf(model).Rotation)
+end
+
+local noCallNeeded = function() end
+
+classes.describe({
+	PVInstance = { methods = { GetPivot = pivotOf, PivotTo = pivotTo } },
+	BasePart = {
+		defaults = {
+			Size = Vector3.new(4, 1, 2),
+			Color = Color3.fromRGB(163, 162, 165),
+			Material = Enum.Material.Plastic,
+			CanCollide = true,
+			CanTouch = true,
+			CanQuery = true,
+			CastShadow = true,
+			CollisionGroup = "Default",
+		},
+		read = {
+			Position = function(self) return get(self, "CFrame").Position end,
+			Orientation = function(self) return degrees(get(self, "CFrame"):ToOrientation()) end,
+			Rotation = function(self) return degrees(get(self, "CFrame"):ToEulerAnglesXYZ()) end,
+			BrickColor = function(self) return values.BrickColor.new(get(self, "Color")) end,
+			Velocity = function(self) return get(self, "AssemblyLinearVelocity") end,
+			Mass = massOf,
+			AssemblyMass = massOf,
+			AssemblyRootPart = function(self) return self end,
+			AssemblyCenterOfMass = function(self) return get(self, "CFrame").Position end,
+			ExtentsCFrame = function(self) return get(self, "CFrame") end,
+			ExtentsSize = function(self) return get(self, "Size") end,
+		},
+		write = {
+			Position = function(self, position)
+				set(self, "CFrame", get(self, "CFrame").Rotation + position)
+			end,
+			Orientation = function(self, angles)
+				local turned = CFrame.fromOrientation(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
+				set(self, "CFrame", turned + get(self, "CFrame").Position)
+			end,
+			Rotation = function(self, angles)
+				local turned = CFrame.Angles(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
+				set(self, "CFrame", turned + get(self, "CFrame").Position)
+			end,
+			BrickColor = function(self, color)
+				set(self, "Color", color.Color)
+			end,
+			Velocity = function(self, velocity)
+				set(self, "AssemblyLinearVelocity", velocity)
+			end,
+			Size = function(self, size)
+				set(self, "Size", size:Max(Vector3.one * 0.001))
+			end,
+		},
+		changed = {
+			CFrame = function(self, frame, before)
+				joints.follow(self, frame, before)
+				announceMoved(self)
+			end,
+			Color = announceAll({ "BrickColor" }),
+		},
+		methods = {
+			GetMass = massOf,
+			GetRootPart = function(self) return self end,
+			GetVelocityAtPosition = function(self) return get(self, "AssemblyLinearVelocity") end,
+			ApplyImpulse = function(self, impulse)
+				set(self, "AssemblyLinearVelocity", get(self, "AssemblyLinearVelocity") + impulse / massOf(self))
+			end,
+			ApplyAngularImpulse = noCallNeeded,
+			SetNetworkOwner = noCallNeeded,
+			SetNetworkOwnershipAuto = noCallNeeded,
+			GetNetworkOwner = noCallNeeded,
+			CanSetNetworkOwnership = function(self)
+				return not get(self, "Anchored")
+			end,
+			GetJoints = function(self)
+				return table.clone(joints.of(self))
+			end,
+		},
+	},
+	Part = { defaults = { Shape = Enum.PartType.Block } },
+	SpawnLocation = { defaults = { Enabled = true, Neutral = true, Duration = 10 } },
+	Model = {
+		read = { WorldPivot = pivotOf },
+		methods = {
+			GetBoundingBox = modelBounds,
+			GetExtentsSize = function(self) return select(2, modelBounds(self)) end,
+			GetModelSize = function(self) return select(2, modelBounds(self)) end,
+			GetModelCFrame = function(self) return (modelBounds(self)) end,
+			GetPrimaryPartCFrame = function(self)
+				local primary = get(self, "PrimaryPart") or error("Model:GetPrimaryPartCFrame() failed because no PrimaryPart has been set", 0)
+				return get(primary, "CFrame")
+			end,
+			SetPrimaryPartCFrame = function(self, target)
+				if not get(self, "PrimaryPart") then
+					error("Model:SetPrimaryPartCFrame() failed because no PrimaryPart has been set", 0)
+				end
+				pivotTo(self, target)
+			end,
+			MoveTo = function(self, position)
+				pivotTo(self, pivotOf(self).Rotation + position)
+			end,
+			TranslateBy = function(self, offset)
+				pivotTo(self, pivotOf(self) + offset)
+			end,
+			GetScale = function(self) return instances.state(self).scale or 1 end,
+			ScaleTo = function(self, scale)
+				local factor = scale / self:GetScale()
+				local pivot = pivotOf(self)
+				for _, part in partsOf(self) do
+					local offset = pivot:ToObjectSpace(get(part, "CFrame"))
+					set(part, "Size", get(part, "Size") * factor)
+					set(part, "CFrame", pivot * (offset.Rotation + offset.Position * factor))
+				end
+				instances.state(self).scale = scale
+			end,
+		},
+	},
+	Attachment = {
+		read = {
+			Position = function(self) return get(self, "CFrame").Position end,
+			Orientation = function(self) return degrees(get(self, "CFrame"):ToOrientation()) end,
+			WorldCFrame = function(self)
+				local parent = instances.state(self).parent
+				return if parent and instances.isA(parent, "PVInstance") then pivotOf(parent) * get(self, "CFrame") else get(self, "CFrame")
+			end,
+			WorldPosition = function(self) return self.WorldCFrame.Position end,
+		},
+		write = {
+			Position = function(self, position)
+				set(self, "CFrame", get(self, "CFrame").Rotation + position)
+			end,
+			Orientation = function(self, angles)
+				local turned = CFrame.fromOrientation(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
+				set(self, "CFrame", turned + get(self, "CFrame").Position)
+			end,
+			WorldCFrame = function(self, target)
+				set(self, "CFrame", pivotOf(instances.state(self).parent):ToObjectSpace(target))
+			end,
+			WorldPosition = function(self, position)
+				local parent = pivotOf(instances.state(self).parent)
+				set(self, "CFrame", get(self, "CFrame").Rotation + parent:PointToObjectSpace(position))
+			end,
+		},
+	},
+	WeldConstraint = { defaults = { Enabled = true } },
+	JointInstance = { defaults = { Enabled = true } },
+})
+
+return { boundsOf = boundsOf, partsOf = partsOf, pivotTo = pivotTo }

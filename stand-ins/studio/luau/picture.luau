@@ -1,0 +1,163 @@
+-- What the viewport shows, as plain numbers for the program that draws it.
+
+local instances = require("instances")
+local layout = require("layout")
+local screens = require("screens")
+local values = require("values")
+
+local picture = {}
+
+local CFrame, Vector3 = values.CFrame, values.Vector3
+local get = instances.get
+
+-- Parts that would be smaller than this share of the picture's height are left out.
+local LEAST_SHARE = 0.0015
+local MOST_PARTS = 6000
+
+local function rgb(color)
+	return { math.round(color.R * 255), math.round(color.G * 255), math.round(color.B * 255) }
+end
+
+local function cameraFrame(world, ask)
+	if ask.from then
+		return CFrame.lookAt(Vector3.new(unpack(ask.from)), Vector3.new(unpack(ask.to)))
+	end
+	return world:service("Workspace").CurrentCamera.CFrame
+end
+
+local function shapeOf(part)
+	if instances.isA(part, "Part") then
+		return get(part, "Shape").Name
+	end
+	return if instances.isA(part, "WedgePart") then "Wedge" else "Block"
+end
+
+local function partsSeen(world, frame, slope)
+	local seen = {}
+	instances.each(world:service("Workspace"), function(part)
+		if not instances.isA(part, "BasePart") or instances.isA(part, "Terrain") then
+			return
+		end
+		local alpha = 1 - math.max(get(part, "Transparency"), get(part, "LocalTransparencyModifier"))
+		if alpha <= 0.02 then
+			return
+		end
+		local size, place = get(part, "Size"), get(part, "CFrame")
+		local offset = frame:PointToObjectSpace(place.Position)
+		local radius = size.Magnitude / 2
+		local depth = -offset.Z
+		local share = radius / math.max(depth, 0.1) / slope
+		local aside = math.max(math.abs(offset.X) / 1.8, math.abs(offset.Y))
+		if depth + radius > 0 and share > LEAST_SHARE and aside - radius * 1.5 < math.max(depth + radius, 0) * slope then
+			local decal = part:FindFirstChildOfClass("Decal")
+			table.insert(seen, {
+				share = share,
+				at = { place:GetComponents() },
+				size = { size.X, size.Y, size.Z },
+				color = rgb(get(part, "Color")),
+				alpha = alpha,
+				shape = shapeOf(part),
+				glows = get(part, "Material").Name == "Neon" or nil,
+				decal = decal and get(decal, "Texture") ~= "" or nil,
+			})
+		end
+	end)
+	if #seen > MOST_PARTS then
+		table.sort(seen, function(a, b) return a.share > b.share end)
+		seen = table.move(seen, 1, MOST_PARTS, 1, {})
+	end
+	return seen
+end
+
+local function gradientOf(element)
+	local gradient = element:FindFirstChildOfClass("UIGradient")
+	if not gradient or not get(gradient, "Enabled") then
+		return nil
+	end
+	local stops = {}
+	for _, keypoint in get(gradient, "Color").Keypoints do
+		table.insert(stops, { at = keypoint.Time, color = rgb(keypoint.Value) })
+	end
+	return { angle = get(gradient, "Rotation"), stops = stops }
+end
+
+-- The box that clips an element, in viewport pixels.
+local function clipOf(element)
+	local clip
+	local parent = instances.state(element).parent
+	while parent and instances.isA(parent, "GuiObject") do
+		if get(parent, "ClipsDescendants") then
+			local box = layout.of(parent).box
+			local x, y = math.max(box.x, clip and clip.x or -math.huge), math.max(box.y, clip and clip.y or -math.huge)
+			local right = math.min(box.x + box.w, clip and clip.x + clip.w or math.huge)
+			local bottom = math.min(box.y + box.h, clip and clip.y + clip.h or math.huge)
+			clip = { x = x, y = y, w = math.max(right - x, 0), h = math.max(bottom - y, 0) }
+		end
+		parent = instances.state(parent).parent
+	end
+	return clip and { clip.x, clip.y + layout.inset.Y, clip.w, clip.h }
+end
+
+local function textOf(element, state)
+	if not state.text or get(element, "Text") == "" and not instances.isA(element, "TextBox") then
+		return nil
+	end
+	local placeholder = instances.isA(element, "TextBox") and get(element, "Text") == ""
+	return {
+		lines = state.text.lines,
+		size = state.text.size,
+		color = rgb(get(element, if placeholder then "PlaceholderColor3" else "TextColor3")),
+		alpha = 1 - get(element, "TextTransparency"),
+		x = get(element, "TextXAlignment").Name,
+		y = get(element, "TextYAlignment").Name,
+		bold = string.find(get(element, "Font").Name, "Bold") ~= nil or get(element, "Font").Name == "FredokaOne" or nil,
+	}
+end
+
+local function elementsSeen(world)
+	local seen = {}
+	for _, element in screens.drawn(world) do
+		local state = layout.of(element)
+		local box = state.box
+		local corner, stroke = element:FindFirstChildOfClass("UICorner"), element:FindFirstChildOfClass("UIStroke")
+		local radius = corner and get(corner, "CornerRadius")
+		local hasImage = (instances.isA(element, "ImageLabel") or instances.isA(element, "ImageButton")) and get(element, "Image") ~= ""
+		table.insert(seen, {
+			box = { box.x, box.y + layout.inset.Y, box.w, box.h },
+			color = rgb(get(element, "BackgroundColor3")),
+			alpha = 1 - get(element, "BackgroundTransparency"),
+			radius = radius and radius.Scale * math.min(box.w, box.h) + radius.Offset,
+			border = if not corner and get(element, "BorderSizePixel") > 0 then rgb(get(element, "BorderColor3")) else nil,
+			stroke = stroke and get(stroke, "Enabled") and {
+				color = rgb(get(stroke, "Color")),
+				width = get(stroke, "Thickness"),
+				alpha = 1 - get(stroke, "Transparency"),
+			} or nil,
+			gradient = gradientOf(element),
+			rotation = get(element, "Rotation"),
+			clip = clipOf(element),
+			text = textOf(element, state),
+			image = if hasImage then { tint = rgb(get(element, "ImageColor3")), alpha = 1 - get(element, "ImageTransparency") } else nil,
+		})
+	end
+	return seen
+end
+
+function picture.of(world: any, ask: any): any
+	local frame = cameraFrame(world, ask)
+	local lighting = world:service("Lighting")
+	local slope = math.tan(math.rad(get(world:service("Workspace").CurrentCamera, "FieldOfView")) / 2)
+	return {
+		width = layout.viewport.X,
+		height = layout.viewport.Y,
+		camera = { frame:GetComponents() },
+		slope = slope,
+		hour = get(lighting, "ClockTime"),
+		brightness = get(lighting, "Brightness"),
+		ambient = rgb(get(lighting, "Ambient")),
+		parts = partsSeen(world, frame, slope),
+		elements = elementsSeen(world),
+	}
+end
+
+return picture

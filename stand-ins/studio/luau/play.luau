@@ -1,0 +1,78 @@
+-- Starting and ending the game: a server's and a client's copy of the place, which live until Stop.
+
+local instances = require("instances")
+local joints = require("joints")
+local mirror = require("mirror")
+local players = require("services/players")
+local scheduler = require("scheduler")
+local scripts = require("scripts")
+local worlds = require("worlds")
+
+local play = {}
+
+local PLAYER_NAME = "Player1"
+
+local get, state = instances.get, instances.state
+
+-- A player's own character moves on the client, and the server follows.
+local function followCharacter(client)
+	return {
+		propertyChanged = function(_, instance, name)
+			local origin = state(instance).origin
+			local character = get(client.localPlayer, "Character")
+			if name == "CFrame" and origin and character and instances.isInside(instance, character) then
+				joints.carry(function()
+					instances.set(origin, name, get(instance, name))
+				end)
+			end
+		end,
+		attributeChanged = function() end,
+		tagChanged = function() end,
+	}
+end
+
+local function startScripts(world)
+	world.running = true
+	instances.each(world.game, function(instance)
+		if instances.isA(instance, "BaseScript") then
+			scripts.consider(instance)
+		end
+	end)
+	scheduler.settle()
+end
+
+function play.startServer(edit: any): any
+	local server = worlds.create("Server", instances.copy(edit.game))
+	startScripts(server)
+	return server
+end
+
+function play.startClient(server: any): any
+	local player = players.join(server, PLAYER_NAME)
+	scheduler.settle()
+
+	local client = worlds.create("Client", mirror.copy(server.game))
+	client.localPlayer = state(player).twin
+	server.mirror = mirror.create(server, client)
+	client.mirror = followCharacter(client)
+	if get(server:service("Players"), "CharacterAutoLoads") then
+		players.spawn(player)
+	end
+	players.equip(client)
+	startScripts(client)
+	return client
+end
+
+-- Gives the game the moment to save that Roblox gives it, then lets go of it.
+function play.stop(server: any, client: any?)
+	for _, callback in server.closing do
+		scheduler.spawn(server.context, callback)
+	end
+	scheduler.settle()
+	server:close()
+	if client then
+		client:close()
+	end
+end
+
+return play

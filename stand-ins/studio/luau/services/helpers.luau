@@ -1,0 +1,164 @@
+-- Services that help scripts: JSON, tags, paths, tidying up, Studio's selection.
+
+local classes = require("classes")
+local console = require("console")
+local instances = require("instances")
+local json = require("json")
+local scheduler = require("scheduler")
+local space = require("space")
+local types = require("types")
+local values = require("values")
+
+local Enum, Vector3 = values.Enum, values.Vector3
+local get, set, state = instances.get, instances.set, instances.state
+
+local function nothing() end
+
+local function newGuid(_, braces)
+	local guid = string.gsub("xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx", "x", function()
+		return string.format("%X", math.random(0, 15))
+	end)
+	return if braces == false then guid else `\{{guid}}`
+end
+
+local function noHttp()
+	error("Http requests are not enabled. Enable via game settings", 0)
+end
+
+local function tagged(self, tag)
+	local found = {}
+	instances.each(state(self).world.game, function(instance)
+		if state(instance).tags and state(instance).tags[tag] then
+			table.insert(found, instance)
+		end
+	end)
+	return found
+end
+
+-- A straight way, or one around whatever stands in it.
+local function waypointsBetween(world, from, to)
+	local settings = values.RaycastParams.new()
+	settings.RespectCanCollide = true
+	settings.FilterDescendantsInstances = {}
+	local points = { from }
+	local lifted = Vector3.new(0, 2, 0)
+	local hit = space.cast(world, from + lifted, to - from, settings)
+	if hit then
+		local size = get(hit.Instance, "Size")
+		local aside = hit.Normal:Cross(Vector3.yAxis) * (math.max(size.X, size.Z) / 2 + 3)
+		local left, right = hit.Position + aside, hit.Position - aside
+		table.insert(points, (if (left - to).Magnitude < (right - to).Magnitude then left else right) - lifted)
+	end
+	table.insert(points, to)
+	for index, point in points do
+		points[index] = values.PathWaypoint.new(point)
+	end
+	return points
+end
+
+classes.describe({
+	HttpService = {
+		methods = {
+			JSONEncode = function(_, value) return json.encode(value) end,
+			JSONDecode = function(_, text) return json.decode(types.expect(text, 1, "string")) end,
+			GenerateGUID = newGuid,
+			UrlEncode = function(_, text)
+				return (string.gsub(text, "[^%w%-%._~]", function(character)
+					return string.format("%%%02X", string.byte(character))
+				end))
+			end,
+			GetAsync = noHttp,
+			PostAsync = noHttp,
+			RequestAsync = noHttp,
+		},
+	},
+	CollectionService = {
+		methods = {
+			GetTagged = tagged,
+			AddTag = function(_, instance, tag) instance:AddTag(tag) end,
+			RemoveTag = function(_, instance, tag) instance:RemoveTag(tag) end,
+			HasTag = function(_, instance, tag) return instance:HasTag(tag) end,
+			GetTags = function(_, instance) return instance:GetTags() end,
+			GetInstanceAddedSignal = function(self, tag) return instances.event(self, `added {tag}`) end,
+			GetInstanceRemovedSignal = function(self, tag) return instances.event(self, `removed {tag}`) end,
+		},
+	},
+	Debris = {
+		methods = {
+			AddItem = function(_, instance, seconds)
+				scheduler.later(scheduler.context, instances.destroy, seconds or 10, instance)
+			end,
+		},
+	},
+	Selection = {
+		methods = {
+			Get = function(self) return table.clone(state(self).selected or {}) end,
+			Set = function(self, selected)
+				state(self).selected = table.clone(selected)
+				instances.fire(self, "SelectionChanged")
+			end,
+			Add = function(self, added)
+				self:Set(table.move(added, 1, #added, #self:Get() + 1, self:Get()))
+			end,
+		},
+	},
+	ChangeHistoryService = {
+		methods = {
+			SetWaypoint = nothing,
+			TryBeginRecording = newGuid,
+			FinishRecording = nothing,
+			IsRecordingInProgress = function() return false end,
+		},
+	},
+	ScriptEditorService = {
+		methods = {
+			GetEditorSource = function(_, script) return get(script, "Source") end,
+			UpdateSourceAsync = function(_, script, update)
+				local source = update(get(script, "Source"))
+				if source then
+					set(script, "Source", source)
+				end
+			end,
+		},
+	},
+	LogService = {
+		methods = {
+			ClearOutput = function() console:clear() end,
+			GetLogHistory = function()
+				local history = {}
+				for _, line in console.lines do
+					table.insert(history, { message = line, messageType = Enum.MessageType.MessageOutput, timestamp = os.time() })
+				end
+				return history
+			end,
+		},
+	},
+	PathfindingService = {
+		methods = {
+			CreatePath = function(self)
+				local path = instances.create("Path")
+				state(path).world = state(self).world
+				return path
+			end,
+		},
+	},
+	Path = {
+		methods = {
+			ComputeAsync = function(self, from, to)
+				state(self).waypoints = waypointsBetween(state(self).world, from, to)
+				state(self).Status = Enum.PathStatus.Success
+			end,
+			GetWaypoints = function(self) return state(self).waypoints or {} end,
+		},
+	},
+	PhysicsService = {
+		methods = {
+			RegisterCollisionGroup = nothing,
+			CollisionGroupSetCollidable = nothing,
+			CollisionGroupsAreCollidable = function() return true end,
+		},
+	},
+	ContentProvider = { methods = { PreloadAsync = nothing, Preload = nothing } },
+})
+
+return nil

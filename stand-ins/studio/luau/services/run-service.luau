@@ -1,0 +1,48 @@
+local classes = require("classes")
+local frames = require("frames")
+local instances = require("instances")
+local scheduler = require("scheduler")
+local types = require("types")
+
+local function worldOf(self)
+	return instances.state(self).world
+end
+
+frames.add(function(world)
+	return world.renderSteps ~= nil and #world.renderSteps > 0
+end, function(world, seconds)
+	for _, step in table.clone(world.renderSteps) do
+		scheduler.spawn(step.context, step.callback, seconds)
+	end
+end)
+
+classes.describe({
+	RunService = {
+		methods = {
+			IsClient = function(self) return worldOf(self).side ~= "Server" end,
+			IsServer = function(self) return worldOf(self).side ~= "Client" end,
+			IsStudio = function() return true end,
+			IsEdit = function(self) return worldOf(self).side == "Edit" end,
+			IsRunning = function(self) return worldOf(self).side ~= "Edit" end,
+			IsRunMode = function(self) return worldOf(self).side ~= "Edit" end,
+			BindToRenderStep = function(self, name, priority, callback)
+				types.expect(name, 1, "string")
+				local world = worldOf(self)
+				world.renderSteps = world.renderSteps or {}
+				local order = types.expect(if types.of(priority) == "EnumItem" then priority.Value else priority, 2, "number")
+				table.insert(world.renderSteps, { name = name, order = order, callback = callback, context = scheduler.context })
+				table.sort(world.renderSteps, function(a, b) return a.order < b.order end)
+			end,
+			UnbindFromRenderStep = function(self, name)
+				local steps = worldOf(self).renderSteps or {}
+				for index = #steps, 1, -1 do
+					if steps[index].name == name then
+						table.remove(steps, index)
+					end
+				end
+			end,
+		},
+	},
+})
+
+return nil

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openPlace, type Place } from './place.ts'
+import { starterPlace } from './starter-place.ts'
+
+let place: Place
+beforeEach(async () => {
+  place = await openPlace(starterPlace())
+  await place.start()
+})
+afterEach(() => place.close())
+
+const on = (side: 'Edit' | 'Server' | 'Client') => async (code: string) => {
+  const result = await place.run(code, side)
+  if (!result.ok) throw new Error(result.error)
+  return result.text
+}
+const edit = on('Edit')
+const server = on('Server')
+const client = on('Client')
+const press = (input: object) => place.ask('input', input)
+const click = async (path: string) => {
+  await press({ path })
+  await press({ button: 'MouseButton1', isDown: true })
+  await press({ button: 'MouseButton1', isDown: false })
+}
+
+test('a click buys what the shop sells, and the server keeps the purse', async () => {
+  await click('PlayerGui.ShopGui.OpenButton')
+  await click('PlayerGui.ShopGui.Menu.Items.Apple')
+  expect(await client('return game.Players.LocalPlayer.PlayerGui.ShopGui.Menu.Title.Text')).toBe('You bought: Apple')
+  expect(await server('return game.Players.Player1.leaderstats.Coins.Value')).toBe('20')
+})
+
+test('the door swings open for whoever stands before it, and players see it', async () => {
+  const isOpen = 'return workspace.Shop.Door.Orientation.Y < -90'
+  await server('workspace.Player1:PivotTo(CFrame.new(0, 4, 14))')
+  await press({ key: 'E', isDown: true })
+  await place.ask('advance', { seconds: 2 })
+  expect(await client(isOpen)).toBe('false')
+  await place.ask('advance', { seconds: 2.5 })
+  expect(await client(isOpen)).toBe('true')
+})
+
+test('a character walks, and a coin that it touches is its own', async () => {
+  await client(`
+    local humanoid = game.Players.LocalPlayer.Character.Humanoid
+    humanoid:MoveTo(Vector3.new(16, 0, 20))`)
+  await place.ask('advance', { seconds: 2 })
+  expect(await server('return game.Players.Player1.leaderstats.Coins.Value, workspace.Coins.Coin2.Transparency')).toBe(
+    '30, 1',
+  )
+})
+
+test('nothing of the game is left after Stop', async () => {
+  await server('workspace.Shop:Destroy() shared.kept = true')
+  expect(await client('return workspace:FindFirstChild("Shop")')).toBe('nil')
+  await place.stop()
+  expect(await edit('return workspace.Shop.Name, shared.kept')).toBe('Shop, nil')
+  expect(await place.run('return 1', 'Client')).toMatchObject({ ok: false, error: expect.stringContaining('Client') })
+})
+
+test('what fails in a script stands in the Output window', async () => {
+  await server(`
+    local broken = Instance.new("Script")
+    broken.Name = "Broken"
+    broken.Source = "print('here')\\nlocal function open(door)\\n  door.Size = 1\\nend\\nopen()"
+    broken.Parent = game.ServerScriptService`)
+  expect(await place.ask('console')).toBe(`here
+ServerScriptService.Broken:3: attempt to index nil with 'Size'
+Stack Begin
+Script 'ServerScriptService.Broken', Line 3 - function open
+Script 'ServerScriptService.Broken', Line 5
+Stack End`)
+})

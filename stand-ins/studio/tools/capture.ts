@@ -1,0 +1,29 @@
+import sharp from 'sharp'
+import { z } from 'zod'
+import type { Scene } from '../capture/scene.ts'
+import { drawScreen } from '../capture/screen.ts'
+import { drawWorld } from '../capture/world.ts'
+import { shownSide, tool } from './tool.ts'
+
+const point = z.array(z.number()).length(3).optional()
+
+export const captureTools = {
+  screen_capture: tool(
+    'Takes a picture of the viewport.',
+    z.object({
+      capture_id: z.string(),
+      studio_id: z.string().optional(),
+      camera_position: point,
+      look_at_position: point,
+    }),
+    async ({ camera_position: from, look_at_position: to }, { place }) => {
+      const scene = (await place.ask('picture', { side: await shownSide(place), from, to })) as Scene
+      const { width, height } = scene
+      const image = await sharp(drawWorld(scene), { raw: { width, height, channels: 4 } })
+        .composite([{ input: Buffer.from(drawScreen(scene)) }])
+        .png()
+        .toBuffer()
+      return [{ type: 'image', data: image.toString('base64'), mimeType: 'image/png' }]
+    },
+  ),
+}
