@@ -84,10 +84,13 @@ export function serveMcp({ windows, requests, faults, send, endProgram }: Sessio
     return fault
   }
 
-  async function call(name: string, input: Record<string, unknown>): Promise<string | Content[]> {
+  async function call(
+    name: string,
+    input: Record<string, unknown>,
+    window: StudioWindow | undefined,
+  ): Promise<string | Content[]> {
     const windowTool = windowTools[name]
     if (windowTool) return windowTool.run(input)
-    const window = activeWindow()
     if (!window) throw new Error('Unable to find an active Studio instance')
     return (tools[name] as Tool).run(input, { place: window.place, faults })
   }
@@ -104,6 +107,8 @@ export function serveMcp({ windows, requests, faults, send, endProgram }: Sessio
     if (!isOffered(name) || !(name in tools || name in windowTools)) {
       return reply({ error: { code: METHOD_NOT_FOUND, message: `Tool handler not found: ${name}` } })
     }
+    // A later call may choose another window while this one is still busy.
+    const window = activeWindow()
     const fault = faultOf(name)
     if (fault.exits) return endProgram()
     if (fault.hangs) return
@@ -114,7 +119,7 @@ export function serveMcp({ windows, requests, faults, send, endProgram }: Sessio
     })
     try {
       if (fault.refuses !== undefined) throw new Error(fault.refuses)
-      const answer = fault.answers ?? (await call(name, input))
+      const answer = fault.answers ?? (await call(name, input, window))
       reply({ result: { content: typeof answer === 'string' ? [{ type: 'text', text: answer }] : answer } })
     } catch (cause) {
       const text = cause instanceof Error ? cause.message : String(cause)

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
+
+let studio: Studio
+let client: StudioClient
+
+async function connect(timing: StudioClientOptions['timing'] = {}) {
+  client = createStudioClient({
+    command: studio.program,
+    timing: {
+      recoveryMs: 400,
+      probeTimeoutMs: 100,
+      probePauseMs: 20,
+      playSettleMs: 400,
+      coldStartPauseMs: 20,
+      ...timing,
+    },
+  })
+  await client.connect()
+  studio.requests.length = 0
+}
+
+const asked = (tool: string) => studio.requests.filter((request) => request.tool === tool)
+
+beforeEach(async () => {
+  studio = await startStudio()
+  await connect()
+})
+afterEach(async () => {
+  await client.close()
+  await studio.close()
+})
+
+const QUICK = { timeout: 60 }
+const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
+const change = (options = {}) => client.call('execute_luau', { code: 'workspace.Name = "Town"' }, options)
+
+test('a reading call that Studio lost is asked again; a changing one is not', async () => {
+  studio.faults.tools.script_grep = { hangs: true, times: 1 }
+  expect(await read(QUICK)).toMatchObject({ ok: true, text: expect.stringContaining('OPEN_SECONDS = 4') })
+  studio.faults.tools.execute_luau = { hangs: true, times: 1 }
+  expect(await change(QUICK)).toMatchObject({
+    channel: 'transport',
+    error: expect.stringMatching(
+      /timed out\. Studio was unresponsive and is answering again\. This call may or may not/,
+    ),
+  })
+  expect(asked('execute_luau')).toHaveLength(1)
+})
+
+test('a Studio that stays silent is given up', async () => {
+  studio.faults.tools.get_studio_state = { hangs: true }
+  studio.faults.tools.script_grep = { hangs: true }
+  expect(await read(QUICK)).toMatchObject({ error: expect.stringContaining('Studio still did not answer 0.4s later') })
+  expect(await client.call('get_studio_state', {}, QUICK)).toMatchObject({ error: expect.stringMatching(/timed out$/) })
+})
+
+test('a long call goes on for as long as Studio reports progress', async () => {
+  studio.faults.tools.execute_luau = { delayMs: 300, progressMs: 30 }
+  expect(await change({ timeout: 150, resetTimeoutOnProgress: true })).toMatchObject({ ok: true })
+  expect(await change({ timeout: 150, resetTimeoutOnProgress: true, maxTotalTimeout: 200 })).toMatchObject({
+    ok: false,
+  })
+})
+
+test('a program that dies in the middle of a call is gone at once', async () => {
+  studio.faults.tools.execute_luau = { exits: true }
+  expect(await change()).toMatchObject({ channel: 'transport', error: expect.stringContaining('Connection closed') })
+  expect(client.hasExited()).toBe(true)
+  expect(await read()).toMatchObject({ channel: 'transport' })
+  expect(await client.call('start_stop_play', { is_start: true })).toMatchObject({ channel: 'transport' })
+})
+
+test.each([
+  ['is switched off', { isOff: true }, 'absent', 'tool not exposed calling execute_luau: '],
+  ['fails', { refuses: 'SABuiltin.Run:4: no' }, 'isError', /^no$/],
+  [
+    'is answered by another plugin',
+    { answers: "Studio's built-in MCP server connects to Rival." },
+    'foreign_plugin',
+    'Disable other AI assistant plugins',
+  ],
+])('a tool that %s', async (_, fault, channel, error) => {
+  studio.faults.tools.execute_luau = fault
+  expect(await change()).toMatchObject({ ok: false, channel, error: expect.stringMatching(error) })
+})
+
+test('a client that comes before Studio has found its window tries again', async () => {
+  await client.close()
+  studio.faults.tools.get_studio_state = { refuses: 'Unable to find an active Studio instance', times: 1 }
+  await connect()
+  expect(client.listTools().map(({ name }) => name)).toContain('execute_luau')
+  await client.close()
+  expect(await read()).toMatchObject({ error: 'StudioClient not connected' })
+  await expect(createStudioClient({ command: `${studio.program}.missing` }).connect()).rejects.toThrow('ENOENT')
+})
+
+test('with two places open, every call reaches the window that it names', async () => {
+  const towns = await Promise.all(
+    ['Oakton', 'Fir Hill'].map((name) => studio.openPlace({ name, build: `workspace.Name = "${name}"` })),
+  )
+  const links = towns.map(({ id }) => client.forWindow(id))
+  const calls = Array.from({ length: 10 }, async (_, index) => {
+    const reply = await links[index % 2]?.call('execute_luau', { code: 'return workspace.Name' })
+    return reply?.ok && reply.text
+  })
+  expect(await Promise.all(calls)).toEqual(Array(5).fill(['Oakton', 'Fir Hill']).flat())
+  expect(await client.forWindow('closed').call('execute_luau', { code: 'game:ClearAllChildren()' })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('closed'),
+  })
+})
