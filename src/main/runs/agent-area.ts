@@ -1,16 +1,13 @@
 import type { Shell } from '../../platform/shell.ts'
-import { overlayRemoteCatalog, setDisabledModels } from '../../shared/models.ts'
 import { errorMessage, refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import { type AgentCore, createAgentCore } from '../agent/core.ts'
-import type { RemotePrompt } from '../agent/prompts.ts'
 import { resolveProviderEnv } from '../agent/provider-env.ts'
 import { findRuntimeProgram } from '../agent/runtime-program.ts'
 import type { AgentArea } from '../app/areas.ts'
 import type { FirstUse } from '../app/first-use.ts'
 import type { ChatArea } from '../chats/chat-area.ts'
-import { readOpsNotice } from '../stack/ops-notice.ts'
 import type { ProviderKey } from '../stack/provider-key.ts'
 import { getStack } from '../stack/stack.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
@@ -20,6 +17,7 @@ import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { agentChannels } from './agent-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
 import { createMemorySwitch } from './memory-switch.ts'
+import { followRemoteModels, remotePromptOf } from './remote-parts.ts'
 import { createRunBooks } from './run-books.ts'
 import { createRunDesk } from './run-desk.ts'
 import { createRunRouter } from './run-route.ts'
@@ -77,25 +75,16 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       isMemoryEnabled: memorySwitch.isOn,
       projectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
-      remotePrompt,
+      remotePrompt: () => remotePromptOf(stack()?.config),
       isMetered: () => stack()?.session.getState().status === 'signed-in',
       program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
       debug,
     })
     made.state.onEvent(({ runId, event }) => {
-      const { telemetry } = stack() ?? {}
-      if (event.type === 'review-requested') telemetry?.captureReviewRequested({ kind: event.review.kind })
+      books.note(event)
       deliver(watch.page(), runId, event)
     })
     return made
-  }
-
-  function remotePrompt(): RemotePrompt | undefined {
-    const config = stack()?.config
-    const sections = config?.getPrompts() ?? {}
-    const appendix = config?.getPromptAppendix() ?? undefined
-    if (!config || (!appendix && Object.keys(sections).length === 0)) return undefined
-    return { promptVersion: config.versions().promptVersion, sections, appendix }
   }
 
   const watch = createStudioWatch({
@@ -134,15 +123,8 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
     onRunCompleted: firstUse.reportFirstRunCompleted,
   })
 
-  function applyRemoteModels() {
-    const config = stack()?.config
-    if (!config) return
-    const catalog = config.getModelCatalog()
-    overlayRemoteCatalog(catalog.length > 0 ? catalog : null)
-    setDisabledModels(readOpsNotice(config.getFlags()).disabledModels)
-  }
-  applyRemoteModels()
-  const unbindConfig = stack()?.config.onChanged(applyRemoteModels)
+  const config = stack()?.config
+  const unfollow = config && followRemoteModels(config)
 
   return {
     handlers: {
@@ -191,7 +173,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
         limitMs: SETTLE_LIMIT_MS,
         async run() {
           watch.stop()
-          unbindConfig?.()
+          unfollow?.()
           desk.abandon(() => false)
           await desk.settled()
         },

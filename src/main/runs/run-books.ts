@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import type { RunMeter } from '../../shared/agent-events.ts'
+import type { AgentEvent, RunMeter } from '../../shared/agent-events.ts'
+import type { ReviewEvent } from '../../shared/reviews.ts'
 import { bareToolName } from '../../shared/tool-names.ts'
 import type { RunHooks } from '../agent/core-state.ts'
 import type { RunFinishInput, RunToolLog } from '../stack/run-reporter.ts'
@@ -32,6 +33,8 @@ export interface RunBooksOptions {
 /** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
 export function createRunBooks({ usage, stack }: RunBooksOptions) {
   const open = new Map<string, OpenRun & { log?: RunToolLog }>()
+  /** What each waiting card is about, by its call. */
+  const cards = new Map<string, string>()
   const logOf = (runId: string) => open.get(runId)?.log
 
   const hooks: RunHooks = {
@@ -63,6 +66,21 @@ export function createRunBooks({ usage, stack }: RunBooksOptions) {
     open(run: OpenRun, hasImages: boolean) {
       open.set(run.runId, { ...run, log: run.billingRunId ? stack()?.runs?.createToolLog() : undefined })
       stack()?.telemetry?.captureRunStarted({ mode: run.mode, model: run.model, has_images: hasImages })
+    },
+
+    /** Reports cards and failures by their kind; what they say stays here. */
+    note(event: AgentEvent | ReviewEvent) {
+      const { telemetry } = stack() ?? {}
+      if (event.type === 'error') {
+        telemetry?.captureError('agent_run_error', { name: 'AgentRunError', message: event.message })
+      } else if (event.type === 'review-requested') {
+        cards.set(event.toolUseID, event.review.kind)
+        telemetry?.captureReviewRequested({ kind: event.review.kind })
+      } else if (event.type === 'review-resolved') {
+        const kind = cards.get(event.toolUseID) ?? 'unknown'
+        cards.delete(event.toolUseID)
+        telemetry?.captureReviewResolved({ kind, outcome: event.outcome })
+      }
     },
 
     list: (): OpenRun[] => [...open.values()],

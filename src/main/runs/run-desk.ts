@@ -57,6 +57,7 @@ export function createRunDesk(options: RunDeskOptions) {
         summary.durationMs = event.durationMs
         if (!hasFailed) summary.outcome = 'completed'
       }
+      books.note(event)
       missed.note(event, deliver(page, runId, event))
     })
     if (summary.outcome === 'completed') onRunCompleted()
