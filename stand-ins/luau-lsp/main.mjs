@@ -1,12 +1,14 @@
 /**
  * Plays the Luau analyser and language server, with the same arguments and output. It knows real syntax errors and
- * nothing else. LUAU_LSP_FAULT makes it "hang", "crash" or "flood". Plain JavaScript, because a new one starts for
- * every script that is checked.
+ * nothing else. LUAU_LSP_FAULT makes it "warn", "hang", "crash" or "flood". Plain JavaScript, because a new one starts
+ * for every script that is checked.
  */
 
 import { readFileSync } from 'node:fs'
 import { LuauState } from 'luau-web'
 import { createMessageConnection, StreamMessageReader, StreamMessageWriter } from 'vscode-jsonrpc/node'
+
+const FINDING = 'x.luau(2,1): LocalUnused: Again and again\n'
 
 const luau = await LuauState.createAsync()
 const [mode, ...args] = process.argv.slice(2)
@@ -58,8 +60,9 @@ switch (process.env.LUAU_LSP_FAULT) {
     console.error('segmentation fault')
     process.exit(139)
     break
+  case 'warn':
   case 'flood':
-    process.stderr.write('x.luau(2,1): LocalUnused: Again and again\n'.repeat(250_000))
+    process.stderr.write(FINDING.repeat(process.env.LUAU_LSP_FAULT === 'flood' ? 250_000 : 1))
     break
   default:
     if (mode === 'lsp') serve()

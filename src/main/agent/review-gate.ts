@@ -3,7 +3,7 @@ import type { Outcome } from '../../shared/outcome.ts'
 import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
-import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from '../studio/luau-validation.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../studio/luau-validation.ts'
 import { proposeScriptEdit } from '../studio/script-edits.ts'
 import { readScriptEdit } from '../tools/script-edit-input.ts'
 import { actionDetail, actionTitle } from './action-cards.ts'
@@ -23,12 +23,12 @@ export interface ReviewGateOptions {
   permissions: Pick<PermissionStore, 'isAllowed' | 'grant'>
   play: PlayOwnership
   planMode: Pick<PlanMode, 'objection'>
-  validate?: typeof validateLuauSource
+  validate?: typeof checkLuau
 }
 
 /** Every call that changes the place, the published game or the user's account passes here before it runs. */
 export function createReviewGate(options: ReviewGateOptions) {
-  const { state, cards, permissions, play, planMode, validate = validateLuauSource } = options
+  const { state, cards, permissions, play, planMode, validate = checkLuau } = options
 
   async function editRecord(studio: StudioLink, input: ToolCall['input']): Promise<Outcome<{ review: ReviewRecord }>> {
     const proposed = await proposeScriptEdit(studio, readScriptEdit(input))

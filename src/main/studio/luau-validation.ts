@@ -159,3 +159,18 @@ export async function validateLuauSource(
     if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {})
   }
 }
+
+const MAX_REMEMBERED = 8
+const remembered = new Map<string, LuauValidation>()
+
+/** An edit is looked at several times on its way into Studio; its source needs the analyser only once. */
+export async function checkLuau(source: string): Promise<LuauValidation> {
+  const known = remembered.get(source)
+  if (known) return known
+  const validation = await validateLuauSource(source)
+  if (!validation.ran) return validation
+  const [oldest = source] = remembered.keys()
+  if (remembered.size === MAX_REMEMBERED) remembered.delete(oldest)
+  remembered.set(source, validation)
+  return validation
+}

@@ -5,7 +5,7 @@ import type { ScriptEdit } from '../../shared/reviews.ts'
 import type { StudioLink } from './client.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './luau.ts'
-import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from './luau-validation.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors } from './luau-validation.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
 import { buildDestroyScriptCode } from './script-luau.ts'
 
@@ -117,7 +117,7 @@ export async function applyProposedEdit(
   if (!planned.ok) return refuse(`apply aborted — ${planned.error}`)
   const { oldSource, newSource } = planned.proposal
 
-  const validation = await validateLuauSource(newSource)
+  const validation = await checkLuau(newSource)
   if (hasBlockingErrors(validation)) {
     return refuse(`apply blocked — the edited script has syntax errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
   }

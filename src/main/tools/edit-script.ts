@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import {
+  checkLuau,
   formatDiagnostics,
   isActionableAdvisory,
   type LuauValidation,
   onlyNewDiagnostics,
-  validateLuauSource,
 } from '../studio/luau-validation.ts'
 import { readBackNote, type ScriptEditProposal } from '../studio/script-edits.ts'
 import { keyClashNote } from './key-clash.ts'
@@ -31,7 +31,7 @@ const DESCRIPTION = [
 async function advisoryNote({ create, oldSource }: ScriptEditProposal, validation: LuauValidation): Promise<string> {
   let advisories = validation.advisories.filter(isActionableAdvisory)
   if (advisories.length > 0 && !create && oldSource) {
-    const before = await validateLuauSource(oldSource)
+    const before = await checkLuau(oldSource)
     if (before.ran) advisories = onlyNewDiagnostics(before.advisories, advisories)
   }
   return advisories.length > 0

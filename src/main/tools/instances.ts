@@ -2,7 +2,7 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { luauString, pathSegments } from '../studio/luau.ts'
-import { formatDiagnostics, hasBlockingErrors, validateLuauSource } from '../studio/luau-validation.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../studio/luau-validation.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
 import { type InstanceValues, valueLines } from './instance-values.ts'
 import { type ToolGroup, tool } from './tool.ts'
@@ -125,7 +125,7 @@ export function instanceTools({ studio, dataModel }: Toolbox): ToolGroup {
         datamodel_type: dataModelField,
       },
       async run({ code, datamodel_type }) {
-        const validation = await validateLuauSource(code)
+        const validation = await checkLuau(code)
         if (hasBlockingErrors(validation)) {
           return errorResult(
             `Not run: the code has SYNTAX errors. Fix and re-call:\n${formatDiagnostics(validation.syntaxErrors)}`,

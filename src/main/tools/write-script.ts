@@ -1,11 +1,6 @@
 import type { DiffCounts } from '../../shared/agent-events.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import {
-  formatDiagnostics,
-  hasBlockingErrors,
-  type LuauValidation,
-  validateLuauSource,
-} from '../studio/luau-validation.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors, type LuauValidation } from '../studio/luau-validation.ts'
 import {
   diffLineStats,
   proposeScriptEdit,
@@ -40,7 +35,7 @@ export async function writeScript(
   const planned = await proposeScriptEdit(studio, request)
   if (!planned.ok) return planned
   const proposal = { ...planned.proposal, runId, placeId }
-  const validation = await validateLuauSource(proposal.newSource)
+  const validation = await checkLuau(proposal.newSource)
   if (hasBlockingErrors(validation)) {
     return refuse(`${refusals.syntaxErrors}\n${formatDiagnostics(validation.syntaxErrors)}`)
   }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { createMemoryService } from '../prompts/memory-service.ts'
+import { testDataFolder } from '../stores/test-data-folder.ts'
+import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { connectTools } from './tool-fixture.ts'
+
+const folder = testDataFolder()
+
+test('topics are written, read, extended and deleted', async () => {
+  const service = createMemoryService({ dataFolder: folder.path(), now: () => Date.UTC(2031, 4, 6) })
+  folder.keep({ flush: service.flushToDisk })
+  const { ask } = await connectTools(await scriptedStudio(() => 'ok'), {
+    context: {
+      memory: {
+        read: (scope, name) => service.read(scope, 'project', name),
+        names: async (scope) => (await service.list(scope, 'project')).map(({ name }) => name),
+        write: (scope, input) => service.write(scope, 'project', input),
+        remove: (scope, name) => service.remove(scope, 'project', name),
+      },
+    },
+  })
+
+  expect(await ask('memory_read', { name: 'doors' })).toBe('Error: No place memory topic "doors". There are none yet.')
+  expect(await ask('memory_write', { name: 'doors', body: '- slide' })).toMatch(/^Error: type is required/)
+  const doors = { name: 'doors', type: 'project', description: 'How doors work', body: '- slide' }
+  expect(await ask('memory_write', doors)).toBe('Created place memory "doors" (7 chars, saved for this project).')
+  expect(await ask('memory_write', { name: 'doors', body: '- lock', mode: 'append' })).toBe(
+    'Updated place memory "doors" (14 chars, saved for this project).',
+  )
+  expect(await ask('memory_write', { ...doors, scope: 'global' })).toBe(
+    'Created global memory "doors" (7 chars, saved for every place).',
+  )
+  expect(await ask('memory_read', { name: 'doors' })).toBe(
+    'doors (project, place, updated 2031-05-06)\nHow doors work\n\n- slide\n- lock',
+  )
+  expect(await ask('memory_read', { name: 'gates' })).toBe('Error: No place memory topic "gates". Existing: doors.')
+  expect(await ask('memory_delete', { name: 'doors' })).toBe('Deleted place memory "doors".')
+  expect(await ask('memory_delete', { name: 'doors' })).toBe('Error: No place memory topic "doors".')
+  expect(await ask('memory_read', { name: 'doors', scope: 'global' })).toContain('- slide')
+})
