@@ -15,6 +15,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // A package that only turns up during a test reloads the page under it and fails the test.
+        optimizeDeps: { include: ['@base-ui/react/*', 'axe-core', 'lucide-react', 'react-dom/client'] },
         test: {
           name: 'page',
           include: ['src/ui/**/*.browser.test.tsx'],

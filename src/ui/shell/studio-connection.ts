@@ -21,6 +21,8 @@ export interface StudioConnectionState {
   studioPlayActive: boolean
 }
 
+const NO_MODELS: ModelChoice[] = []
+
 type ProjectResolved = (projectKey: string | null, place: string | null, studioWindowId: string | null) => void
 
 const statusOf = ({ connected, link }: AgentSnapshot): ConnectionStatus =>
@@ -91,5 +93,3 @@ export function useStudioConnection(onProjectResolved: ProjectResolved): StudioC
     studioPlayActive: connStatus === 'connected' && isStudioPlayMode(snapshot?.state),
   }
 }
-
-const NO_MODELS: ModelChoice[] = []

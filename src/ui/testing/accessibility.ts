@@ -1,14 +1,14 @@
 import axe from 'axe-core'
 
-/** Everything on the page that would shut somebody out, one line each. For page tests of any view. */
-export async function accessibilityFindings(): Promise<string[]> {
+/** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
+export async function accessibilityFindings(part = 'html'): Promise<string[]> {
   // What is still fading in has no contrast yet.
   const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
   await Promise.allSettled(passing.map(({ finished }) => finished))
 
   const { violations } = await axe.run(
     // These only hand the Tab key from one end of an open popup to the other.
-    { exclude: ['[data-base-ui-focus-guard]'] },
+    { include: [part], exclude: ['[data-base-ui-focus-guard]'] },
     // An open menu or dialog is a place of its own, outside the page's landmarks.
     { rules: { region: { enabled: false } } },
   )

@@ -95,16 +95,29 @@ test('a select hands focus on to where its owner wants it', async () => {
   await expect.element(field('Message')).toHaveFocus()
 })
 
-test('a tooltip names its button, with the shortcut', async () => {
-  await render(
+test('a tooltip names its button and goes with it', async () => {
+  const buttons = (names: string[]) => (
     <TooltipProvider>
-      <IconButton label="New chat" shortcut="Ctrl+N">
-        +
-      </IconButton>
-    </TooltipProvider>,
+      {names.map((name) => (
+        <IconButton key={name} label={name} shortcut="Ctrl+N">
+          +
+        </IconButton>
+      ))}
+    </TooltipProvider>
   )
+  const { rerender } = await render(buttons(['New chat', 'Search']))
   await button('New chat').hover()
-  await expect.element(page.getByText('Ctrl+N')).toBeVisible()
+  await expect.element(page.getByText('New chatCtrl+N')).toBeVisible()
+  await button('Search').hover()
+  await expect.element(page.getByText('SearchCtrl+N')).toBeVisible()
+
+  await rerender(buttons(['New chat']))
+  await expect.element(page.getByText('Ctrl+N')).not.toBeInTheDocument()
+
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByText('New chatCtrl+N')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByText('Ctrl+N')).not.toBeInTheDocument()
 })
 
 function Permissions({ start, told }: { start: RunModeState; told: (state: RunModeState) => void }) {

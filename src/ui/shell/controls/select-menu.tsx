@@ -1,11 +1,10 @@
 import { Menu as Base } from '@base-ui/react/menu'
-import { Tooltip as BaseTooltip } from '@base-ui/react/tooltip'
 import { Fragment, type ReactNode } from 'react'
 import { IconCheck, IconChevronDown } from '../icons.tsx'
 import menuStyles from './menu.module.css'
 import { type MenuPlace, MenuPopup } from './menu.tsx'
 import styles from './select-menu.module.css'
-import { Tooltip, TooltipBubble } from './tooltip.tsx'
+import { Tooltip } from './tooltip.tsx'
 
 export interface SelectMenuOption<Value extends string = string> {
   value: Value
@@ -136,11 +135,11 @@ function Option({ option, isCurrent, onChoose }: OptionProps) {
       <span className={menuStyles.check}>{isCurrent && <IconCheck size={14} />}</span>
     </Base.RadioItem>
   )
-  if (!tooltip) return item
-  return (
-    <BaseTooltip.Root disableHoverablePopup>
-      <BaseTooltip.Trigger render={item} />
-      <TooltipBubble side="right">{tooltip}</TooltipBubble>
-    </BaseTooltip.Root>
+  return tooltip ? (
+    <Tooltip label={tooltip} side="right">
+      {item}
+    </Tooltip>
+  ) : (
+    item
   )
 }

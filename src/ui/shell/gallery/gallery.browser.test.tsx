@@ -12,9 +12,17 @@ test.each(['dark', 'light'] as const)('nothing in the gallery shuts anybody out,
   await render(<Gallery />)
   expect(await accessibilityFindings()).toEqual([])
 
-  for (const opener of ['Menu', 'Model', 'Popover', 'Dialog', 'Alert dialog']) {
+  for (const [opener, role] of [
+    ['Menu', 'menu'],
+    ['Model', 'menu'],
+    ['Popover', 'dialog'],
+    ['Dialog', 'dialog'],
+    ['Alert dialog', 'alertdialog'],
+  ] as const) {
     await page.getByRole('button', { name: opener, exact: true }).click()
-    expect(await accessibilityFindings(), opener).toEqual([])
+    await expect.element(page.getByRole(role)).toBeVisible()
+    expect(await accessibilityFindings(`[role=${role}]`), opener).toEqual([])
     await userEvent.keyboard('{Escape}')
+    await expect.element(page.getByRole(role)).not.toBeInTheDocument()
   }
 })
