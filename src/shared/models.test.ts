@@ -58,6 +58,7 @@ describe('the picker', () => {
   test('offers the built-in models, the development one only in development', () => {
     expect(offered()).toHaveLength(7)
     expect(resolvePickerModels().defaultModel).toBe(LITE)
+    expect(resolvePickerModels({ usesOwnKey: true }).defaultModel).toBe(GLM)
     setIncludeDevOnlyModels(false)
     expect(offered()).toHaveLength(6)
     expect(offered()).not.toContain(FREE_PICKER_MODEL_ID)

@@ -161,9 +161,13 @@ export function visiblePickerModels(models: readonly ModelChoice[], nowMs = Date
   return enabled.length > 0 ? enabled : offered
 }
 
-export function resolvePickerModels(): { availableModels: ModelChoice[]; defaultModel: string } {
+/** Who pays with a key of their own starts on a model that takes it. */
+export function resolvePickerModels({ usesOwnKey = false } = {}): {
+  availableModels: ModelChoice[]
+  defaultModel: string
+} {
   const availableModels = visiblePickerModels(remoteModels ?? BUILTIN_PICKER_MODELS)
-  const ids = availableModels.map((model) => model.id)
+  const ids = availableModels.map((model) => model.id).filter((id) => !(usesOwnKey && isGatewayModel(id)))
   const defaultModel =
     [NEW_CHAT_DEFAULT_MODEL, DEFAULT_PICKER_MODEL].find((id) => ids.includes(id)) ?? ids[0] ?? DEFAULT_PICKER_MODEL
   return { availableModels, defaultModel }

@@ -68,9 +68,11 @@ export function createAgentCore(options: AgentCoreOptions) {
   const notes = createProjectNotes({ dataFolder })
   const prompts = plainPrompts()
 
+  const hasAccount = () => options.isMetered?.() === true
+  const hasOwnKey = () => provider().authToken !== ''
   const snapshots = createSnapshots({
-    models: resolvePickerModels,
-    hasKey: () => provider().authToken !== '' || options.isMetered?.() === true,
+    models: () => resolvePickerModels({ usesOwnKey: hasOwnKey() && !hasAccount() }),
+    hasKey: () => hasOwnKey() || hasAccount(),
     debug: options.debug,
   })
   const link = createStudioLink({ state, snapshots, createClient: options.createStudioClient })

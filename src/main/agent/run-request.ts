@@ -1,5 +1,6 @@
 import type { RunImage } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute, imageAttachmentRefusal } from '../../shared/models.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
 import type { CoreState } from './core-state.ts'
 import type { ProviderEnv } from './provider-env.ts'
 
@@ -40,7 +41,7 @@ export function runRefusal(
   if (!provider.authToken.trim()) {
     return 'No API key set. Add your OpenRouter key in Settings → Advanced, then try again.'
   }
-  if (!model.trim()) return 'AgentCore.run requires an explicit model (no env fallback)'
+  if (!trimmedText(model)) return 'AgentCore.run requires an explicit model (no env fallback)'
   return (
     (provider.kind === 'gateway' ? undefined : gatewayRefusalForLocalRoute(model)) ??
     imageAttachmentRefusal(model, images.length)
