@@ -17,8 +17,8 @@ export function Button({
   size = 'medium',
   icon,
   busy = false,
-  disabled,
   className = '',
+  onClick,
   children,
   ...rest
 }: ButtonProps) {
@@ -29,8 +29,10 @@ export function Button({
       className={`${styles.button} ${className}`}
       data-kind={kind}
       data-size={size}
-      disabled={disabled || busy}
+      // Not disabled while busy: that would take the focus away from whoever pressed it.
       aria-busy={busy || undefined}
+      aria-disabled={busy || undefined}
+      onClick={busy ? (event) => event.preventDefault() : onClick}
     >
       {busy ? <Spinner size={14} /> : icon}
       {children}
