@@ -11,6 +11,9 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
+          // Many tests start programs, all at the same time.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {

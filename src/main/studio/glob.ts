@@ -19,18 +19,26 @@ export function globPatternToRegExp(pattern: string): RegExp {
 export const pathMatchesGlob = (path: string, pattern: string): boolean =>
   globPatternToRegExp(pattern).test(belowGame(path).replaceAll('/', '.'))
 
-/** Where to look for matches: in a whole service, or below the deepest instance that the pattern names. */
-export function globRoots(pattern: string): { service?: string; deepest?: string } {
+interface GlobSearch {
+  /** The service that holds every match. */
+  service?: string
+  /** Where to look again in a place that is too big for one look; nothing when the pattern does not say. */
+  closer?: { path?: string; keywords?: string }
+}
+
+/** How Studio's search finds the instances that may match. */
+export function globSearch(pattern: string): GlobSearch {
   const names = pattern
     .replaceAll('.', '/')
     .replace(/^game\//i, '')
     .split('/')
   const firstWild = names.findIndex((name) => /[*?]/.test(name))
-  const [first, ...named] = firstWild < 0 ? names : names.slice(0, firstWild)
-  if (!first) return {}
-  // Patterns know no letter case, Studio's paths do.
-  const service = CONTENT_SERVICES.find((known) => known.toLowerCase() === first.toLowerCase()) ?? first
   // The last name is what is looked for.
-  const below = named.slice(0, names.length - 2)
-  return { service, ...(below.length > 0 && { deepest: [service, ...below].join('.') }) }
+  const [first, ...below] = names.slice(0, firstWild < 0 ? Math.max(names.length - 1, 1) : firstWild)
+  // Patterns know no letter case, Studio's paths do.
+  const service = CONTENT_SERVICES.find((known) => known.toLowerCase() === first?.toLowerCase()) || first || undefined
+  const [keywords] = (names.at(-1) ?? '').split(/[*?]/).sort((one, other) => other.length - one.length)
+  if (below.length === 0 && !keywords) return { service }
+  const path = service && [service, ...below].join('.')
+  return { service, closer: { ...(path && { path }), ...(keywords && { keywords }) } }
 }

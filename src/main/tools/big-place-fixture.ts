@@ -17,6 +17,7 @@ for district = 1, 100 do
 		for part = 1, 8 do add("Part", "Part" .. part, model) end
 	end
 end
+add("Part", "NeedleInAHaystack", workspace.District100.House20)
 for system = 1, 100 do
 	local folder = add("Folder", "System" .. system, game.ServerScriptService)
 	for number = 1, 20 do

@@ -86,3 +86,12 @@ test('an edit that Studio lost is told', async () => {
     'READ-BACK MISMATCH: the script in Studio has 2 lines but the edit should leave 2; first difference at line 1.',
   )
 })
+
+test('a running Play is stopped for an edit, and that is told once', async () => {
+  const studioId = await place.client.getActiveStudioId()
+  await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
+  const change = (from: string, to: string) =>
+    place.ask('edit_script', { target_file: 'ReplicatedStorage.Odd', edits: [edit(from, to)] })
+  expect(await change('2', '3')).toMatch(/\n\(Play was running, so it was stopped first: .*\)$/)
+  expect(await change('3', '4')).toMatch(/diff lines\)\.$/)
+})

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type GameTreeNode, gameTreeNodes } from '../studio/game-tree.ts'
-import { globRoots, pathMatchesGlob } from '../studio/glob.ts'
+import { globSearch, pathMatchesGlob } from '../studio/glob.ts'
 import { toScriptReadPath } from '../studio/luau.ts'
 import { tool, wholeNumber } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
@@ -24,18 +24,18 @@ export const globTool = ({ studio, dataModel }: Toolbox) =>
     async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {
       const limit = Math.min(Math.max(max_results, 1), 100)
       const scope = { datamodel_type: await dataModel(datamodel_type), max_depth: 10, head_limit: MAX_SCANNED }
-      const scan = (path?: string) => studio.call('search_game_tree', { ...scope, ...(path && { path }) })
+      const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
 
-      const { service, deepest } = globRoots(pattern)
-      const reply = await scan(service)
+      const { service, closer } = globSearch(pattern)
+      const reply = await scan(service ? { path: service } : {})
       let nodes = gameTreeNodes(reply)
       if (!nodes) return toToolResult(reply)
       let note = nodes.length >= MAX_SCANNED ? scanNote(service) : ''
-      if (note && deepest) {
-        const deeper = gameTreeNodes(await scan(deepest)) ?? []
-        if (deeper.length > 0) note = deeper.length >= MAX_SCANNED ? scanNote(deepest) : ''
-        const known = new Set(deeper.map(({ fullPath }) => fullPath))
-        nodes = [...deeper, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
+      if (note && closer) {
+        const found = gameTreeNodes(await scan({ ...closer })) ?? []
+        if (found.length > 0) note = found.length >= MAX_SCANNED ? scanNote(closer.path) : ''
+        const known = new Set(found.map(({ fullPath }) => fullPath))
+        nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
       }
 
       const isMatch = ({ fullPath, className }: GameTreeNode) =>

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { collectManifest } from './manifest.ts'
 import { openStudioTools } from './tool-fixture.ts'
 
 /** Names as users and imports really make them. */
@@ -19,7 +20,8 @@ add("Part", "Größe 🎈", map, 0.6)
 add("Part", "Loading...", map, 0.7)
 add("Folder", "Twin", map)
 add("Part", "Leaf", add("Folder", "Twin", map), 0.8)
-add("Folder", "StarterPlayerScripts", game.StarterPlayer)
+game.StarterPlayer.StarterPlayerScripts.Name = "Scripts"
+add("LocalScript", "Lost", add("Folder", "StarterPlayerScripts", game.StarterPlayer))
 `
 
 let place: Awaited<ReturnType<typeof openStudioTools>>
@@ -64,7 +66,7 @@ test.each([
 })
 
 test.each([
-  ['Workspace/*', 'game.Workspace.Map (Model)'],
+  ['Workspace/M*', 'game.Workspace.Map (Model)'],
   ['workspace/map/Tw*/*', 'game.Workspace.Map.Twin.Leaf (Part)'],
   ['game.Work*.Map.S*', 'game.Workspace.Map.Say "hi" ]] (Part)'],
   ['**/Leaf', 'game.Workspace.Map.Twin.Leaf (Part)'],
@@ -82,17 +84,23 @@ test('glob keeps to its limit and its class', async () => {
   )
 })
 
-test('the manifest names the services that hold something', async () => {
-  expect(JSON.parse(await place.ask('project_manifest'))).toEqual({
+test('the manifest names services, scripts and what keeps a script from running', async () => {
+  const { warnings, truncated, scripts, ...shown } = await collectManifest(place.client)
+  expect(shown).toEqual({
     place: 'Obby',
     studioMode: 'Edit',
     availableDataModels: ['Edit'],
     datamodelType: 'Edit',
     containers: [
-      { path: 'Workspace', className: 'Workspace', children: '1 Model' },
-      { path: 'StarterPlayer', className: 'StarterPlayer', children: '1 Folder' },
+      { path: 'Workspace', className: 'Workspace', children: expect.stringContaining('1 Model') },
+      { path: 'StarterPlayer', className: 'StarterPlayer', children: expect.stringContaining('1 Folder') },
     ],
-    scripts: { count: 0, items: [] },
     notes: [],
   })
+  expect(truncated).toBe(false)
+  expect(scripts).toEqual([{ path: 'game.StarterPlayer.StarterPlayerScripts.Lost', className: 'LocalScript' }])
+  expect(warnings).toEqual([
+    'game.StarterPlayer.StarterPlayerScripts is a Folder, not the real StarterPlayerScripts container, so scripts placed in it never run. The real one is named "Scripts" (game.StarterPlayer.Scripts): put those scripts there.',
+  ])
+  expect(JSON.parse(await place.ask('project_manifest'))).toEqual({ ...shown, scripts: { count: 1, items: scripts } })
 })

@@ -63,3 +63,11 @@ test('a script is found by its name, and a wrong path says how', async () => {
     /^Error \(isError\): .*\nCheck the path: it must start with game\./,
   )
 })
+
+test('in Play the agent is told where the server scripts are', async () => {
+  const studioId = await place.client.getActiveStudioId()
+  await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
+  expect(await place.ask('script_read', { target_file: 'ServerScriptService.Dor' })).toContain(
+    '\nStudio is in Play mode, where script tools only see',
+  )
+})
