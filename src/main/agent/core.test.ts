@@ -96,6 +96,11 @@ beforeEach(async () => {
     projectFor: async () => undefined,
     chatProjectId: async () => undefined,
     isMemoryEnabled: () => true,
+    assets: {
+      details: async () => ({ ok: false, error: 'offline' }),
+      thumbnails: async () => new Map(),
+      preview: async () => [],
+    },
     // The runtime tries again by itself for minutes; here it tells the first failure.
     environment: { PATH: process.env.PATH, HOME: dataFolder, TESSELYN_CLI_MAX_RETRIES: '0' },
     clock,
@@ -269,6 +274,17 @@ test('a message to a working run reaches the model with the next tool result, an
   )
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Blue, then.' })
   expect(lastRequest().match(/Make it red|No, blue!/g)).toEqual(['Make it red', 'No, blue!'])
+})
+
+test('a pick that nobody answers takes the recommended asset', async () => {
+  const pick = { candidates: [{ asset_id: 1 }, { asset_id: 2, name: 'Elm' }], recommended_asset_id: 2 }
+  const ended = run([{ calls: [{ name: 'mcp__orvane__pick_asset', input: pick }] }, { text: 'Fine.' }])
+  await heard('review-requested')
+  clock.move(30_000)
+  await ended
+  expect(lastRequest()).toContain(
+    'No answer arrived in time, so the recommended asset was chosen automatically: asset 2',
+  )
 })
 
 test('a chat goes on in its session, from an earlier answer too, and can be summed up', async () => {

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolvePickerModels } from '../../shared/models.ts'
-import { createAssetLookup } from '../capture/asset-details.ts'
+import { type AssetLookup, createAssetLookup } from '../capture/asset-details.ts'
 import { createMemoryService } from '../prompts/memory-service.ts'
 import { createProjectNotes } from '../prompts/project-notes.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
@@ -46,12 +46,13 @@ export interface AgentCoreOptions
   remotePrompt?(): RemotePrompt | undefined
   /** An account pays for the runs, so that no key is needed. */
   isMetered?(): boolean
+  assets?: AssetLookup
   debug?: boolean
 }
 
 /** The agent: its link to Studio, its runs, and all that keeps the user in control of them. */
 export function createAgentCore(options: AgentCoreOptions) {
-  const { dataFolder, provider, screenshots, isMemoryEnabled } = options
+  const { dataFolder, provider, screenshots, isMemoryEnabled, clock, assets = createAssetLookup() } = options
   const place = {
     folder: join(dataFolder, 'agent-sessions'),
     configFolder: join(dataFolder, 'agent-runtime'),
@@ -86,7 +87,6 @@ export function createAgentCore(options: AgentCoreOptions) {
     },
   })
   const planMode = createPlanMode({ state, cards, ...options.clock })
-  const assets = createAssetLookup()
   const choices = createChoices({ cards, assets, ...options.clock })
   const gate = createReviewGate({ state, cards, permissions, play, planMode })
   const checklists = createChecklists({ state })
@@ -123,7 +123,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     isMemoryEnabled,
     place,
     start: options.start,
-    clock: options.clock,
+    clock,
   })
 
   return {
