@@ -3,7 +3,7 @@ import { stackBridge } from './bridges.ts'
 
 const MAX_REPORTS = 50
 
-export function toErrorPayload(value: unknown): RendererErrorPayload | undefined {
+function toErrorPayload(value: unknown): RendererErrorPayload | undefined {
   if (value instanceof Error) {
     return { message: value.message || String(value), stack: value.stack, name: value.name }
   }

@@ -1,6 +1,6 @@
 /** What stands for the place while Studio has none open. */
 export const NO_PLACE_NAME = 'No place'
-export const PLACE_NAME_MAX = 32
+const PLACE_NAME_MAX = 32
 /** Parts an experience's name from its place's name. */
 export const PLACE_LABEL_SEP = ' › '
 

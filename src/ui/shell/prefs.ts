@@ -11,7 +11,7 @@ declare global {
 }
 
 /** The stored text, or null when there is none or the storage cannot be read. */
-export function readPrefText(key: string): string | null {
+function readPrefText(key: string): string | null {
   try {
     return localStorage.getItem(PREFIX + key)
   } catch {

@@ -28,22 +28,15 @@ type ProjectResolved = (projectKey: string | null, place: string | null, studioW
 const statusOf = ({ connected, link }: AgentSnapshot): ConnectionStatus =>
   connected ? 'connected' : link === 'degraded' ? 'reconnecting' : 'waiting'
 
-/** After how long the settled status takes the raw one; at once without a delay. */
-export const planSettledStatus = (
-  raw: ConnectionStatus,
-  settled: ConnectionStatus,
-  holdMs = DISCONNECT_HOLD_MS,
-): { delayMs?: number } => (settled === 'connected' && raw !== 'connected' ? { delayMs: holdMs } : {})
-
 function useSettledStatus(raw: ConnectionStatus): ConnectionStatus {
   const [settled, setSettled] = useState(raw)
-  const { delayMs } = planSettledStatus(raw, settled)
-  if (raw !== settled && delayMs === undefined) setSettled(raw)
+  const holds = settled === 'connected' && raw !== 'connected'
+  if (raw !== settled && !holds) setSettled(raw)
   useEffect(() => {
-    if (delayMs === undefined) return
-    const timer = window.setTimeout(() => setSettled(raw), delayMs)
+    if (!holds) return
+    const timer = window.setTimeout(() => setSettled(raw), DISCONNECT_HOLD_MS)
     return () => window.clearTimeout(timer)
-  }, [raw, delayMs])
+  }, [raw, holds])
   return settled
 }
 

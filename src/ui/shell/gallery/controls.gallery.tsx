@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from 'react'
-import { Logo, LogoMark, ProfileAvatar } from '../brand.tsx'
 import { Badge } from '../controls/badge.tsx'
 import { Button, type ButtonProps, IconButton } from '../controls/button.tsx'
 import { ChecklistRow } from '../controls/checklist-row.tsx'
@@ -21,14 +20,21 @@ import { Spinner } from '../controls/spinner.tsx'
 import { StepDots } from '../controls/step-dots.tsx'
 import { Switch } from '../controls/switch.tsx'
 import { CrashScreen } from '../crash-screen.tsx'
-import * as icons from '../icons.tsx'
+import {
+  IconChat,
+  IconCheck,
+  IconCopy,
+  IconEdit,
+  IconFile,
+  IconMore,
+  IconPlus,
+  IconSearch,
+  IconTerminal,
+  IconTrash,
+} from '../icons.tsx'
 import { type RunModeState, runModeState } from '../run-mode.ts'
 import type { GalleryArea } from './area.ts'
 import { Column, Row } from './layout.tsx'
-
-const { iconSize, ...glyphs } = icons
-const { IconChat, IconCheck, IconClose, IconCopy, IconEdit, IconFile, IconMore, IconPlus, IconSearch, IconTrash } =
-  icons
 
 /** Holds the state that a control shows, as its owner would. */
 function Held<Value>({
@@ -335,7 +341,7 @@ export const area: GalleryArea = {
     'Review card with a note': (
       <ReviewCard
         ariaLabel="Review Luau code"
-        icon={<icons.IconTerminal />}
+        icon={<IconTerminal />}
         title="Move every spawn point three studs up"
         approveLabel="Approve & run"
         disabled={false}
@@ -358,23 +364,6 @@ export const area: GalleryArea = {
       <div style={{ height: '20rem' }}>
         <CrashScreen message="Cannot read properties of undefined (reading 'place')" />
       </div>
-    ),
-    Brand: (
-      <Row>
-        <Logo />
-        <LogoMark variant="app" title="Orvane" />
-        <ProfileAvatar displayName="Ada Lovelace" />
-        <ProfileAvatar fallback={<IconClose size={12} />} />
-      </Row>
-    ),
-    Icons: (
-      <Row>
-        {Object.entries(glyphs).map(([name, Icon]) => (
-          <span key={name} title={name}>
-            <Icon />
-          </span>
-        ))}
-      </Row>
     ),
   },
 }

@@ -10,7 +10,7 @@ interface Look {
 const query = new URLSearchParams(typeof location === 'undefined' ? '' : location.search)
 
 /** How the gallery looks now. Its address can say how it starts: "?theme=light&palette=blue&text=200%". */
-export const look = createStore<Look>({
+const look = createStore<Look>({
   appearance: (query.get('theme') ?? 'dark') as Appearance,
   palette: (query.get('palette') ?? 'ink') as PaletteId,
   textSize: query.get('text') ?? '100%',
