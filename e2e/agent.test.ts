@@ -139,6 +139,15 @@ test('two chats work side by side, and each is asked for itself', async () => {
   await until('done')
 })
 
+test('a window that is loaded anew finds its card again, and the run goes on', async () => {
+  await say('reload', [pay(5, 9)])
+  const { toolUseID } = await card()
+  await orvane.page.reload()
+  expect(await orvane.bridge('getPendingReview', 'reload')).toMatchObject({ toolUseID })
+  await orvane.bridge('rejectReview', toolUseID)
+  await until('done')
+})
+
 test('a stop takes the waiting card away, and the next message works', async () => {
   const runId = await say('stop', [pay(5, 9)])
   const { toolUseID } = await card()
