@@ -46,6 +46,9 @@ const refuse = (reason: string): SyncHookJSONOutput => ({
     permissionDecisionReason: reason,
   },
 })
+const withInput = (updatedInput: Record<string, unknown>, permissionDecision?: 'allow'): SyncHookJSONOutput => ({
+  hookSpecificOutput: { hookEventName: 'PreToolUse', updatedInput, permissionDecision },
+})
 const sendBack = (reason: string | undefined): SyncHookJSONOutput => (reason ? { decision: 'block', reason } : GO_ON)
 
 const UNFINISHED = {
@@ -95,11 +98,11 @@ export function createTurnHooks({
       hasEnded = true
       return endTurn(verdict.reason)
     }
+    if (tool === 'activate_skill' && call.agent_id) return withInput({ ...input, for_subagent: true }, 'allow')
     // The runtime asks nobody's permission for a subagent, so this is the only place that sees its start.
     if (call.tool_name !== SUBAGENT_TOOL_NAME) return GO_ON
     if (planMode.isProposing(run)) return refuse(PLAN_PARKED_MESSAGE)
-    const updatedInput = sanitizeAgentToolInput(input ?? {})
-    return { hookSpecificOutput: { hookEventName: 'PreToolUse', updatedInput } }
+    return withInput(sanitizeAgentToolInput(input ?? {}))
   }
 
   function afterFailure(call: PostToolUseFailureHookInput): SyncHookJSONOutput {

@@ -44,14 +44,19 @@ beforeEach(async () => {
   model.requests.length = 0
 })
 
-type Answers = Record<string, (context: ToolContext, toolUseId: string) => CallToolResult>
+type Answers = Record<
+  string,
+  (context: ToolContext, toolUseId: string, input: Record<string, unknown>) => CallToolResult
+>
 
 /** A few tools that answer as the test says. */
 function toolServer(answers: Answers, context: ToolContext): McpServer {
   const server = new McpServer({ name: 'orvane', version: '0.0.0' })
   for (const [name, answer] of Object.entries(answers)) {
     const options = { inputSchema: z.looseObject({}), _meta: { 'anthropic/alwaysLoad': true } }
-    server.registerTool(name, options, (_, { _meta }) => answer(context, String(_meta?.['claudecode/toolUseId'])))
+    server.registerTool(name, options, (input, { _meta }) =>
+      answer(context, String(_meta?.['claudecode/toolUseId']), input),
+    )
   }
   return server
 }
@@ -81,6 +86,7 @@ async function play(script: Turn[], answers: Answers = {}) {
       systemPrompt: 'Build games.',
       settingSources: [],
       tools: ['Task'],
+      agents: { helper: { description: 'Helps', prompt: 'Help.' } },
       allowedTools: [...AUTO_APPROVED_TOOL_NAMES],
       mcpServers: servers.forQuery(),
       hooks,
@@ -168,4 +174,17 @@ test('next steps end the turn, once the user has been told what was done', async
   expect(told).toHaveLength(2)
   expect(told[1]).toContain('Write your final message to the user first')
   expect(endedTurn).toBe(true)
+})
+
+test('a skill that a subagent loads is marked as its own', async () => {
+  const loads: unknown[] = []
+  const load = call(names.activateSkill, { name: 'doors' })
+  const delegate = call('Agent', { description: 'Doors', prompt: 'Build doors.', subagent_type: 'helper' })
+  await play([delegate, load, { text: 'Built.' }, load], {
+    activate_skill: (_, __, input) => {
+      loads.push(input)
+      return textResult('### doors')
+    },
+  })
+  expect(loads).toEqual([{ name: 'doors', for_subagent: true }, { name: 'doors' }])
 })

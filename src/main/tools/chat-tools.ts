@@ -13,12 +13,9 @@ import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../agent
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from '../agent/plan-progress.ts'
 import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../capture/asset-pick.ts'
 import { parseShowResultInput } from '../studio/show-result.ts'
-import { type ToolGroup, tool, wholeNumber } from './tool.ts'
+import { HOST_WRITTEN, type ToolGroup, tool, wholeNumber } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
 import { errorResult, textResult } from './tool-result.ts'
-
-/** Orvane writes the user's answer into the call: a field that is not declared here would be stripped on the way. */
-const HOST_WRITTEN = "Set by Orvane after the user's answer. Never set it."
 
 /** Some models send a list as JSON text. */
 const listOrJson = <Item extends z.ZodType>(list: z.ZodArray<Item>) =>

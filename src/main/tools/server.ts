@@ -7,6 +7,7 @@ import { instanceTools } from './instances.ts'
 import { memoryTools } from './memory-tools.ts'
 import { placeTools } from './place.ts'
 import { scriptTools } from './scripts.ts'
+import { activateSkillTool, type SkillLibrary } from './skill-tool.ts'
 import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
@@ -25,6 +26,8 @@ export interface StudioToolServerOptions {
   context: ToolContext
   mode?: 'ask' | 'agent'
   caps?: RunCaps
+  /** Without it no skills are offered. */
+  skills?: SkillLibrary
   outside?: OutsideOffer
 }
 
@@ -34,15 +37,18 @@ export function buildStudioToolServer({
   context,
   mode = 'agent',
   caps = {},
+  skills,
   outside,
 }: StudioToolServerOptions) {
   const toolbox = createToolbox(studio, context, caps)
+  const isBlenderOn = caps.blender === true
   const tools: ToolGroup = {
-    ...(context.chat && chatTools(context.chat, { isBlenderOn: caps.blender === true })),
+    ...(context.chat && chatTools(context.chat, { isBlenderOn })),
     ...placeTools(toolbox),
     ...scriptTools(toolbox),
     edit_script: editScriptTool(toolbox),
     ...instanceTools(toolbox),
+    ...(skills && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
     ...memoryTools(context.memory),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)

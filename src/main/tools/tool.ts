@@ -22,3 +22,6 @@ export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool
 
 /** A whole number, told to the model without the bounds that its type has anyway. */
 export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
+
+/** Describes a field that Orvane writes into a call on its way: one that is not declared would be stripped. */
+export const HOST_WRITTEN = 'Set by Orvane. Never set it.'
