@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
@@ -99,4 +99,22 @@ test('a reload by the page starts it anew', async () => {
   await page.evaluate('globalThis.wasHere = true; location.reload()')
   await expect.poll(() => page.evaluate('globalThis.wasHere').catch(() => true)).toBeUndefined()
   expect(await page.evaluate('tesselyn.isFullScreen()')).toBe(false)
+})
+
+test("addresses and notices go through the system's own programs", async () => {
+  const programs = mkdtempSync(join(tmpdir(), 'orvane-programs-'))
+  const calls = join(programs, 'calls.txt')
+  for (const name of ['xdg-open', 'notify-send']) {
+    // It prints a word at once, as when the user clicks the notice.
+    writeFileSync(join(programs, name), `#!/bin/sh\necho "${name}" "$@" >> ${calls}\necho default\n`, { mode: 0o755 })
+  }
+  const { page, bridge } = await launch({
+    env: { PATH: `${programs}:${process.env.PATH}`, TESSELYN_SKIP_SYSTEM_BROWSER: '' },
+  })
+  await page.evaluate('tesselyn.onFocusChat((chatId) => { globalThis.focused = chatId })')
+  await bridge('notifyNeedsInput', { chatId: 'chat-1', title: 'Doors', body: 'Approve script edit' })
+  await expect.poll(() => page.evaluate('globalThis.focused')).toBe('chat-1')
+  await page.evaluate("window.open('https://example.com/a?b=c&d=$HOME')")
+  await expect.poll(() => readFileSync(calls, 'utf8')).toContain('xdg-open https://example.com/a?b=c&d=$HOME\n')
+  expect(readFileSync(calls, 'utf8')).toContain('Doors Approve script edit')
 })

@@ -165,8 +165,8 @@ export function createChromiumPage(desk: PageDesk) {
         tell({ kind: 'box', boxId: boxCount, box })
       }),
 
-    /** Whatever is loaded after this call meets all settings, also before they are confirmed. */
-    attach(newSession: CDPSession): Promise<unknown> {
+    /** Only a document that is loaded afterwards has the bridge objects. */
+    async attach(newSession: CDPSession) {
       session = newSession
       session.on('Runtime.executionContextsCleared', forgetDocument)
       session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
@@ -184,7 +184,7 @@ export function createChromiumPage(desk: PageDesk) {
         events.emit('gone', { reason: 'crashed', exitCode: 1 })
       })
       beginPulse(session)
-      return Promise.all([
+      await Promise.all([
         session.send('Page.enable'),
         session.send('Runtime.enable'),
         session.send('Inspector.enable'),

@@ -27,18 +27,17 @@ export function createChromiumWindow(
   let isFocused = false
   let isDestroyed = false
 
-  const opened = openBrowser(openingBounds)
-  opened
-    .then((browser) => {
-      browser.ended.then(end)
-      return chromiumPage.attach(browser.session)
-    })
-    .catch((cause: Error) => {
-      if (isDestroyed) return
-      console.error(`[window] The browser opened no window: ${cause.message}`)
-      process.exitCode = 1
-      end()
-    })
+  const opened = openBrowser(openingBounds).then(async (browser) => {
+    browser.ended.then(end)
+    await chromiumPage.attach(browser.session)
+    return browser
+  })
+  opened.catch((cause: Error) => {
+    if (isDestroyed) return
+    console.error(`[window] The browser opened no window: ${cause.message}`)
+    process.exitCode = 1
+    end()
+  })
 
   function end() {
     if (isDestroyed) return
@@ -108,7 +107,11 @@ export function createChromiumWindow(
     page: chromiumPage.page,
     isDestroyed: () => isDestroyed,
     show: () => act(unfold),
-    focus: () => act((session) => session.send('Page.bringToFront')),
+    focus: () =>
+      act(async (session) => {
+        await unfold(session)
+        await session.send('Page.bringToFront')
+      }),
     restore: () => act(unfold),
     minimize: () => act((session) => enter(session, 'minimized')),
     maximize: () => act((session) => enter(session, 'maximized')),

@@ -1,0 +1,20 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { answerFromFolder, PAGE_ORIGIN } from './page-files.ts'
+
+test('the page gets the files of its folder and none beside it', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'orvane-files-'))
+  const folder = join(home, 'page')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'a b.js'), 'ours')
+  writeFileSync(join(home, 'secret.txt'), 'not ours')
+  const answer = async (path: string) => {
+    const { status, type, body } = await answerFromFolder(folder, `${PAGE_ORIGIN}/${path}`)
+    return [status, status === 200 ? `${type}: ${body}` : '']
+  }
+  expect(await answer('a%20b.js?v=1')).toEqual([200, 'text/javascript: ours'])
+  for (const path of ['..%2Fsecret.txt', '%2e%2e/secret.txt', 'missing.js', '%'])
+    expect(await answer(path)).toEqual([404, ''])
+})
