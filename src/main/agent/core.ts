@@ -5,7 +5,8 @@ import { type AssetLookup, createAssetLookup } from '../capture/asset-details.ts
 import { createMemoryService } from '../prompts/memory-service.ts'
 import { createProjectNotes } from '../prompts/project-notes.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
-import type { StudioClient } from '../studio/client.ts'
+import { createStudioClient, type StudioClient } from '../studio/client.ts'
+import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { collectManifest } from '../tools/manifest.ts'
 import { buildStudioToolServer } from '../tools/server.ts'
 import { createCards } from './cards.ts'
@@ -39,7 +40,8 @@ export interface AgentCoreOptions
   dataFolder: string
   /** The user's own endpoint; its key may change while the application runs. */
   provider(): ProviderEnv
-  createStudioClient(): StudioClient
+  /** Left out, it speaks to Studio's own program. */
+  createStudioClient?(): StudioClient
   screenshots: ScreenshotStore
   hooks?: RunHooks
   isMemoryEnabled(): boolean
@@ -76,7 +78,12 @@ export function createAgentCore(options: AgentCoreOptions) {
     hasKey: () => hasOwnKey() || hasAccount(),
     debug: options.debug,
   })
-  const link = createStudioLink({ state, snapshots, createClient: options.createStudioClient })
+  const link = createStudioLink({
+    state,
+    snapshots,
+    createClient:
+      options.createStudioClient ?? (() => createStudioClient({ ...resolveStudioMcpCommand(), debug: options.debug })),
+  })
 
   // Between a tool call and the place.
   const cards = createCards({ state })
@@ -141,6 +148,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     themes: createPlaceThemes(notes),
     assets,
 
+    openProject: () => state.snapshot?.projectKey,
     isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,
     contextTokens: (sessionId: string) => lastContextTokens(sessionId, place.folder),
 

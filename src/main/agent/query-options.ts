@@ -43,7 +43,9 @@ export function queryOptions({ run, request, provider, from, place }: QueryOptio
   return {
     model,
     tools: [SUBAGENT_ENABLING_TOOL],
-    allowedTools: [...AUTO_APPROVED_TOOL_NAMES],
+    // As the runtime's own option, this list would print a warning with every run.
+    settings: { permissions: { allow: [...AUTO_APPROVED_TOOL_NAMES] } },
+    settingsDelivery: 'initialize',
     ...(!modelSupportsVision(model) && { disallowedTools: [...IMAGE_TOOL_NAMES] }),
     permissionMode: 'default',
     settingSources: [],

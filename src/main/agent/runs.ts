@@ -1,4 +1,4 @@
-import { type Query, query as startRuntime } from '@anthropic-ai/claude-agent-sdk'
+import type { Query, query } from '@anthropic-ai/claude-agent-sdk'
 import type { AgentEvent, RunMeter } from '../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../shared/context-window.ts'
 import { modelSupportsVision } from '../../shared/models.ts'
@@ -36,7 +36,7 @@ export interface RunsOptions {
   provider(): ProviderEnv
   isMemoryEnabled(): boolean
   place: RuntimePlace
-  start?: typeof startRuntime
+  start?: typeof query
   clock?: Clock
 }
 
@@ -47,10 +47,12 @@ interface RunControls {
   query?: Query
 }
 
+/** The runtime's library is large, and the window need not wait for it. */
+const loadRuntime = () => import('@anthropic-ai/claude-agent-sdk')
+
 /** Turns messages of the user into runs of the agent runtime. */
 export function createRuns(options: RunsOptions) {
   const { state, link, play, cards, checklists, permissions, screenshots, brief, equip, clock } = options
-  const { start = startRuntime } = options
   const controls = new Map<RunId, RunControls>()
 
   function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: AgentRunRequest): ActiveRun {
@@ -97,7 +99,8 @@ export function createRuns(options: RunsOptions) {
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
-    const { systemPrompt, agents, turn } = await brief(run, request, caps)
+    const [{ systemPrompt, agents, turn }, { query }] = await Promise.all([brief(run, request, caps), loadRuntime()])
+    const ask = options.start ?? query
     const readKeyUsage = async () => (provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal }))
     const keyBefore = readKeyUsage()
 
@@ -122,7 +125,7 @@ export function createRuns(options: RunsOptions) {
             send,
           }),
           start(prompt, from, over) {
-            const query = start({
+            const asked = ask({
               prompt,
               options: {
                 ...queryOptions({ run, request, provider, from, place: options.place }),
@@ -134,10 +137,10 @@ export function createRuns(options: RunsOptions) {
                   tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
               },
             })
-            control.query = query
-            tools.servers.serve(query)
+            control.query = asked
+            tools.servers.serve(asked)
             over.addEventListener('abort', () => tools.servers.serve(undefined))
-            return query
+            return asked
           },
         })
 

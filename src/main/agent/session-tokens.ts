@@ -1,4 +1,4 @@
-import { getSessionMessages } from '@anthropic-ai/claude-agent-sdk'
+import type { getSessionMessages } from '@anthropic-ai/claude-agent-sdk'
 import { type CallUsage, contextTokensOf } from '../../shared/context-window.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 
@@ -6,11 +6,12 @@ import { isRecord } from '../../shared/outside-data.ts'
 export async function lastContextTokens(
   sessionId: string,
   folder: string,
-  readSession = getSessionMessages,
+  readSession?: typeof getSessionMessages,
 ): Promise<number | undefined> {
   if (!sessionId.trim()) return
   try {
-    const messages = await readSession(sessionId, { dir: folder })
+    const read = readSession ?? (await import('@anthropic-ai/claude-agent-sdk')).getSessionMessages
+    const messages = await read(sessionId, { dir: folder })
     return messages
       .filter(({ type, parent_tool_use_id }) => type === 'assistant' && !parent_tool_use_id)
       .map(({ message }) => contextTokensOf(isRecord(message) ? (message.usage as CallUsage | undefined) : undefined))

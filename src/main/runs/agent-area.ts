@@ -2,7 +2,7 @@ import type { Shell } from '../../platform/shell.ts'
 import { errorMessage, refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
-import { type AgentCore, createAgentCore } from '../agent/core.ts'
+import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveProviderEnv } from '../agent/provider-env.ts'
 import { findRuntimeProgram } from '../agent/runtime-program.ts'
 import type { AgentArea } from '../app/areas.ts'
@@ -12,8 +12,6 @@ import type { ProviderKey } from '../stack/provider-key.ts'
 import { getStack } from '../stack/stack.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
-import { createStudioClient } from '../studio/client.ts'
-import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { agentChannels } from './agent-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
 import { createMemorySwitch } from './memory-switch.ts'
@@ -55,21 +53,22 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
   const deliver = createEventDelivery()
   const reportStudio = createStudioTelemetry({ stack })
 
+  // The agent's libraries are large: they are read while the window opens.
+  const loading = import('../agent/core.ts')
   let built: AgentCore | undefined
   let connecting: Promise<AgentSnapshot> | undefined
 
   /** Made when the first page, or another agent, asks for it. */
-  const core = (): AgentCore => {
-    built ??= buildCore()
+  async function core(): Promise<AgentCore> {
+    const { createAgentCore } = await loading
+    built ??= build(createAgentCore)
     return built
   }
 
-  function buildCore() {
-    const { command, args } = resolveStudioMcpCommand()
+  function build(createAgentCore: (options: AgentCoreOptions) => AgentCore) {
     const made = createAgentCore({
       dataFolder,
       provider: () => provider,
-      createStudioClient: () => createStudioClient({ command, args, debug }),
       screenshots,
       hooks: books.hooks,
       isMemoryEnabled: memorySwitch.isOn,
@@ -89,18 +88,22 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
 
   const watch = createStudioWatch({
     shell,
-    link: { refresh: () => core().link.refresh(), recoverAfterWake: () => core().link.recoverAfterWake() },
-    hasRuns: () => core().state.runs.size > 0,
-    stopRuns: () => core().state.stop('disconnect'),
+    link: {
+      refresh: async () => (await core()).link.refresh(),
+      recoverAfterWake: async () => (await core()).link.recoverAfterWake(),
+    },
+    hasRuns: () => built !== undefined && built.state.runs.size > 0,
+    stopRuns: () => built?.state.stop('disconnect'),
     onSnapshot: reportStudio,
   })
 
   /** Connects once; whoever asks later hears how things are by then. */
   async function connect(): Promise<AgentSnapshot> {
-    connecting ??= core().link.connect()
+    const { link, state } = await core()
+    connecting ??= link.connect()
     try {
       const first = await connecting
-      return core().state.snapshot ?? first
+      return state.snapshot ?? first
     } catch (error) {
       connecting = undefined
       throw error
@@ -153,7 +156,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
         }
         provider.authToken = given
         await connect()
-        const snapshot = await core().link.refresh()
+        const snapshot = await (await core()).link.refresh()
         watch.note(snapshot)
         watch.show(snapshot)
         return { ok: true }
@@ -163,7 +166,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
     hasActiveRuns: desk.hasActiveRuns,
     abortRunsForRendererRecovery() {
       // A run whose card waits can still be answered from the page that comes back.
-      desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
+      void desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
     },
     startExternalMcp() {},
 
@@ -174,7 +177,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
         async run() {
           watch.stop()
           unfollow?.()
-          desk.abandon(() => false)
+          await desk.abandon(() => false)
           await desk.settled()
         },
       },

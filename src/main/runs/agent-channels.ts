@@ -20,7 +20,7 @@ const MAX_PREVIEWED_CHARS = 20_000
 const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
 
 export interface AgentChannelsOptions {
-  core(): AgentCore
+  core(): Promise<AgentCore>
   desk: RunDesk
   screenshots: ScreenshotStore
   usage: Pick<UsageStore, 'summary'>
@@ -34,73 +34,84 @@ export function agentChannels({ core, desk, screenshots, usage, memorySwitch, st
   async function reportPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
     if (!telemetry) return
-    const allowsAll = await core().permissions.isAllowAll(chatId)
+    const allowsAll = await (await core()).permissions.isAllowAll(chatId)
     telemetry.capturePermissionPolicyChanged({ policy: allowsAll ? 'run-everything' : 'allowlist' })
   }
-  const projectKey = () => core().state.snapshot?.projectKey
 
   return {
     'agent:run': (ask, page) => desk.run(ask, page),
-    'agent:stop': ({ runId }) => ({ stopped: desk.stop(trimmedText(runId) || undefined) }),
-    'agent:stopChat': ({ chatId }) => ({ stopped: desk.stopChat(chatId) }),
-    'agent:injectMessage': ({ runId, text, interrupt }) => ({
-      injected: core().runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
+    'agent:stop': async ({ runId }) => ({ stopped: await desk.stop(trimmedText(runId) || undefined) }),
+    'agent:stopChat': async ({ chatId }) => ({ stopped: await desk.stopChat(chatId) }),
+    'agent:injectMessage': async ({ runId, text, interrupt }) => ({
+      injected: (await core()).runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
     }),
     'agent:stopSubagent': async ({ runId, toolUseId }) => ({
-      stopped: await core().runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
+      stopped: await (await core()).runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
     }),
     'agent:getContextTokens': async ({ sessionId }) => ({
-      tokens: await core().contextTokens(trimmedText(sessionId)),
+      tokens: await (await core()).contextTokens(trimmedText(sessionId)),
     }),
 
-    'agent:getPendingReview': ({ chatId }) => core().cards.pending(chatId),
-    'agent:approveReview': ({ toolUseID, ...answer }) => core().cards.approve(toolUseID, answer),
-    'agent:rejectReview': ({ toolUseID, message }) => core().cards.reject(toolUseID, message),
-    'agent:holdAssetPick': ({ toolUseID, hold }) => ({ ok: core().choices.holdAssetPick(toolUseID, hold === true) }),
-    'agent:getPlanMode': ({ chatId }) => core().planMode.isOn(planKeyOf(chatId)),
-    'agent:setPlanMode': ({ chatId, on }) => core().planMode.set(chatId, Boolean(on)),
-    'agent:discardPlanDraft': ({ chatId }) => core().planMode.discardDraft(chatId),
-    'agent:approvePlanDraft': ({ chatId }) => core().planMode.approveDraft(chatId),
-    'agent:exitStudioPlay': () => core().play.exit(),
-    'agent:selectScriptInStudio': ({ targetFile }) => selectScriptInStudio(core().state.studio, targetFile),
-    'agent:rollbackLastEdit': () => core().history.rollbackLast(),
-    'agent:rollbackToRuns': ({ runIds }) => core().history.rollbackRuns(runIds),
-    'agent:hasApplyHistory': () => !core().history.isEmpty(),
+    'agent:getPendingReview': async ({ chatId }) => (await core()).cards.pending(chatId),
+    'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),
+    'agent:rejectReview': async ({ toolUseID, message }) => (await core()).cards.reject(toolUseID, message),
+    'agent:holdAssetPick': async ({ toolUseID, hold }) => ({
+      ok: (await core()).choices.holdAssetPick(toolUseID, hold === true),
+    }),
+    'agent:getPlanMode': async ({ chatId }) => (await core()).planMode.isOn(planKeyOf(chatId)),
+    'agent:setPlanMode': async ({ chatId, on }) => (await core()).planMode.set(chatId, Boolean(on)),
+    'agent:discardPlanDraft': async ({ chatId }) => (await core()).planMode.discardDraft(chatId),
+    'agent:approvePlanDraft': async ({ chatId }) => (await core()).planMode.approveDraft(chatId),
+    'agent:exitStudioPlay': async () => (await core()).play.exit(),
+    'agent:selectScriptInStudio': async ({ targetFile }) =>
+      selectScriptInStudio((await core()).state.studio, targetFile),
+    'agent:rollbackLastEdit': async () => (await core()).history.rollbackLast(),
+    'agent:rollbackToRuns': async ({ runIds }) => (await core()).history.rollbackRuns(runIds),
+    'agent:hasApplyHistory': async () => !(await core()).history.isEmpty(),
 
-    'agent:listChatPermissions': ({ chatId }) => core().permissions.list(chatId),
-    'agent:revokeChatPermission': ({ chatId, kind }) => core().permissions.revoke(chatId, kind),
+    'agent:listChatPermissions': async ({ chatId }) => (await core()).permissions.list(chatId),
+    'agent:revokeChatPermission': async ({ chatId, kind }) => (await core()).permissions.revoke(chatId, kind),
     async 'agent:setChatPermissions'({ chatId, kinds }) {
-      const granted = await core().permissions.setKinds(chatId, kinds)
-      await core().releaseCovered()
+      const { permissions, releaseCovered } = await core()
+      const granted = await permissions.setKinds(chatId, kinds)
+      await releaseCovered()
       void reportPolicy(chatId)
       return granted
     },
-    'agent:getChatAllowAll': ({ chatId }) => core().permissions.isAllowAll(chatId),
+    'agent:getChatAllowAll': async ({ chatId }) => (await core()).permissions.isAllowAll(chatId),
     async 'agent:setChatAllowAll'({ chatId, enabled }) {
-      const allowsAll = await core().permissions.setAllowAll(chatId, enabled === true)
-      if (allowsAll) await core().releaseCovered()
+      const { permissions, releaseCovered } = await core()
+      const allowsAll = await permissions.setAllowAll(chatId, enabled === true)
+      if (allowsAll) await releaseCovered()
       void reportPolicy(chatId)
       return allowsAll
     },
-    'agent:forgetChatPermissions': ({ chatId }) => core().forgetChat(chatId),
+    'agent:forgetChatPermissions': async ({ chatId }) => (await core()).forgetChat(chatId),
 
     'agent:getMemoryEnabled': () => memorySwitch.isOn(),
     'agent:setMemoryEnabled': ({ enabled }) => memorySwitch.set(enabled === true),
-    'agent:listMemory': ({ projectId }) => core().memory.list(projectId),
-    'agent:writeMemory': ({ projectId, scope, input }) => core().memory.write(projectId, scope, input),
-    'agent:deleteMemory': ({ projectId, scope, name }) => core().memory.remove(projectId, scope, name),
-    'agent:rekeyProjectNotes': ({ fromProjectIds, toProjectId }) =>
-      core().memory.rekeyProject(fromProjectIds, toProjectId),
+    'agent:listMemory': async ({ projectId }) => (await core()).memory.list(projectId),
+    'agent:writeMemory': async ({ projectId, scope, input }) => (await core()).memory.write(projectId, scope, input),
+    'agent:deleteMemory': async ({ projectId, scope, name }) => (await core()).memory.remove(projectId, scope, name),
+    'agent:rekeyProjectNotes': async ({ fromProjectIds, toProjectId }) =>
+      (await core()).memory.rekeyProject(fromProjectIds, toProjectId),
 
     'agent:getSkillsCatalog': () => SKILLS_CATALOG,
-    'agent:getChatUserSkills': () => core().themes.chosen(projectKey()),
-    'agent:applyUserSkill'({ skillId }) {
-      if (skillId) stack()?.telemetry?.captureSkillActivated({ skill_id: skillId })
-      return core().themes.choose(projectKey(), skillId)
+    async 'agent:getChatUserSkills'() {
+      const { themes, openProject } = await core()
+      return themes.chosen(openProject())
     },
-    'agent:clearUserSkill': () => core().themes.choose(projectKey(), null),
-    'agent:getPlaceCapabilities': ({ projectId }) => core().themes.chosen(projectId),
-    'agent:setPlaceCapability': ({ projectId, skillId }) => core().themes.choose(projectId, skillId),
+    async 'agent:applyUserSkill'({ skillId }) {
+      if (skillId) stack()?.telemetry?.captureSkillActivated({ skill_id: skillId })
+      const { themes, openProject } = await core()
+      return themes.choose(openProject(), skillId)
+    },
+    async 'agent:clearUserSkill'() {
+      const { themes, openProject } = await core()
+      return themes.choose(openProject(), null)
+    },
+    'agent:getPlaceCapabilities': async ({ projectId }) => (await core()).themes.chosen(projectId),
+    'agent:setPlaceCapability': async ({ projectId, skillId }) => (await core()).themes.choose(projectId, skillId),
 
     async 'agent:saveChatImage'({ data, mimeType }) {
       if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')
@@ -116,7 +127,7 @@ export function agentChannels({ core, desk, screenshots, usage, memorySwitch, st
     },
     'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.dataUrl(screenshotId),
     'agent:previewAssets': async ({ text }) => ({
-      assets: await core().assets.preview(extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS))),
+      assets: await (await core()).assets.preview(extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS))),
     }),
     'agent:isStudioRunning': () => isStudioRunning(),
     'usage:get': (ask) => usage.summary(USAGE_RANGES.find((range) => range === ask?.range) ?? '30d'),

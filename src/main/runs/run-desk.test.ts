@@ -48,7 +48,7 @@ beforeEach(() => {
   stored = []
   chooseRoute = async () => ({})
   desk = createRunDesk({
-    core: () => ({
+    core: async () => ({
       isConnected: () => true,
       state: {
         stop(_, runId) {
@@ -96,7 +96,7 @@ test('runs without an id are numbered, and a completed one is counted', async ()
   ])
   expect(counted).toEqual(['first run', { runs: 1, activeMs: 70, model: 'm' }])
   expect(desk.hasActiveRuns()).toBe(true)
-  expect(desk.stop('run-1')).toBe(true)
+  expect(await desk.stop('run-1')).toBe(true)
   await soon()
   expect(desk.hasActiveRuns()).toBe(false)
   expect(counted).toHaveLength(2)
@@ -121,10 +121,9 @@ test('the first five pictures go along under their plain types', async () => {
 test('a chat has one run: the next one ends it, also while it is still starting', async () => {
   await run({ chatId: 'c1', runId: 'a' })
   await run({ chatId: 'c2', runId: 'other' })
-  chooseRoute = (_, signal) =>
-    new Promise((choose) => signal.addEventListener('abort', () => choose(undefined), { once: true }))
+  chooseRoute = async ({ runId }, signal) =>
+    runId === 'b' ? new Promise((choose) => signal.addEventListener('abort', () => choose(undefined))) : {}
   const starting = run({ chatId: 'c1', runId: 'b' })
-  chooseRoute = async () => ({})
   await run({ chatId: 'c1', runId: 'c' })
   await starting
   await soon()

@@ -13,8 +13,14 @@ import type { ChooseRoute, RunRoute } from './run-route.ts'
 
 const MAX_IMAGES = 5
 
+interface Agent {
+  runs: Runs
+  isConnected(): boolean
+  state: { stop(reason: 'user', runId?: string): boolean }
+}
+
 export interface RunDeskOptions {
-  core(): { runs: Runs; isConnected(): boolean; state: { stop(reason: 'user', runId?: string): boolean } }
+  core(): Promise<Agent>
   isPackaged: boolean
   chooseRoute: ChooseRoute
   books: RunBooks
@@ -37,19 +43,19 @@ export function createRunDesk(options: RunDeskOptions) {
     return meant.length
   }
 
-  function stopChat(chatId: string): boolean {
+  function stopChat({ state }: Agent, chatId: string): boolean {
     const cancelled = cancelStarts((_, startedFor) => startedFor === chatId)
-    const stopped = books.list().filter((run) => run.chatId === chatId && core().state.stop('user', run.runId))
+    const stopped = books.list().filter((run) => run.chatId === chatId && state.stop('user', run.runId))
     return cancelled + stopped.length > 0
   }
 
-  async function stream(page: WebPage, request: AgentRunRequest) {
+  async function stream({ runs }: Agent, page: WebPage, request: AgentRunRequest) {
     const { runId, chatId, model } = request
     const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
     const missed = createOrphanTextBuffer()
     let hasFailed = false
 
-    summary.meter = await core().runs.run(request, (event) => {
+    summary.meter = await runs.run(request, (event) => {
       if (event.type === 'error') hasFailed = true
       else if (event.type === 'stopped') summary.outcome = 'aborted'
       else if (event.type === 'done') {
@@ -69,8 +75,9 @@ export function createRunDesk(options: RunDeskOptions) {
 
   return {
     async run(request: RunRequest, page: WebPage): Promise<{ runId: string }> {
+      const agent = await core()
       const allowWithoutStudio = !isPackaged && request.allowWithoutStudio === true
-      if (!allowWithoutStudio && !core().isConnected()) {
+      if (!allowWithoutStudio && !agent.isConnected()) {
         throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
       }
       const runId = trimmedText(request.runId) || `run-${++runCounter}`
@@ -78,7 +85,7 @@ export function createRunDesk(options: RunDeskOptions) {
       const refusal = imageAttachmentRefusal(request.model, images.length)
       if (refusal) throw new Error(refusal)
       const { chatId, model } = request
-      if (chatId) stopChat(chatId)
+      if (chatId) stopChat(agent, chatId)
 
       const abort = new AbortController()
       starts.set(runId, { abort, chatId })
@@ -96,7 +103,7 @@ export function createRunDesk(options: RunDeskOptions) {
       const { provider, billingRunId } = route
       const mode = request.mode === 'ask' ? 'ask' : 'agent'
       books.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
-      const streaming = stream(page, { ...request, runId, images, provider, allowWithoutStudio })
+      const streaming = stream(agent, page, { ...request, runId, images, provider, allowWithoutStudio })
         .catch((error) => console.error('[agent] run not accounted', { runId, error }))
         .finally(() => streams.delete(streaming))
       streams.add(streaming)
@@ -104,18 +111,21 @@ export function createRunDesk(options: RunDeskOptions) {
     },
 
     /** Without an id, all of them. */
-    stop(runId?: string): boolean {
+    async stop(runId?: string): Promise<boolean> {
       const cancelled = cancelStarts((started) => !runId || started === runId)
-      return core().state.stop('user', runId) || cancelled > 0
+      return (await core()).state.stop('user', runId) || cancelled > 0
     },
-    stopChat,
+    stopChat: async (chatId: string): Promise<boolean> => stopChat(await core(), chatId),
 
     hasActiveRuns: () => books.list().length + starts.size > 0,
 
     /** Ends what nobody watches any more, but for the runs that `isKept`. */
-    abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
+    async abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
       cancelStarts(() => true)
-      for (const run of books.list()) if (!isKept(run)) core().state.stop('user', run.runId)
+      const left = books.list().filter((run) => !isKept(run))
+      if (left.length === 0) return
+      const { state } = await core()
+      for (const { runId } of left) state.stop('user', runId)
     },
 
     /** Settles when every stopped run has handed over what the window missed. */
