@@ -15,6 +15,8 @@ export interface PlaceOptions {
   universeId?: number
   /** Luau that builds the place. */
   build?: string
+  /** Time stands still here, except when a test lets it pass. */
+  isClockStopped?: boolean
   /** Scripts that are put into what was built. */
   scripts?: { path: string; className: string; source: string }[]
 }
@@ -48,7 +50,14 @@ return require, function(name, file) files[name] = file end`
 
 export class LuauError extends Error {}
 
-export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, build, scripts = [] }: PlaceOptions) {
+export async function openPlace({
+  name = 'Place1',
+  placeId = 0,
+  universeId = 0,
+  isClockStopped = false,
+  build,
+  scripts = [],
+}: PlaceOptions) {
   const luau = await openLuau()
   const running = new Map<number, (result: LuauResult) => void>()
   let lastId = 0
@@ -135,7 +144,7 @@ export async function openPlace({ name = 'Place1', placeId = 0, universeId = 0, 
     return typeof chunk === 'string' ? { ok: false, error: chunk } : wait('run', { side }, chunk)
   }
 
-  await ask('open', { name, placeId, gameId: universeId, scriptSeconds: SCRIPT_SECONDS })
+  await ask('open', { name, placeId, gameId: universeId, scriptSeconds: SCRIPT_SECONDS, isClockStopped })
   if (build) {
     const built = await run(build)
     if (!built.ok) throw new Error(`The place could not be built: ${built.error}`)

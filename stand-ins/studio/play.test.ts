@@ -4,7 +4,7 @@ import { starterPlace } from './starter-place.ts'
 
 let place: Place
 beforeEach(async () => {
-  place = await openPlace(starterPlace())
+  place = await openPlace({ ...starterPlace(), isClockStopped: true })
   await place.start()
 })
 afterEach(() => place.close())

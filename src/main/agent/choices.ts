@@ -6,7 +6,7 @@ import type { Cards } from './cards.ts'
 import { allow, deny, type ToolCall } from './core-state.ts'
 import { type Countdown, type CountdownClock, startCountdown } from './countdown.ts'
 
-const ASSET_PICK_DELAY_MS = 30_000
+export const ASSET_PICK_DELAY_MS = 30_000
 
 export interface ChoicesOptions extends CountdownClock {
   cards: Cards

@@ -4,14 +4,14 @@ import type { PlanDocument } from '../../shared/plans.ts'
 import { cutHead } from '../../shared/text.ts'
 
 export const PLAN_DESCRIPTION_MAX = 240
-const PLAN_BODY_MAX = 32_000
+export const PLAN_BODY_MAX = 32_000
 
-function clampDescription(text: string): string {
+export function clampDescription(text: string): string {
   const trimmed = text.trim()
   return trimmed.length > PLAN_DESCRIPTION_MAX ? `${cutHead(trimmed, PLAN_DESCRIPTION_MAX - 1)}…` : trimmed
 }
 
-const clampBody = (text: string): string => cutHead(text.trim(), PLAN_BODY_MAX)
+export const clampBody = (text: string): string => cutHead(text.trim(), PLAN_BODY_MAX)
 
 /** A proposal as the model sent it, with the user's answer once there is one. */
 export interface PlanProposal extends PlanDocument {
@@ -83,7 +83,7 @@ export const PLAN_PATCH_OPS = [
   'move_step',
 ] as const satisfies PlanPatch['op'][]
 
-function parsePatchOp(raw: unknown, i: number): Outcome<{ value: PlanPatch }> {
+export function parsePatchOp(raw: unknown, i: number): Outcome<{ value: PlanPatch }> {
   const refuse = (complaint: string) => ({ ok: false, error: `patches[${i}]${complaint}` }) as const
   const accept = (value: PlanPatch) => ({ ok: true, value }) as const
   if (!isRecord(raw)) return refuse(' must be an object with op')

@@ -1,8 +1,5 @@
 /** What the model is told about plan mode. */
 
-/** Characters of the agent's reason to plan. */
-export const PLAN_MODE_REASON_MAX = 160
-
 export const ENTER_PLAN_MODE_TOOL_DESCRIPTION = [
   'Switch this chat into plan mode before building something non-trivial, so the user can shape the approach before any place change.',
   'Use when: a new feature or system spanning several scripts or services; more than one reasonable approach; changing remotes, saved data or other shared contracts; or an ask vague enough that a wrong guess wastes real work. Call it as soon as you know, before editing anything.\nSkip for: small or fully specified changes, questions, and fixing a known error.',

@@ -25,12 +25,12 @@ import {
   PLAN_LEFT_MESSAGE,
   PLAN_MODE_BLOCKED_MESSAGE,
   PLAN_MODE_DECLINED_MESSAGE,
-  PLAN_MODE_REASON_MAX,
 } from './plan-messages.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
 
 /** The user can still say no while the switch to plan mode counts down. */
 const SWITCH_DELAY_MS = 5_000
+export const PLAN_MODE_REASON_MAX = 160
 
 interface Plan {
   readonly id: string

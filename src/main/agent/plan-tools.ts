@@ -24,7 +24,7 @@ export interface ChatPlans {
   onUpdatePlan(patches: PlanPatch[]): Outcome
 }
 
-const PROPOSE_PLAN_TOOL_DESCRIPTION = [
+export const PROPOSE_PLAN_TOOL_DESCRIPTION = [
   'Propose the plan and wait for the user to Build it or reply with feedback. This is how plan mode ends.',
   '',
   'Rules:',
@@ -36,7 +36,7 @@ const PROPOSE_PLAN_TOOL_DESCRIPTION = [
   '- On user feedback: revise with update_plan patches — do NOT call propose_plan again unless starting a brand-new plan',
 ].join('\n')
 
-const UPDATE_PLAN_TOOL_DESCRIPTION = [
+export const UPDATE_PLAN_TOOL_DESCRIPTION = [
   'Patch the pending plan draft in place (required after user feedback).',
   'Requires an existing plan draft for this chat that is not yet approved. The plan rail UI reads ONLY from this tool — assistant prose does not update it.',
   'Ops: set_summary, set_description (short teaser), set_body (full replace), patch_body {old_string,new_string}, add_step, update_step, remove_step, move_step (1-based indices).',
@@ -89,7 +89,7 @@ const numbered = (steps: string[]) => steps.map((step, i) => `${i + 1}. ${step}`
 
 const UNANSWERED = 'Host bug: propose_plan resolved without approved or feedback.'
 
-function formatProposePlanResult({ approved, feedback, planSteps, planBody }: PlanProposal): string {
+export function formatProposePlanResult({ approved, feedback, planSteps, planBody }: PlanProposal): string {
   const body = planBody.trim()
   if (approved) {
     return [
@@ -112,7 +112,7 @@ function formatProposePlanResult({ approved, feedback, planSteps, planBody }: Pl
   return UNANSWERED
 }
 
-const formatUpdatePlanAck = (count: number): string => `ok ${count} ${count === 1 ? 'patch' : 'patches'}`
+export const formatUpdatePlanAck = (count: number): string => `ok ${count} ${count === 1 ? 'patch' : 'patches'}`
 
 /** A server of its own, so that a chat gets the plan tools only once it plans. */
 export function buildPlanToolServer(plans: ChatPlans): McpServer {

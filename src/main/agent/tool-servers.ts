@@ -73,4 +73,6 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
   }
 }
 
+export type ToolServers = ReturnType<typeof createToolServers>
+
 const inProcess = (name: string, instance: McpServer): McpServerConfig => ({ type: 'sdk', name, instance })

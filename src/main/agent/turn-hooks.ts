@@ -182,3 +182,5 @@ export function createTurnHooks({
     endedTurn: () => hasEnded,
   }
 }
+
+export type TurnHooks = ReturnType<typeof createTurnHooks>

@@ -50,3 +50,5 @@ export const createPlaceThemes = (notes: ThemeNotes) => ({
     return { ok: true }
   },
 })
+
+export type PlaceThemes = ReturnType<typeof createPlaceThemes>

@@ -124,7 +124,7 @@ export function normalizeDetails(assetId: number, economy: Json, catalog: Json =
   }
 }
 
-const assetBrowserUrl = (assetId: number): string => `https://create.roblox.com/store/asset/${assetId}`
+export const assetBrowserUrl = (assetId: number): string => `https://create.roblox.com/store/asset/${assetId}`
 
 /** One asset as a card; without details it shows what is known anyway. */
 export function assetCard(assetId: number, details?: AssetDetails, thumbnailUrl?: string): AssetCard {

@@ -10,7 +10,7 @@ const PROMPT_MAX = 140
 const NAME_MAX = 80
 const NOTE_MAX = 120
 
-interface PickCandidate {
+export interface PickCandidate {
   assetId: number
   name?: string
   note?: string

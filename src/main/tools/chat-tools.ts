@@ -9,7 +9,7 @@ import {
   parseAskQuestionInput,
 } from '../../shared/questions.ts'
 import { SET_TASK_LIST_TOOL_DESCRIPTION } from '../agent/checklists.ts'
-import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE, PLAN_MODE_REASON_MAX } from '../agent/plan-messages.ts'
+import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../agent/plan-messages.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from '../agent/plan-progress.ts'
 import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../capture/asset-pick.ts'
 import { parseShowResultInput } from '../studio/show-result.ts'
@@ -78,11 +78,7 @@ const askQuestion = tool({
 const enterPlanMode = tool({
   description: ENTER_PLAN_MODE_TOOL_DESCRIPTION,
   input: {
-    reason: z
-      .string()
-      .max(PLAN_MODE_REASON_MAX)
-      .optional()
-      .describe('One short line on what is to be planned, shown to the user.'),
+    reason: z.string().max(160).optional().describe('One short line on what is to be planned, shown to the user.'),
   },
   run: () => textResult(PLAN_MODE_ON_MESSAGE),
 })

@@ -17,10 +17,12 @@ local ARRIVED = 1
 -- A frame that took long moves nobody through a wall.
 local MAX_SECONDS = 1 / 20
 
+-- Settings that find the first thing in the way.
 local function solid(except)
 	local settings = values.OverlapParams.new()
 	settings.RespectCanCollide = true
 	settings.FilterDescendantsInstances = except
+	settings.MaxParts = 1
 	return settings
 end
 
@@ -154,6 +156,9 @@ end, function(world, seconds)
 	end
 end)
 
+-- More parts than this take turns.
+local MOST_FALLING = 200
+
 -- Loose parts ----------------------------------------------------------------
 
 -- Falls until something holds it.
@@ -183,24 +188,26 @@ end
 
 local function isLoose(part)
 	local own = state(part)
-	local inFigure = own.parent and own.parent:FindFirstChildOfClass("Humanoid")
-	return own.world ~= nil
-		and not get(part, "Anchored")
-		and not inFigure
-		and own.restsAt ~= own.CFrame
-		and #joints.of(part) == 0
-		and instances.isInside(part, own.world:service("Workspace"))
+	if get(part, "Anchored") or not own.world or own.restsAt == own.CFrame or #joints.of(part) > 0 then
+		return false
+	end
+	local workspace = own.world:service("Workspace")
+	return own.parent == workspace or instances.isInside(part, workspace) and not own.parent:FindFirstChildOfClass("Humanoid")
 end
 
 frames.add(function(world)
 	return world.side == "Server" and next(world.stirred) ~= nil
 end, function(world, seconds)
 	-- Whoever still falls is stirred again by falling.
-	local stirred = world.stirred
-	world.stirred = {}
-	for part in stirred do
+	local fallen = 0
+	for part in table.clone(world.stirred) do
+		world.stirred[part] = nil
 		if isLoose(part) then
 			fall(world, part, math.min(seconds, MAX_SECONDS))
+			fallen += 1
+			if fallen >= MOST_FALLING then
+				break
+			end
 		end
 	end
 end)

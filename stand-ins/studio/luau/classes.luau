@@ -167,43 +167,64 @@ function classes.readDescribed()
 	end
 end
 
--- The value as the property keeps it. Raises what Studio says when it does not fit.
-function classes.convert(member: Member, value: any): any
-	local type = member.type :: string
-	local actual = types.of(value)
-	if actual == type or type == "unknown" then
-		return value
+-- Each type's way of taking a value: the value as the property keeps it, or nothing when it does not fit.
+local fitters = {}
+
+local function enumFitter(enum)
+	return function(value, actual)
+		if actual == "EnumItem" then
+			return if value.EnumType == enum then value else nil
+		elseif actual == "string" then
+			return enum:FromName(value)
+		end
+		return if actual == "number" then enum:FromValue(value) else nil
 	end
-	local enumName = string.match(type, "^Enum%.(%w+)$")
-	if enumName then
-		local enum = enums[enumName]
-		local item = if actual == "EnumItem" and value.EnumType == enum
-			then value
-			elseif actual == "string" then enum:FromName(value)
-			elseif actual == "number" then enum:FromValue(value)
-			else nil
-		return item or error(`Unable to assign property {member.name}. {type} expected, got {actual}`, 0)
-	elseif type == "string" or type == "ContentId" then
-		if actual == "number" or actual == "string" then
-			return tostring(value)
-		elseif actual == "Content" then
-			return value.Uri or ""
-		end
-	elseif type == "number" and actual == "string" and tonumber(value) then
-		return tonumber(value)
-	elseif string.sub(type, -1) == "?" then
-		if value == nil then
-			return nil
-		end
-		for option in string.gmatch(type, "%w+") do
+end
+
+-- Several classes may be named, parted by slashes.
+local function instanceFitter(type)
+	local options = string.split(type, "/")
+	return function(value, actual)
+		for _, option in options do
 			if actual == option or actual == "Instance" and value:IsA(option) then
 				return value
 			end
 		end
-	elseif actual == "Instance" and api.classes[type] and value:IsA(type) then
+		return nil
+	end
+end
+
+local function textFitter(value, actual)
+	if actual == "number" or actual == "string" then
+		return tostring(value)
+	end
+	return if actual == "Content" then value.Uri or "" else nil
+end
+
+local function fitterOf(type)
+	local enumName = string.match(type, "^Enum%.(%w+)$")
+	if enumName then
+		return enumFitter(enums[enumName])
+	elseif type == "string" or type == "ContentId" then
+		return textFitter
+	elseif type == "number" then
+		return tonumber
+	end
+	return instanceFitter((string.gsub(type, "%?$", "")))
+end
+
+function classes.convert(member: Member, value: any): any
+	local type = member.type :: string
+	local actual = types.of(value)
+	if actual == type or type == "unknown" or value == nil and string.byte(type, -1) == 63 then
 		return value
 	end
-	error(`Unable to assign property {member.name}. {string.gsub(type, "%?$", "")} expected, got {actual}`, 0)
+	fitters[type] = fitters[type] or fitterOf(type)
+	local fitting = fitters[type](value, actual)
+	if fitting == nil then
+		error(`Unable to assign property {member.name}. {string.gsub(type, "%?$", "")} expected, got {actual}`, 0)
+	end
+	return fitting
 end
 
 return classes

@@ -238,13 +238,37 @@ function instances.isInside(instance: any, ancestor: any): boolean
 	return false
 end
 
-local function fireUpwards(from: any, name: string, subject: any)
+-- Tells those above who want to hear of it of each member of the subtree.
+local function announceAbove(from: any, name: string, subtree: any)
 	local current = from
 	while current do
-		if current[STATE].signals then
-			instances.fire(current, name, subject)
+		local signals = current[STATE].signals
+		if signals and signals[name] then
+			local event = signals[name]
+			instances.each(subtree, function(member)
+				signal.fire(event, member)
+			end)
 		end
 		current = current[STATE].parent
+	end
+end
+
+local function announceAncestry(instance: any, subject: any, parent: any)
+	local state = instance[STATE]
+	if state.signals then
+		instances.fire(instance, "AncestryChanged", subject, parent)
+	end
+	for _, child in state.children or {} do
+		announceAncestry(child, subject, parent)
+	end
+end
+
+local function removeFrom(siblings: { any }, instance: any)
+	-- Most are taken out in order, from either end.
+	if siblings[#siblings] == instance then
+		table.remove(siblings)
+	else
+		table.remove(siblings, table.find(siblings, instance))
 	end
 end
 
@@ -268,11 +292,8 @@ function instances.setParent(instance: any, parent: any)
 		)
 	end
 	if old then
-		instances.each(instance, function(member)
-			fireUpwards(old, "DescendantRemoving", member)
-		end)
-		local siblings = old[STATE].children
-		table.remove(siblings, table.find(siblings, instance))
+		announceAbove(old, "DescendantRemoving", instance)
+		removeFrom(old[STATE].children, instance)
 		instances.fire(old, "ChildRemoved", instance)
 	end
 	state.parent = parent
@@ -285,41 +306,40 @@ function instances.setParent(instance: any, parent: any)
 	settleIn(instance, parent and parent[STATE].world)
 	if parent then
 		instances.fire(parent, "ChildAdded", instance)
-		instances.each(instance, function(member)
-			fireUpwards(parent, "DescendantAdded", member)
-		end)
+		announceAbove(parent, "DescendantAdded", instance)
 	end
-	instances.each(instance, function(member)
-		if member[STATE].signals then
-			instances.fire(member, "AncestryChanged", instance, parent)
-		end
-	end)
+	announceAncestry(instance, instance, parent)
 	instances.announce(instance, "Parent")
 	if former and former ~= state.world then
 		former:propertyChanged(instance, "Parent")
 	end
 end
 
-function instances.destroy(instance: any)
+local function ruin(instance: any)
 	local state = instance[STATE]
-	if state.destroyed then
-		return
-	end
-	instances.fire(instance, "Destroying")
-	if state.parent then
-		instances.setParent(instance, nil)
-	end
 	state.locked, state.destroyed = true, true
-	local children = state.children or {}
-	for index = #children, 1, -1 do
-		instances.destroy(children[index])
-	end
 	for name, event in state.signals or {} do
 		-- Handlers of its end still have to hear of it.
 		if name ~= "Destroying" and name ~= "AncestryChanged" then
 			signal.disconnectAll(event)
 		end
 	end
+	for _, child in state.children or {} do
+		child[STATE].parent = nil
+		ruin(child)
+	end
+	state.children = nil
+end
+
+function instances.destroy(instance: any)
+	if instance[STATE].destroyed then
+		return
+	end
+	instances.each(instance, function(member)
+		instances.fire(member, "Destroying")
+	end)
+	instances.setParent(instance, nil)
+	ruin(instance)
 end
 
 -- Whether a key of the state is a property's value rather than one of this Studio's own fields.

@@ -12,7 +12,7 @@ local get = instances.get
 
 -- Parts that would be smaller than this share of the picture's height are left out.
 local LEAST_SHARE = 0.0015
-local MOST_PARTS = 6000
+local MOST_PARTS = 3000
 
 local function rgb(color)
 	return { math.round(color.R * 255), math.round(color.G * 255), math.round(color.B * 255) }

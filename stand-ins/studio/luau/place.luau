@@ -36,6 +36,9 @@ function requests.open(ask)
 	instances.set(world.game, "PlaceId", ask.placeId)
 	instances.set(world.game, "GameId", ask.gameId)
 	scheduler.limit = ask.scriptSeconds
+	if ask.isClockStopped then
+		scheduler.stopClock()
+	end
 end
 
 local function world(side: string): any
@@ -182,6 +185,9 @@ end
 
 -- Seconds until something has to happen here, if anything has.
 local function nextMove(): number?
+	if scheduler.isClockStopped() then
+		return nil
+	end
 	for _, side in place.sides() do
 		if frames.needed(place.worlds[side]) then
 			return math.max(frames.SECONDS - (scheduler.now() - lastFrame), 0)

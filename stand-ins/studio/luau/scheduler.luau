@@ -11,8 +11,9 @@ local scheduler = {
 
 local MAX_DEPTH = 80
 
--- How far tests have moved this clock ahead of the real one.
+-- How far tests have moved this clock ahead of the real one, and where they stopped it.
 local ahead = 0
+local stoppedAt: number? = nil
 local startedAt = 0
 local checks = 0
 local depth = 0
@@ -21,7 +22,16 @@ local deferred: { any } = {}
 local sleepers: { any } = {}
 
 function scheduler.now(): number
-	return os.clock() + ahead
+	return (stoppedAt or os.clock()) + ahead
+end
+
+-- From here on time passes only by `advance`.
+function scheduler.stopClock()
+	stoppedAt = os.clock()
+end
+
+function scheduler.isClockStopped(): boolean
+	return stoppedAt ~= nil
 end
 
 function scheduler.advance(seconds: number)

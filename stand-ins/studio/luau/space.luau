@@ -30,20 +30,22 @@ local function reachOf(frame, size)
 	return frame.XVector:Abs() * half.X + frame.YVector:Abs() * half.Y + frame.ZVector:Abs() * half.Z
 end
 
-local function eachCell(entry, visit: (number) -> ()): boolean
-	local from, to = (entry.least / CELL):Floor(), (entry.most / CELL):Floor()
+-- The cells of a box; nothing when it reaches over too many of them.
+local function cellsOf(box, most: number): { number }?
+	local from, to = (box.least / CELL):Floor(), (box.most / CELL):Floor()
 	local spans = to - from + vector.one
-	if spans.X * spans.Y * spans.Z > MAX_CELLS or spans.X ~= spans.X then
-		return false
+	if spans.X * spans.Y * spans.Z > most or spans.X ~= spans.X then
+		return nil
 	end
+	local keys = {}
 	for x = from.X, to.X do
 		for y = from.Y, to.Y do
 			for z = from.Z, to.Z do
-				visit(cellKey(x, y, z))
+				table.insert(keys, cellKey(x, y, z))
 			end
 		end
 	end
-	return true
+	return keys
 end
 
 local function remove(index, part)
@@ -51,11 +53,9 @@ local function remove(index, part)
 	if entry then
 		index.entries[part] = nil
 		index.large[entry] = nil
-		eachCell(entry, function(key)
-			if index.cells[key] then
-				index.cells[key][entry] = nil
-			end
-		end)
+		for _, key in cellsOf(entry, MAX_CELLS) or {} do
+			index.cells[key][entry] = nil
+		end
 	end
 end
 
@@ -64,12 +64,13 @@ local function add(index, part)
 	local reach = reachOf(frame, size)
 	local entry = { part = part, frame = frame, half = size / 2, least = frame.Position - reach, most = frame.Position + reach }
 	index.entries[part] = entry
-	local fits = eachCell(entry, function(key)
+	local cells = cellsOf(entry, MAX_CELLS)
+	if not cells then
+		index.large[entry] = true
+	end
+	for _, key in cells or {} do
 		index.cells[key] = index.cells[key] or {}
 		index.cells[key][entry] = true
-	end)
-	if not fits then
-		index.large[entry] = true
 	end
 end
 
@@ -87,6 +88,44 @@ local function indexOf(world)
 		world.moved = {}
 	end
 	return world.space
+end
+
+-- Visits every part whose surroundings meet the box, until the visitor has enough.
+local function near(index, box, visit: (any) -> boolean?)
+	local seen = {}
+	local function look(entries): boolean?
+		for entry in entries do
+			if not seen[entry] then
+				seen[entry] = true
+				local apart = entry.least.X > box.most.X
+					or entry.least.Y > box.most.Y
+					or entry.least.Z > box.most.Z
+					or entry.most.X < box.least.X
+					or entry.most.Y < box.least.Y
+					or entry.most.Z < box.least.Z
+				if not apart and visit(entry) then
+					return true
+				end
+			end
+		end
+		return false
+	end
+	local cells = cellsOf(box, MAX_CELLS * 8)
+	if look(index.large) then
+		return
+	end
+	for _, key in cells or {} do
+		if index.cells[key] and look(index.cells[key]) then
+			return
+		end
+	end
+	if not cells then
+		for _, entries in index.cells do
+			if look(entries) then
+				return
+			end
+		end
+	end
 end
 
 -- Whether the search settings want this part.
@@ -149,44 +188,17 @@ end
 
 -- The parts whose boxes meet this box.
 function space.inBox(world: any, frame: any, size: any, settings: any): { any }
-	local index = indexOf(world)
 	local wanted = filterOf(settings)
 	local reach = reachOf(frame, size)
 	local box = { frame = frame, half = size / 2, least = frame.Position - reach, most = frame.Position + reach }
-	local seen, found = {}, {}
+	local found = {}
 	local limit = if settings and settings.MaxParts > 0 then settings.MaxParts else math.huge
-	local function look(entries)
-		for entry in entries do
-			if not seen[entry] and #found < limit then
-				seen[entry] = true
-				local apart = entry.least.X > box.most.X
-					or entry.least.Y > box.most.Y
-					or entry.least.Z > box.most.Z
-					or entry.most.X < box.least.X
-					or entry.most.Y < box.least.Y
-					or entry.most.Z < box.least.Z
-				if not apart and boxesMeet(box, entry) and wanted(entry.part) then
-					table.insert(found, entry.part)
-				end
-			end
+	near(indexOf(world), box, function(entry)
+		if boxesMeet(box, entry) and wanted(entry.part) then
+			table.insert(found, entry.part)
 		end
-	end
-	look(index.large)
-	local from, to = (box.least / CELL):Floor(), (box.most / CELL):Floor()
-	local spans = to - from + vector.one
-	if spans.X * spans.Y * spans.Z > MAX_CELLS * 8 then
-		for _, entry in index.entries do
-			look({ [entry] = true })
-		end
-		return found
-	end
-	for x = from.X, to.X do
-		for y = from.Y, to.Y do
-			for z = from.Z, to.Z do
-				look(index.cells[cellKey(x, y, z)] or {})
-			end
-		end
-	end
+		return #found >= limit
+	end)
 	return found
 end
 
@@ -237,30 +249,23 @@ function space.cast(world: any, origin: any, direction: any, settings: any, grow
 	local wanted = filterOf(settings)
 	local target = origin + direction
 	local margin = vector.one * (grown or 0)
-	local least, most = origin:Min(target) - margin, origin:Max(target) + margin
+	local box = { least = origin:Min(target) - margin, most = origin:Max(target) + margin }
 	local best, bestNormal, bestPart = math.huge, nil, nil
-	for _, entry in indexOf(world).entries do
-		local apart = entry.least.X > most.X
-			or entry.least.Y > most.Y
-			or entry.least.Z > most.Z
-			or entry.most.X < least.X
-			or entry.most.Y < least.Y
-			or entry.most.Z < least.Z
-		if not apart then
-			local from = entry.frame:PointToObjectSpace(origin)
-			local along = entry.frame:VectorToObjectSpace(direction)
-			local isBall = instances.isA(entry.part, "Part") and get(entry.part, "Shape").Name == "Ball"
-			local share, normal
-			if isBall then
-				share, normal = enterBall(from, along, entry.half.X + margin.X)
-			else
-				share, normal = enterBox(from, along, entry.half + margin)
-			end
-			if share and share < best and wanted(entry.part) then
-				best, bestNormal, bestPart = share, entry.frame:VectorToWorldSpace(normal), entry.part
-			end
+	near(indexOf(world), box, function(entry)
+		local from = entry.frame:PointToObjectSpace(origin)
+		local along = entry.frame:VectorToObjectSpace(direction)
+		local isBall = instances.isA(entry.part, "Part") and get(entry.part, "Shape").Name == "Ball"
+		local share, normal
+		if isBall then
+			share, normal = enterBall(from, along, entry.half.X + margin.X)
+		else
+			share, normal = enterBox(from, along, entry.half + margin)
 		end
-	end
+		if share and share < best and wanted(entry.part) then
+			best, bestNormal, bestPart = share, entry.frame:VectorToWorldSpace(normal), entry.part
+		end
+		return false
+	end)
 	if not bestPart then
 		return nil
 	end
