@@ -78,6 +78,7 @@ export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: L
       ANTHROPIC_BASE_URL: model.url,
       ANTHROPIC_AUTH_TOKEN: 'stand-in',
       TESSELYN_STUDIOMCP_PATH: studio.program,
+      TESSELYN_LUAU_LSP_DIR: join(import.meta.dirname, '../stand-ins/luau-lsp'),
       ...env,
     },
   })

@@ -1,15 +1,48 @@
 // Where no window can be seen, Orvane takes a first message off screen, tells the turn as it happens and leaves a
 // picture of its window.
 import { launchOrvane } from '../e2e/launch.ts'
+import type { AgentEvent } from '../src/shared/agent-events.ts'
+import type { ReviewEvent } from '../src/shared/reviews.ts'
+import type { AgentSnapshot } from '../src/shared/studio.ts'
 import { welcome } from '../stand-ins/model/welcome.ts'
 
 const PICTURE = 'dist/first-message.png'
+const MESSAGE = 'What is in this place?'
 
-console.log('No display here: Orvane runs off screen.')
-const { page, model, quit } = await launchOrvane()
+/** What a person would want to read of an event; nothing for most. */
+function lineOf(event: AgentEvent | ReviewEvent): string | undefined {
+  switch (event.type) {
+    case 'assistant-text':
+      return `Orvane: ${event.text}`
+    case 'tool-call':
+      return `  ${event.name.split('__').at(-1)} ${JSON.stringify(event.input)}`
+    case 'review-requested':
+      return '  … asks you first. Here it is approved.'
+    case 'error':
+      return `  failed: ${event.message}`
+    default:
+      return undefined
+  }
+}
+
+console.log('No display here: Orvane runs off screen, with a stand-in for Studio and for the model.\n')
+const { page, bridge, events, model, quit } = await launchOrvane()
 model.answerWith(welcome)
-await page.waitForLoadState('networkidle')
+const { defaultModel } = (await bridge('connect')) as AgentSnapshot
+
+console.log(`You: ${MESSAGE}`)
+await bridge('run', MESSAGE, defaultModel, 'agent', undefined, 'first-message')
+for (let told = 0; ; told += 1) {
+  await events.until(() => events.length > told, 60_000)
+  const event = events[told]
+  if (!event) break
+  const line = lineOf(event)
+  if (line) console.log(line)
+  if (event.type === 'review-requested') await bridge('approveReview', event.toolUseID)
+  if (event.type === 'done' || event.type === 'stopped') break
+}
+
 await page.screenshot({ path: PICTURE })
 await quit()
-console.log(`A picture of the window: ${PICTURE}`)
+console.log(`\nA picture of the window: ${PICTURE}`)
 process.exit()

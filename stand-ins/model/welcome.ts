@@ -5,17 +5,13 @@ const { gameTree, scriptRead, editScript } = STUDIO_TOOL_NAMES
 
 const INTRODUCTION =
   'I am the stand-in for a language model: I say the same to everybody, but the place I look at is the one that is open.'
-const FAREWELL = 'Give Orvane the key of a real model, as its README tells, and that one works with this place.'
+const FAREWELL =
+  'That is how a turn goes: I look, I propose, and you decide. Give Orvane the key of a real model, as its README tells, and that one works with this place.'
 
-/** What the tools answered since the user last wrote, in order. */
+/** What the tools answered, in order. */
 function toolResults({ messages }: ModelRequest): string[] {
-  const contents = messages
-    .filter(({ role }) => role === 'user')
-    .map(({ content }): Content[] => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
-  const lastQuestion = contents.findLastIndex((content) => !content.some(({ type }) => type === 'tool_result'))
-  return contents
-    .slice(lastQuestion + 1)
-    .flat()
+  return messages
+    .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
     .filter(({ type }) => type === 'tool_result')
     .map(({ content }) => (typeof content === 'string' ? content : textOf(content as Content[])))
 }
@@ -24,6 +20,9 @@ const textOf = (content: Content[] = []) => content.map(({ text = '' }) => text)
 
 /** A first turn for whoever has no model yet: it reads the place, proposes an edit and says what it is. */
 export function welcome(request: ModelRequest): Turn {
+  // The whole turn was played: the application asks about its change, or the user goes on.
+  if (JSON.stringify(request.messages).includes(FAREWELL)) return { text: FAREWELL }
+
   const canCall = (name: string) => request.tools?.some((tool) => tool.name === name)
   const [tree, source, edit] = toolResults(request)
 
@@ -47,5 +46,5 @@ export function welcome(request: ModelRequest): Turn {
       calls: [{ name: editScript, input: { target_file: script, edits } }],
     }
   }
-  return { text: `That is how a turn goes: I look, I propose, and you decide. ${FAREWELL}` }
+  return { text: FAREWELL }
 }

@@ -1,0 +1,52 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ChatRecord } from '../src/shared/chats.ts'
+import type { AgentSnapshot } from '../src/shared/studio.ts'
+import { launchOrvane } from './launch.ts'
+import { openedPage } from './opened-page.ts'
+
+async function launch() {
+  const orvane = await launchOrvane()
+  onTestFinished(() => void orvane.kill())
+  const { id } = (await orvane.bridge('createChat', { projectId: 'p', projectName: 'Doors' })) as ChatRecord
+  return {
+    ...orvane,
+    append: (text: string) => orvane.bridge('appendChatMessage', { chatId: id, role: 'user', text }),
+    history: () => readFileSync(join(orvane.dataFolder, 'chat-history.json'), 'utf8'),
+    /** A run whose model has fallen silent. */
+    async startRun() {
+      orvane.model.script([{ text: 'I begin.', fault: 'stalls' }])
+      const { defaultModel } = (await orvane.bridge('connect')) as AgentSnapshot
+      await orvane.bridge('run', 'Build a door', defaultModel, 'agent', undefined, id)
+      await orvane.events.until(({ type }) => type === 'text-delta')
+    },
+  }
+}
+
+test('quitting twice in a row, with a run open, loses no message', async () => {
+  const { append, history, quit, startRun } = await launch()
+  await startRun()
+  await append('Make it red')
+  const start = Date.now()
+  const ended = quit()
+  await sleep(10)
+  void quit()
+  expect(await ended).toBe(0)
+  expect(Date.now() - start).toBeLessThan(10_000)
+  expect(history()).toContain('Make it red')
+})
+
+test('a window closed during a run comes back when the user cancels the quit', async () => {
+  const { page, dataFolder, startRun, events } = await launch()
+  await startRun()
+  await page.close()
+  const box = await openedPage(join(dataFolder, 'browser-box'))
+  await box.getByText('Orvane is still working.').waitFor()
+  await box.getByRole('button', { name: 'Cancel' }).click()
+
+  const again = await openedPage(join(dataFolder, 'browser'))
+  expect(await again.evaluate('tesselyn.isFullScreen()')).toBe(false)
+  expect(events.some(({ type }) => type === 'stopped')).toBe(false)
+})
