@@ -46,7 +46,10 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
       send: (message) => socket.write(`${JSON.stringify(message)}\n`),
       endProgram: () => socket.write('exit\n'),
     })
-    createInterface(socket).on('line', (line) => answer(JSON.parse(line)))
+    // The reader passes the socket's errors on, such as that of a program that was killed.
+    createInterface(socket)
+      .on('line', (line) => answer(JSON.parse(line)))
+      .on('error', () => {})
   })
   await new Promise<void>((resolve) => server.listen(address, resolve))
 

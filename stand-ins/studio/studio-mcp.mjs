@@ -20,10 +20,12 @@ function reach() {
     socket.on('close', () => {
       studio = undefined
     })
-    createInterface(socket).on('line', (line) => {
-      if (line === 'exit') process.exit(1)
-      process.stdout.write(`${line}\n`)
-    })
+    createInterface(socket)
+      .on('line', (line) => {
+        if (line === 'exit') process.exit(1)
+        process.stdout.write(`${line}\n`)
+      })
+      .on('error', () => {})
   })
   return studio
 }

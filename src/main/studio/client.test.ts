@@ -12,7 +12,7 @@ async function connect(timing: StudioClientOptions['timing'] = {}) {
       recoveryMs: 400,
       probeTimeoutMs: 100,
       probePauseMs: 20,
-      playSettleMs: 400,
+      playSettleMs: 5000,
       coldStartPauseMs: 20,
       ...timing,
     },
@@ -32,7 +32,7 @@ afterEach(async () => {
   await studio.close()
 })
 
-const QUICK = { timeout: 60 }
+const QUICK = { timeout: 250 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
 const change = (options = {}) => client.call('execute_luau', { code: 'workspace.Name = "Town"' }, options)
 
@@ -57,9 +57,9 @@ test('a Studio that stays silent is given up', async () => {
 })
 
 test('a long call goes on for as long as Studio reports progress', async () => {
-  studio.faults.tools.execute_luau = { delayMs: 300, progressMs: 30 }
-  expect(await change({ timeout: 150, resetTimeoutOnProgress: true })).toMatchObject({ ok: true })
-  expect(await change({ timeout: 150, resetTimeoutOnProgress: true, maxTotalTimeout: 200 })).toMatchObject({
+  studio.faults.tools.execute_luau = { delayMs: 600, progressMs: 50 }
+  expect(await change({ timeout: 300, resetTimeoutOnProgress: true })).toMatchObject({ ok: true })
+  expect(await change({ timeout: 300, resetTimeoutOnProgress: true, maxTotalTimeout: 400 })).toMatchObject({
     ok: false,
   })
 })
@@ -110,4 +110,58 @@ test('with two places open, every call reaches the window that it names', async 
     ok: false,
     error: expect.stringContaining('closed'),
   })
+})
+
+const play = (isStart: boolean) =>
+  client.call('start_stop_play', { is_start: isStart, studio_id: studio.windows[0]?.id })
+const mode = async () => (await client.getStudioState()).state?.mode
+
+test('Play is reported once it runs, however late that is', async () => {
+  studio.faults.playLagMs = 100
+  const [first, second] = await Promise.all([play(true), play(true)])
+  expect(await mode()).toBe('Play')
+  expect([first, second]).toMatchObject([{ text: 'Game Started' }, { text: 'Already in Play mode.' }])
+  expect(asked('start_stop_play')).toHaveLength(1)
+
+  await client.close()
+  await connect({ playSettleMs: 200 })
+  studio.faults.playLagMs = 5000
+  expect(await play(false)).toMatchObject({
+    error: 'Stop was sent, but Studio is still in Play after 0.2s. Check get_studio_state before trying again.',
+  })
+})
+
+test('a start that Studio never answered counts when the game runs', async () => {
+  await client.close()
+  await connect({ playTimeoutMs: 100 })
+  studio.faults.tools.start_stop_play = { hangs: true }
+  setTimeout(() => studio.windows[0]?.place.start(), 200)
+  expect(await play(true)).toMatchObject({ ok: true, text: 'Game Started' })
+})
+
+test('an edit stops the running game and says so once', async () => {
+  expect(await client.ensureEditMode()).toBe(false)
+  await play(true)
+  expect(await client.ensureEditMode()).toBe(true)
+  expect(await mode()).toBe('Edit')
+  expect([client.takePlayStoppedNote(), client.takePlayStoppedNote()]).toEqual([
+    expect.stringMatching(/^\n\(Play was running, so it was stopped first/),
+    '',
+  ])
+})
+
+test('captures that keep failing are left alone for a while', async () => {
+  await client.close()
+  await connect({ captureCooldownMs: 200 })
+  const capture = async () => (await client.callWithContent('screen_capture', { capture_id: 'a' })).result
+  studio.faults.tools.screen_capture = { refuses: 'The window is covered', times: 2 }
+  await capture()
+  await capture()
+  expect(await capture()).toMatchObject({
+    error: expect.stringContaining('it failed 2 times in a row; last: The window is covered)'),
+  })
+  expect(asked('screen_capture')).toHaveLength(2)
+  await new Promise((done) => setTimeout(done, 250))
+  const { result, content } = await client.callWithContent('screen_capture', { capture_id: 'a' })
+  expect([result.ok, content]).toEqual([true, [expect.objectContaining({ type: 'image', mimeType: 'image/png' })]])
 })

@@ -1,0 +1,162 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { createStudioClient, type StudioClient } from './client.ts'
+import { runUiLayoutCheck, UI_VIEWPORTS, type UiLayoutCheck } from './ui-layout-check.ts'
+
+const PASS =
+  'UI_CHECK: PASS (no measured layout problems in this visible state). Check other menu states separately. Visual fit and interaction still need review.'
+
+/** Makes a screen; `add` puts a solid element into its middle, where it breaks no rule by itself. */
+const screen = (name: string, code: string) => `
+do
+	local gui = Instance.new("ScreenGui")
+	gui.Name = "${name}"
+	gui.IgnoreGuiInset = true
+	gui.Parent = game:GetService("Players").LocalPlayer.PlayerGui
+	local function add(class, name, properties, parent)
+		local element = Instance.new(class)
+		element.Name = name
+		element.Size = UDim2.fromOffset(200, 100)
+		element.Position = UDim2.fromOffset(500, 300)
+		element.BackgroundColor3 = Color3.new(1, 1, 1)
+		if class ~= "Frame" and class ~= "ScrollingFrame" then
+			element.Text = ""
+			element.TextSize = 14
+			element.TextColor3 = Color3.new(0, 0, 0)
+		end
+		for property, value in properties or {} do element[property] = value end
+		element.Parent = parent or gui
+		return element
+	end
+	${code}
+end`
+
+let studio: Studio
+let client: StudioClient
+let check: UiLayoutCheck
+
+beforeAll(async () => {
+  studio = await startStudio({ places: [{ name: 'Empty' }] })
+  client = createStudioClient({ command: studio.program, timing: { probePauseMs: 20 } })
+  await client.connect()
+  const studioId = studio.windows[0]?.id ?? ''
+  check = { studioId, screenGuiNames: ['Menu'], waitSeconds: 0, sleep: async () => {} }
+  await client.call('start_stop_play', { is_start: true, studio_id: studioId })
+})
+afterAll(async () => {
+  await client.close()
+  await studio.close()
+})
+afterEach(async () => {
+  await studio.run('game:GetService("Players").LocalPlayer.PlayerGui:ClearAllChildren()', 'Client').catch(() => {})
+})
+
+/** The lines of each report below its head. */
+async function findingsIn(code: string, options: Partial<UiLayoutCheck> = {}) {
+  await studio.run(code, 'Client')
+  const result = await runUiLayoutCheck(client, { ...check, ...options })
+  return result.ok ? result.reports.map((report) => report.split('\n').slice(1)) : []
+}
+
+const SCREENS: [name: string, code: string, findings: unknown][] = [
+  ['Fine', 'add("Frame", "Panel")', []],
+  ['NoSize', 'add("Frame", "Panel", { Size = UDim2.new() })', ['[ZERO] Menu_NoSize.Panel is 0x0 (invisible)']],
+  [
+    'OverTheEdge',
+    'add("Frame", "Panel", { Position = UDim2.fromScale(0.9, 0.5) })',
+    [
+      '[OUT] Menu_OverTheEdge.Panel extends 72px outside the screen (Position.X scale 0.9 with AnchorPoint.X 0: set AnchorPoint to match)',
+    ],
+  ],
+  [
+    'Clipped',
+    'add("Frame", "Row", { Position = UDim2.fromOffset(0, 50) }, add("Frame", "Panel", { ClipsDescendants = true }))',
+    ['[OUT] Menu_Clipped.Panel.Row extends 50px outside Panel and is CLIPPED'],
+  ],
+  ['Scrolling', 'add("Frame", "Row", { Position = UDim2.fromOffset(0, 90) }, add("ScrollingFrame", "List"))', []],
+  [
+    'LongText',
+    'add("TextLabel", "Title", { Text = "Welcome to the garden of trees", Size = UDim2.fromOffset(60, 20), TextSize = 10 })',
+    [
+      expect.stringMatching(/Title "Welcome to the garden of" does not fit its 60x20 box \(text needs \d+x\d+\)$/),
+      '[TEXT] Menu_LongText.Title TextSize 10 is under 12',
+    ],
+  ],
+  [
+    'PaleText',
+    'add("TextLabel", "Title", { Text = "Hi", BackgroundTransparency = 0.6, TextColor3 = Color3.new(1, 1, 0), Position = UDim2.new() }, add("Frame", "Panel"))',
+    ['[CONTRAST] Menu_PaleText.Panel.Title text vs background is 1.1:1 (need 3:1+)'],
+  ],
+  [
+    'SmallButton',
+    'add("TextButton", "Close", { Size = UDim2.fromOffset(40, 10) })',
+    ['[TAP] Menu_SmallButton.Close button is 40x10 (under 32px)'],
+  ],
+  [
+    'Corner',
+    'add("Frame", "Row", { Position = UDim2.new() }, add("Frame", "Coins", { Position = UDim2.fromOffset(10, 10) }))',
+    ['[KEEPOUT] Menu_Corner.Coins sits in the top-left core-UI zone (x<350, y<70)'],
+  ],
+  [
+    'Crowded',
+    'add("Frame", "A") add("Frame", "B", { Position = UDim2.fromOffset(600, 300) })',
+    ['[OVERLAP] Menu_Crowded.A overlaps B by 50% of the smaller one'],
+  ],
+  ['Backdrop', 'add("Frame", "Shade", { Position = UDim2.new(), Size = UDim2.fromScale(1, 1) }) add("Frame", "A")', []],
+  ['Hidden', 'add("Frame", "A", { Size = UDim2.new(), Visible = false })', []],
+  ['Turned', 'add("Frame", "A", { Size = UDim2.new(), Rotation = 5 })', []],
+]
+
+test('each defect of a screen is told in a line of its own, and nothing else', async () => {
+  const [lines = []] = await findingsIn(SCREENS.map(([name, code]) => screen(`Menu_${name}`, code)).join('\n'))
+  for (const [name, , findings] of SCREENS) {
+    expect(lines.filter((line) => line.includes(` Menu_${name}.`))).toEqual(findings)
+  }
+  expect(lines.at(-1)).toBe(`UI_CHECK: ${lines.length - 1} issue(s)`)
+})
+
+test('a phone lays the same screen out anew, without its scripts', async () => {
+  const panel = 'add("Frame", "Panel", { Size = UDim2.fromOffset(500, 100), Position = UDim2.fromOffset(100, 300) })'
+  const code = screen('Menu', `${panel} Instance.new("LocalScript", gui)`) + screen('MenuMusic', 'add("Frame", "A")')
+  const viewports = [UI_VIEWPORTS.phone]
+  expect(await findingsIn(code, { viewports })).toEqual([
+    [PASS],
+    ['[OUT] Menu.Panel extends 210px outside the screen', 'UI_CHECK: 1 issue(s)'],
+  ])
+  expect(await runUiLayoutCheck(client, { ...check, viewports })).toMatchObject({
+    report: expect.stringMatching(
+      /^UI_CHECK: viewport 1280x720, 1 element.*\n\nUI_CHECK: viewport 390x844 \(simulated phone 390x844\), 1 element/s,
+    ),
+  })
+  expect(await studio.run('return #game:GetService("Players").LocalPlayer.PlayerGui:GetChildren()', 'Client')).toBe('2')
+})
+
+test('of many findings the first are shown', async () => {
+  const [lines = []] = await findingsIn(
+    screen('Menu', 'for index = 1, 45 do add("Frame", "Dot" .. index, { Size = UDim2.new() }) end'),
+  )
+  expect([lines.length, lines.at(-1)]).toEqual([41, 'UI_CHECK: 45 issue(s) (5 more not shown)'])
+})
+
+test('a check opens the menu itself, and stops only the game that it started', async () => {
+  const mode = async () => (await client.getStudioState()).state?.mode
+  const setupCode = screen('Menu', 'add("Frame", "Panel")')
+  expect(await runUiLayoutCheck(client, { ...check, setupCode })).toMatchObject({
+    report: expect.stringContaining(PASS),
+  })
+  expect(await mode()).toBe('Play')
+  await client.call('start_stop_play', { is_start: false, studio_id: check.studioId })
+
+  expect(await runUiLayoutCheck(client, { ...check, setupCode: 'error("no menu")' })).toMatchObject({
+    error: expect.stringMatching(/^setup_code failed: .*no menu/),
+  })
+  expect(await mode()).toBe('Edit')
+
+  const stop = new AbortController()
+  const stopDuringStart = { signal: stop.signal, sleep: async () => stop.abort() }
+  expect(await runUiLayoutCheck(client, { ...check, ...stopDuringStart })).toEqual({
+    ok: false,
+    error: 'The run was stopped, so layout measurement was not continued.',
+  })
+  expect(await mode()).toBe('Edit')
+})
