@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 
@@ -23,14 +24,17 @@ async function connect(timing: StudioClientOptions['timing'] = {}) {
 
 const asked = (tool: string) => studio.requests.filter((request) => request.tool === tool)
 
-beforeEach(async () => {
+beforeAll(async () => {
   studio = await startStudio()
-  await connect()
 })
+beforeEach(() => connect())
 afterEach(async () => {
   await client.close()
-  await studio.close()
+  Object.assign(studio.faults, noFaults())
+  for (const { place } of studio.windows.splice(1)) place.close()
+  await studio.windows[0]?.place.stop()
 })
+afterAll(() => studio.close())
 
 const QUICK = { timeout: 250 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
@@ -125,7 +129,7 @@ test('Play is reported once it runs, however late that is', async () => {
 
   await client.close()
   await connect({ playSettleMs: 200 })
-  studio.faults.playLagMs = 5000
+  studio.faults.tools.start_stop_play = { answers: 'Game Stopped' }
   expect(await play(false)).toMatchObject({
     error: 'Stop was sent, but Studio is still in Play after 0.2s. Check get_studio_state before trying again.',
   })
