@@ -31,16 +31,19 @@ const SHOT = 'PLAYTEST_SHOT'
 
 export const harnessPrefix = (runId: string, side: HarnessSide) => `[ORVANE_TEST:${runId}:${side}]`
 
-/** Luau that runs the test with its prefix on everything it prints, and reports when it throws. */
-export const instrumentHarness = (code: string, runId: string, side: HarnessSide) => `do
-	local harnessPrefix, harnessPrint, harnessWarn = ${luauString(harnessPrefix(runId, side))}, print, warn
-	local succeeded, problem = xpcall(function()
-		local function print(...) harnessPrint(harnessPrefix, ...) end
-		local function warn(...) harnessWarn(harnessPrefix, ...) end
-${code}
-	end, debug.traceback)
-	if not succeeded then harnessWarn(harnessPrefix, "ERROR", problem) end
+/**
+ * Luau that runs the test with its prefix on everything it prints, and reports when it throws. The test starts on the
+ * first line, so that its errors name its own lines.
+ */
+export function instrumentHarness(code: string, runId: string, side: HarnessSide): string {
+  const prefix = luauString(harnessPrefix(runId, side))
+  const printers = ['print', 'warn'].map((name) => `local function ${name}(...) harness.${name}(${prefix}, ...) end`)
+  return `do local harness = { print = print, warn = warn } harness.test = function() ${printers.join(' ')} ${code}
+end
+local succeeded, problem = xpcall(harness.test, function(thrown) return debug.traceback(tostring(thrown), 2) end)
+if not succeeded then harness.warn(${prefix}, "ERROR", problem) end
 end`
+}
 
 /** What the sides printed, in order. */
 function harnessOutput(text: string, runId: string, sides: readonly HarnessSide[]) {

@@ -4,7 +4,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { ImageBlock } from '../studio/capture-shape.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { foldRepeats, truncateTextTail } from '../studio/console-text.ts'
-import { type StudioResult, okResult } from '../studio/result.ts'
+import { okResult, type StudioResult } from '../studio/result.ts'
 import { ConsoleAccumulator } from './console-accumulator.ts'
 import { filterPluginConsoleNoise } from './console-filters.ts'
 import { buildLintCode } from './geometry-lint.ts'
@@ -55,6 +55,9 @@ export type PlaytestRunResult = Outcome<{ verification: PlaytestVerdict; text: s
 
 const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 
+/** Our own code shares the test's first line, so that the lines of the test keep their numbers. */
+const besideTest = (code: string) => `${code.replace(/--.*/g, '').replace(/\s+/g, ' ')} `
+
 /** What is installed and waited for. */
 function planPlaytest(options: PlaytestOptions) {
   const { timeout_seconds = DEFAULT_SECONDS, server_code = '', client_code = '', lint } = options
@@ -77,8 +80,8 @@ function planPlaytest(options: PlaytestOptions) {
     seconds,
     cappedFrom: timeout_seconds > MAX_SECONDS ? Math.round(timeout_seconds) : undefined,
     lintMarker,
-    serverSource: `${lintCode}\n${testOf('server')}`,
-    clientSource: `${FREE_MOUSE_CODE}\n${testOf('client')}`,
+    serverSource: besideTest(lintCode) + testOf('server'),
+    clientSource: besideTest(FREE_MOUSE_CODE) + testOf('client'),
   }
 }
 

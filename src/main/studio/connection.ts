@@ -56,7 +56,8 @@ export function createStudioConnection({
     try {
       // Studio reports progress only to those who listen.
       const onprogress = options?.resetTimeoutOnProgress ? () => {} : undefined
-      return normalize(await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress }))
+      const reply = await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress })
+      return normalize(reply, name === 'get_console_output')
     } catch (cause) {
       const message = errorMessage(cause)
       if (isForeignPluginInterceptionMessage(message)) {
