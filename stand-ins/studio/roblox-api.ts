@@ -3,7 +3,7 @@
  * Reading those takes half a second, so the short form is kept in the checkout's cache folder.
  */
 
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -19,12 +19,14 @@ export interface RobloxApi {
   enums: Record<string, string>
 }
 
-const CACHE = join(dirname(fileURLToPath(import.meta.url)), '../../.cache')
+const THIS_FILE = fileURLToPath(import.meta.url)
+const CACHE = join(dirname(THIS_FILE), '../../.cache')
 
 export function robloxApi(): RobloxApi {
   const manifest = createRequire(import.meta.url).resolve('@rbxts/types/package.json')
   const { version } = JSON.parse(readFileSync(manifest, 'utf8')) as { version: string }
-  const cached = join(CACHE, `roblox-api-${version}.json`)
+  // A change of this reader makes a new table, too.
+  const cached = join(CACHE, `roblox-api-${version}-${Math.round(statSync(THIS_FILE).mtimeMs)}.json`)
   try {
     return JSON.parse(readFileSync(cached, 'utf8'))
   } catch {

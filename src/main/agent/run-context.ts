@@ -1,7 +1,6 @@
 import { isCompleted } from '../../shared/checklist.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../studio/script-edits.ts'
 import type { VerificationTracker } from '../studio/verification.ts'
 import { RETRY_SUMMARY_SUFFIX } from '../studio/verification-reasons.ts'
@@ -16,8 +15,7 @@ import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { RunReader } from './run-reader.ts'
 
-export interface RunContextOptions
-  extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {
+export interface RunContextOptions extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'registerActiveSkill'> {
   state: CoreState
   run: ActiveRun
   play: PlayOwnership
@@ -26,7 +24,6 @@ export interface RunContextOptions
   history: EditHistory
   layout: Pick<ProjectContext<unknown>, 'outdate'>
   verification: VerificationTracker
-  screenshots: Pick<ScreenshotStore, 'save'>
   reader: Pick<RunReader, 'hasFinalText'>
   /** How long the run has been going. */
   elapsedMs(): number
@@ -50,7 +47,6 @@ export function createRunContext({
   history,
   layout,
   verification,
-  screenshots,
   reader,
   elapsedMs,
   ...given
@@ -121,10 +117,7 @@ export function createRunContext({
       },
       showResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
       offerAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
-      async showScreenshot({ label, image: { base64, mimeType } }) {
-        const { id } = await screenshots.save(base64, mimeType)
-        state.emit(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
-      },
+      showScreenshot: (shot) => state.emit(run.id, { type: 'ui-screenshot', ...shot }),
       hasSharedScreenshot: () => hasSharedScreenshot,
       markScreenshotShared() {
         hasSharedScreenshot = true

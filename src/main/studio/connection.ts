@@ -56,8 +56,7 @@ export function createStudioConnection({
     try {
       // Studio reports progress only to those who listen.
       const onprogress = options?.resetTimeoutOnProgress ? () => {} : undefined
-      const reply = await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress })
-      return normalize(reply, name === 'get_console_output')
+      return normalize(await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress }))
     } catch (cause) {
       const message = errorMessage(cause)
       if (isForeignPluginInterceptionMessage(message)) {

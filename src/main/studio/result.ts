@@ -73,11 +73,8 @@ export const isAbsentToolMessage = (text: string): boolean => ABSENT_TOOL_PHRASE
 export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
 
-/**
- * Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. A text that is the game's own may
- * say "Failed to load sound" and mean no call.
- */
-export function normalize(reply: Record<string, unknown>, isOwnText = false): StudioResult {
+/** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
+export function normalize(reply: Record<string, unknown>): StudioResult {
   const text = extractText(reply.content)
   const json = tryJson(text)
   if (isForeignPluginInterceptionMessage(text)) {
@@ -86,7 +83,6 @@ export function normalize(reply: Record<string, unknown>, isOwnText = false): St
   if (reply.isError === true) {
     return failedResult('isError', stripInternalFrame(text) || 'tool reported isError', reply)
   }
-  if (isOwnText) return { ok: true, text, json, raw: reply }
   if (isRecord(json) && json.status === 'error') {
     return failedResult('json', stripInternalFrame(String(json.message ?? json.error ?? text)), reply)
   }

@@ -18,7 +18,7 @@ const chat: ChatSurface = {
   suggestNextSteps: show('next steps'),
   showResult: show('result'),
   offerAction: show('offer'),
-  showScreenshot: async () => {},
+  showScreenshot: show('screenshot'),
   hasSharedScreenshot: () => false,
   markScreenshotShared() {},
 }

@@ -10,7 +10,7 @@ const keyCodesIn = (source: string) =>
   new Set([...source.matchAll(/Enum\.KeyCode\.([a-z0-9]+)/gi)].map(([, key = '']) => key))
 
 function newKeyCodes(oldSource: string, newSource: string): string[] {
-  const known = keyCodesIn(oldSource).add('Unknown')
+  const known = keyCodesIn(oldSource).add('Unknown').add('None')
   return [...keyCodesIn(newSource)].filter((key) => !known.has(key)).slice(0, MAX_KEYS)
 }
 

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import { truncateTextTail } from '../studio/console-text.ts'
 import { belowGame, luauString, returnedString } from '../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
-import { createAnnotations } from './annotate.ts'
 import { tool } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
@@ -38,11 +37,8 @@ for _, name in { ${names.filter(isPropertyName).map(luauString).join(', ')} } do
 end
 return table.concat(lines, "\\n")`
 
-export function readInstanceTool(toolbox: Toolbox) {
-  const { studio, dataModel } = toolbox
-  const { annotateModelBoundingBox } = createAnnotations(toolbox)
-
-  return tool({
+export const readInstanceTool = ({ studio, dataModel }: Toolbox) =>
+  tool({
     description:
       'Read ONE instance by path: class, key properties, attributes and a summary of its immediate children. Use it instead of dumping the whole tree when you need facts about one specific instance. If attributes come back missing, do not retry: glob again or ask the user.',
     input: {
@@ -59,7 +55,7 @@ export function readInstanceTool(toolbox: Toolbox) {
     },
     async run({ path: given, properties = [] }) {
       const path = belowGame(given)
-      const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
+      const summary = await studio.call('inspect_instance', { path })
       if (!summary.ok) return toToolResult(summary)
       const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
       let text = summary.text
@@ -73,4 +69,3 @@ export function readInstanceTool(toolbox: Toolbox) {
       return textResult(truncateTextTail(text, MAX_CHARS).text)
     },
   })
-}

@@ -6,7 +6,7 @@ import { withGamePaths } from './game-paths.ts'
 import { grepScripts } from './script-grep.ts'
 import { hasLines, scriptReadArguments, shapeScriptRead } from './script-listing.ts'
 import { type ToolGroup, tool, wholeNumber } from './tool.ts'
-import { studioError, textResult, toToolResult } from './tool-result.ts'
+import { capToolText, studioError, textResult, toToolResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
 
 const PLAY_HINT =
@@ -76,7 +76,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
       input: { query: z.string().describe('Literal string or Luau pattern to search for across all script contents.') },
       async run({ query }) {
         const found = await grepScripts(query, { grep, readWhole })
-        return found.ok ? textResult(found.text) : { ...textResult(found.error), isError: true }
+        return found.ok ? textResult(capToolText(found.text)) : { ...textResult(found.error), isError: true }
       },
     }),
   }

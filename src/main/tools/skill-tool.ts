@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Outcome } from '../../shared/outcome.ts'
 import { HOST_WRITTEN, tool } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
-import { errorResult, textResult } from './tool-result.ts'
+import { errorResult, LONG_RESULT_CHARS, textResult } from './tool-result.ts'
 
 export interface SkillPart {
   name: string
@@ -60,6 +60,7 @@ export const activateSkillTool = (
         ),
       for_subagent: z.boolean().optional().describe(HOST_WRITTEN),
     },
+    maxResultChars: LONG_RESULT_CHARS,
     run({ name, for_subagent: isForSubagent, ...options }) {
       if (!name) return textResult(library.list({ blender: isBlenderOn }))
       const activation = library.activate(name, options)
