@@ -161,3 +161,23 @@ test('a stop takes the waiting card away, and the next message works', async () 
   expect(await until('done')).toMatchObject({ finalText: 'Here I am.' })
   expect(await coinValue()).toBe(5)
 })
+
+test('a Studio that breaks off in the middle of a call ends the run, and serves the next one', async () => {
+  orvane.studio.faults.tools.execute_luau = { exits: true, times: 1 }
+  await say('lost', [call('execute_luau', { description: 'Mark', code: 'return 1' }), { pieceMs: 60_000 }])
+  await orvane.bridge('approveReview', (await card()).toolUseID)
+  expect(await until('error')).toMatchObject({ reason: 'disconnect' })
+
+  await say('lost', [call('script_read', { target_file: COINS }), { text: 'Here it is.' }])
+  expect(await until('done')).toMatchObject({ finalText: 'Here it is.' })
+  expect(told()).toContain('COIN_VALUE = 5')
+})
+
+test('a quit in the middle of a run is quick and in order', async () => {
+  await say('quit', [pay(5, 9)])
+  await card()
+  const asked = Date.now()
+  expect(await orvane.quit()).toBe(0)
+  expect(Date.now() - asked).toBeLessThan(5000)
+  expect(orvane.log.filter((line) => line.startsWith('[quit]'))).toEqual([])
+})
