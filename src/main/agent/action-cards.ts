@@ -1,20 +1,16 @@
 /** What the card of a changing call says, except for script edits and Luau, which show their code. */
 
 import { trimmedText } from '../../shared/outside-data.ts'
-import { cutHead } from '../../shared/text.ts'
 import { bareToolName } from '../../shared/tool-names.ts'
+import { describeCloudCall } from '../studio/open-cloud.ts'
 
 type ToolInput = Record<string, unknown>
 
-const ENDPOINT_MAX = 90
-
 function cloudWriteTitle(input: ToolInput): string {
-  const method = trimmedText(input.method).toUpperCase() || 'POST'
-  const path = trimmedText(input.endpoint).split('?')[0] ?? ''
-  const shown = path.length > ENDPOINT_MAX ? `${cutHead(path, ENDPOINT_MAX - 3)}...` : path
+  const call = describeCloudCall(trimmedText(input.method) || 'POST', trimmedText(input.endpoint))
   const files = Array.isArray(input.files) ? input.files.length : 0
   const upload = files === 0 ? '' : files === 1 ? ' and upload a file' : ` and upload ${files} files`
-  return `Change the live game: ${method} ${shown}${upload}`
+  return `Change the live game: ${call}${upload}`
 }
 
 function uploadTitle(input: ToolInput): string {

@@ -90,6 +90,11 @@ test.each([
   expect(await change()).toMatchObject({ ok: false, channel, error: expect.stringMatching(error) })
 })
 
+test('a game that prints an error does not make its console unreadable', async () => {
+  studio.faults.tools.get_console_output = { answers: 'Error: no coins' }
+  expect(await client.call('get_console_output', {})).toMatchObject({ ok: true, text: 'Error: no coins' })
+})
+
 test('a client that comes before Studio has found its window tries again', async () => {
   await client.close()
   studio.faults.tools.get_studio_state = { refuses: 'Unable to find an active Studio instance', times: 1 }

@@ -56,7 +56,7 @@ export function createStudioConnection({
     try {
       // Studio reports progress only to those who listen.
       const onprogress = options?.resetTimeoutOnProgress ? () => {} : undefined
-      return normalize(await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress }))
+      return normalize(await client.callTool({ name, arguments: input }, undefined, { ...options, onprogress }), name)
     } catch (cause) {
       const message = errorMessage(cause)
       if (isForeignPluginInterceptionMessage(message)) {

@@ -29,7 +29,7 @@ const shownLine = (line: string | undefined) => {
 }
 
 /** Where the model's memory of the script went wrong, so that it can mend its old string at once. */
-export function notFoundHint(source: string, oldString: string): string {
+function notFoundHint(source: string, oldString: string): string {
   const wrote = oldString.split('\n')
   const anchor = wrote.findIndex((line) => line.trim())
   if (anchor < 0) return ''

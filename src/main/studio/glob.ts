@@ -3,7 +3,7 @@ import { belowGame, CONTENT_SERVICES } from './luau.ts'
 const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|/-]/, '\\$&')
 
 // "Workspace/**/*Tree" and "Workspace.**.*Tree" are one pattern: both "/" and "." part the names of a path.
-export function globPatternToRegExp(pattern: string): RegExp {
+function globPatternToRegExp(pattern: string): RegExp {
   const source = pattern
     .replaceAll('.', '/')
     .replace(/^game\//i, '')

@@ -1,5 +1,6 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { cutHead } from '../../shared/text.ts'
 import { returnedString } from './luau.ts'
 
 const CLOUD_METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
@@ -181,5 +182,5 @@ export function parseCloudIds(reply: string): CloudIds {
 /** The call in a few words, for the card that asks the user about it. */
 export function describeCloudCall(method: string, endpoint: string): string {
   const path = cloudPath(endpoint)
-  return `${method.toUpperCase()} ${path.length > 90 ? `${path.slice(0, 87)}...` : path}`
+  return `${method.toUpperCase()} ${path.length > 90 ? `${cutHead(path, 87)}...` : path}`
 }

@@ -44,7 +44,7 @@ export const failedResult = (channel: StudioErrorChannel, error: string, raw?: u
   raw,
 })
 
-export function extractText(content: unknown): string {
+function extractText(content: unknown): string {
   if (typeof content === 'string') return content
   if (!Array.isArray(content)) return ''
   return content.map((block) => (typeof block?.text === 'string' ? block.text : '')).join('')
@@ -63,7 +63,7 @@ export function tryJson(text: string): unknown {
 }
 
 /** Drops the location that Studio puts in front of errors raised in its own code. */
-export const stripInternalFrame = (text: string): string => text.replace(/^[\w.]*sabuiltin[\w.]*:\d+:\s*/i, '')
+const stripInternalFrame = (text: string): string => text.replace(/^[\w.]*sabuiltin[\w.]*:\d+:\s*/i, '')
 
 export const isForeignPluginInterceptionMessage = (text: string): boolean =>
   text.length <= FOREIGN_PLUGIN_MAX_CHARS && FOREIGN_PLUGIN_PHRASES.some((phrase) => phrase.test(text))
@@ -74,7 +74,7 @@ export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
 
 /** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
-export function normalize(reply: Record<string, unknown>): StudioResult {
+export function normalize(reply: Record<string, unknown>, tool?: string): StudioResult {
   const text = extractText(reply.content)
   const json = tryJson(text)
   if (isForeignPluginInterceptionMessage(text)) {
@@ -83,11 +83,14 @@ export function normalize(reply: Record<string, unknown>): StudioResult {
   if (reply.isError === true) {
     return failedResult('isError', stripInternalFrame(text) || 'tool reported isError', reply)
   }
+  const success: StudioResult = { ok: true, text, json, raw: reply }
+  // The console holds the game's own words, and games print "Error: …" too.
+  if (tool === 'get_console_output') return success
   if (isRecord(json) && json.status === 'error') {
     return failedResult('json', stripInternalFrame(String(json.message ?? json.error ?? text)), reply)
   }
   if (/^\s*(?:error:|failed\b)/i.test(text)) return failedResult('text', stripInternalFrame(text.trim()), reply)
-  return { ok: true, text, json, raw: reply }
+  return success
 }
 
 export const isStudioTimeout = (result: StudioResult): result is StudioFailure =>

@@ -40,7 +40,7 @@ type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode'>
 /** The verification of a run watches for it. */
 export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
 
-export async function readRawSource(
+async function readRawSource(
   studio: Pick<StudioLink, 'call'>,
   targetFile: string,
 ): Promise<Outcome<{ source: string }>> {

@@ -37,7 +37,7 @@ const networkErrorMessage = (cause: unknown): string =>
   isTimeout(cause) ? 'the request timed out (network too slow or offline)' : errorMessage(cause)
 
 /** The words of a model's reply, whatever else it holds. */
-export function extractAssistantText(reply: unknown): string {
+function extractAssistantText(reply: unknown): string {
   const content = isRecord(reply) ? reply.content : undefined
   if (typeof content === 'string') return content
   if (!Array.isArray(content)) return ''
