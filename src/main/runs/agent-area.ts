@@ -35,11 +35,13 @@ export interface AgentAreaOptions {
   usage: UsageStore
   firstUse: FirstUse
   stack?: typeof getStack
+  loadAgent?: () => Promise<Pick<typeof import('../agent/core.ts'), 'createAgentCore'>>
 }
 
 /** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
 export function createAgentArea(options: AgentAreaOptions): AgentArea {
   const { shell, settings, providerKey, chats, usage, firstUse, stack = getStack } = options
+  const { loadAgent = () => import('../agent/core.ts') } = options
   const { app } = shell
   const dataFolder = app.folder('userData')
   const debug = Boolean(process.env.TESSELYN_DEBUG)
@@ -54,7 +56,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
   const reportStudio = createStudioTelemetry({ stack })
 
   // The agent's libraries are large: they are read while the window opens.
-  const loading = import('../agent/core.ts')
+  const loading = loadAgent()
   let built: AgentCore | undefined
   let connecting: Promise<AgentSnapshot> | undefined
 
