@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatTaskListAck, parseTaskListItems } from './checklist.ts'
+import { formatTaskListAck, normalizeTodoItems, parseTaskListItems } from './checklist.ts'
 
 const item = (status: string) => ({ content: 'Add shop', activeForm: 'Adding shop', status })
 
@@ -30,4 +30,9 @@ test('an item says the same while it runs unless told otherwise', () => {
       { content: 'Wire', activeForm: 'Wire', status: 'pending' },
     ],
   })
+})
+
+test('one bad item does not cost the others', () => {
+  expect(normalizeTodoItems([item('pending'), item('done'), 'Wire', 4])).toHaveLength(2)
+  expect(normalizeTodoItems({ items: [] })).toEqual([])
 })

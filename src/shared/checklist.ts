@@ -29,6 +29,15 @@ export function normalizeTodoItem(raw: unknown, i: number): Outcome<{ value: Tod
   return { ok: true, value: { content, activeForm: itemText(raw.activeForm) || content, status: raw.status } }
 }
 
+/** The usable items of a list; the others are left out. */
+export function normalizeTodoItems(raw: unknown): TodoItem[] {
+  if (!Array.isArray(raw)) return []
+  return raw.flatMap((one, i) => {
+    const item = normalizeTodoItem(one, i)
+    return item.ok ? item.value : []
+  })
+}
+
 export function parseTaskListItems(input: unknown): Outcome<{ value: TodoItem[] }> {
   const given = isRecord(input) ? input.items : undefined
   if (!Array.isArray(given)) return { ok: false, error: 'items must be an array (empty ends the checklist)' }

@@ -7,6 +7,10 @@ const LEADING_EMOJI = /^(?:(?:\p{Extended_Pictographic}|\p{Emoji_Presentation}|\
 /** The text without the emoji that models like to put in front of a task; unchanged when it holds nothing else. */
 export const stripLeadingTaskDecorators = (text: string): string => text.replace(LEADING_EMOJI, '').trim() || text
 
+/** What picking the step writes into the composer. */
+export const formatSuggestNextStepPrompt = ({ title, description }: NextStepTask): string =>
+  [title.trim(), description.trim()].filter(Boolean).join('. ')
+
 export function parseSuggestNextStepsInput(input: unknown): Outcome<{ value: { tasks: NextStepTask[] } }> {
   const given = isRecord(input) ? input.tasks : undefined
   if (!Array.isArray(given)) return { ok: false, error: 'tasks must be an array of {title, description} objects' }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatWorkedDuration } from './durations.ts'
+import { formatDuration, formatWorkedDuration } from './durations.ts'
 
 test.each([
   [0, '1s'],
@@ -14,4 +14,15 @@ test.each([
   [3_661_000, '1h 1m 1s'],
 ])('%i ms is %s', (ms, text) => {
   expect(formatWorkedDuration(ms)).toBe(text)
+})
+
+test.each([
+  [59_999, '59s'],
+  [60_000, '1m 00s'],
+  [65_400, '1m 05s'],
+  [3_599_000, '59m 59s'],
+  [3_600_000, '1h 00m'],
+  [7_500_000, '2h 05m'],
+])('a subagent at work for %i ms shows %s', (ms, text) => {
+  expect(formatDuration(ms)).toBe(text)
 })

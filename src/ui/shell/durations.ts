@@ -7,3 +7,12 @@ export function formatWorkedDuration(ms: number): string {
     .map(([unit, count]) => `${count}${unit}`)
     .join(' ')
 }
+
+/** How long a subagent works, as in "1m 05s": it ticks, so it keeps its width. */
+export function formatDuration(ms: number): string {
+  const total = Math.floor(ms / 1000)
+  const twoDigits = (count: number) => String(count % 60).padStart(2, '0')
+  const minutes = Math.floor(total / 60)
+  if (minutes === 0) return `${total}s`
+  return minutes < 60 ? `${minutes}m ${twoDigits(total)}s` : `${Math.floor(minutes / 60)}h ${twoDigits(minutes)}m`
+}

@@ -8,6 +8,7 @@ import {
   matchesBinding,
   matchesWindowBinding,
   readKeybindings,
+  shortcutHint,
   toShellAccelerator,
 } from './keybindings.ts'
 
@@ -66,7 +67,9 @@ test.each([
 test('a binding is shown as the keyboard names its keys', () => {
   on('darwin')
   expect([bindingHint('Mod+N'), bindingHint('Mod+Shift+M'), bindingHint('Escape')]).toEqual(['⌘N', '⌘⇧M', 'Esc'])
+  expect(shortcutHint('⌘↵')).toBe('⌘↵')
   on('win32')
+  expect(shortcutHint('⌘↵')).toBe('Ctrl ↵')
   expect(bindingParts('Mod+Shift+M')).toEqual(['Ctrl', 'Shift', 'M'])
   expect(bindingHint('Mod++')).toBe('Ctrl++')
   expect(toShellAccelerator('Mod+Enter')).toBe('CommandOrControl+Return')

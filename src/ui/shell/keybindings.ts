@@ -133,6 +133,9 @@ export const bindingParts = (binding: string): string[] =>
 
 export const bindingHint = (binding: string): string => bindingParts(binding).join(platform() === 'darwin' ? '' : '+')
 
+/** A hint written as on a Mac, such as "⌘↵", as the user's own keyboard names it. */
+export const shortcutHint = (hint: string): string => (platform() === 'darwin' ? hint : hint.replaceAll('⌘', 'Ctrl '))
+
 const shellName = named({
   mod: 'CommandOrControl',
   shift: 'Shift',

@@ -1,0 +1,8 @@
+import { stackBridge, stackFn } from './bridges.ts'
+
+/** Opens a web page outside the window. */
+export function openInBrowser(url: string): void {
+  const openExternalUrl = stackFn(stackBridge(), 'openExternalUrl')
+  if (openExternalUrl) void openExternalUrl(url)
+  else window.open(url, '_blank', 'noopener,noreferrer')
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react'
+import type { AssetCard } from '../../../shared/assets.ts'
+import { agentFn, tesselyn } from '../../shell/bridges.ts'
+
+/** Answers stay for the life of the page: a chat that is drawn again asks nothing twice. */
+const answers = new Map<string, AssetCard[]>()
+const asked = new Map<string, Promise<void>>()
+
+function ask(text: string): Promise<void> {
+  const previewAssets = agentFn(tesselyn(), 'previewAssets')
+  if (!previewAssets) return Promise.resolve()
+  const under = asked.get(text)
+  if (under) return under
+  const asking = previewAssets(text)
+    .then(({ assets }) => void answers.set(text, assets))
+    .catch((cause: unknown) => console.warn('[assets] no previews', { cause }))
+    .finally(() => asked.delete(text))
+  asked.set(text, asking)
+  return asking
+}
+
+const NONE: AssetCard[] = []
+
+/** The cards of the Creator Store assets that a text names; none until they are known, and none for an empty text. */
+export function useAssetPreviews(text: string): AssetCard[] {
+  const [, redraw] = useState(0)
+  useEffect(() => {
+    if (!text || answers.has(text)) return
+    let shown = true
+    void ask(text).then(() => shown && redraw((count) => count + 1))
+    return () => {
+      shown = false
+    }
+  }, [text])
+  return answers.get(text) ?? NONE
+}

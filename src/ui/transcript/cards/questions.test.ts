@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { FREEFORM_OPTION_ID, formatAskQuestionResult } from '../../../shared/questions.ts'
+import type { AskedQuestion } from '../../../shared/reviews.ts'
+import {
+  allAnswered,
+  buildAnswers,
+  buildAskQuestionTranscriptItems,
+  nextUnansweredIndex,
+  parseAskQuestionResultText,
+  toggleSelection,
+} from './questions.ts'
+
+const question = (id: string): AskedQuestion => ({
+  id,
+  prompt: `${id}?`,
+  options: [
+    { id: 'a', label: 'Red' },
+    { id: 'b', label: 'Blue' },
+  ],
+  allowMultiple: false,
+})
+const questions = ['one', 'two', 'three'].map(question)
+
+test.each([
+  [['a'], 'a', false, []],
+  [['a'], 'b', false, ['b']],
+  [['a'], 'b', true, ['a', 'b']],
+  [['a', 'b'], 'a', true, ['b']],
+])('%j with a pick of %s (several allowed: %s)', (current, picked, several, next) => {
+  expect(toggleSelection(current, picked, several)).toEqual(next)
+})
+
+test('the next open question follows, and from the last one the search starts over', () => {
+  expect(nextUnansweredIndex(questions, 'one', { one: ['a'] })).toBe(1)
+  expect(nextUnansweredIndex(questions, 'three', { one: ['a'], three: ['a'] })).toBe(1)
+  expect(nextUnansweredIndex(questions, 'two', { one: ['a'], two: ['a'], three: ['a'] })).toBe(-1)
+  expect(allAnswered(questions, { one: ['a'], two: [], three: ['a'] })).toBe(false)
+})
+
+test('answers survive the way through the tool and back', () => {
+  const answers = buildAnswers(
+    questions,
+    { one: ['a', 'b'], two: [FREEFORM_OPTION_ID], three: [FREEFORM_OPTION_ID] },
+    { one: ' x, y ', two: 'first line\n\nlast line: done', three: ' ' },
+  )
+  const read = parseAskQuestionResultText(formatAskQuestionResult(answers))
+  expect(buildAskQuestionTranscriptItems(questions, read?.kind === 'answered' ? read.answers : [])).toEqual([
+    { questionPrompt: 'one?', selectedAnswers: ['Red', 'Blue', 'x, y'] },
+    { questionPrompt: 'two?', selectedAnswers: ['first line\n\nlast line: done'] },
+  ])
+})
+
+test.each([
+  ['Questions skipped by the user, continue with what you have', { kind: 'skipped' }],
+  ['User questions responses:\nnone', undefined],
+  ['Question one: a', undefined],
+  [
+    'User questions responses:\nQuestion a: b: c',
+    { kind: 'answered', answers: [{ questionId: 'a', selectedOptionIds: [], freeformText: 'b: c' }] },
+  ],
+])('%j reads as %j', (text, expected) => {
+  expect(parseAskQuestionResultText(text)).toEqual(expected)
+})

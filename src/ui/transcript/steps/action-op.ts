@@ -1,0 +1,52 @@
+import { cutHead } from '../../../shared/text.ts'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import type { ActionCategory } from './categories.ts'
+import type { Wording } from './wording.ts'
+
+/** One tool call as the transcript shows it. */
+export interface ActionOp extends Wording {
+  call: LogEntry
+  /** Missing while the call runs. */
+  result?: LogEntry
+  /** The tool's own name, without its server. */
+  tool: string
+  category: ActionCategory
+  /** What the opened row shows; a row without it does not open. */
+  expandable?: 'edit' | 'memory' | 'command'
+  /** The rows of the subagent that this call started. */
+  subEntries?: LogEntry[]
+  /** How many errors a playtest brought up. */
+  playErrors?: number
+  /** The error of the failed attempt that this call repeats. */
+  priorFailure?: string
+}
+
+/** A thought or a tool call of a run. */
+export type RunItem = { kind: 'thought'; entry: LogEntry } | { kind: 'action'; op: ActionOp }
+
+export const actionsOf = (items: readonly RunItem[]): ActionOp[] =>
+  items.flatMap((item) => (item.kind === 'action' ? item.op : []))
+
+const REJECTED = 'Rejected by user'
+export const DISCONNECTED = 'Studio disconnected'
+const CUT_OFF_RESULT_TEXTS = ['Run stopped', DISCONNECTED]
+
+/** Whether the run ended under the call, so that this text is no answer to it. */
+export const isCutOff = (result: LogEntry): boolean => CUT_OFF_RESULT_TEXTS.includes(result.text)
+
+/** Whether the user turned the call down with words on what to do instead. */
+export const isSentBack = (result?: LogEntry): boolean => result?.text.startsWith(`${REJECTED}:`) === true
+
+/** Whether the call was turned down or cut off, so that nothing came of it. */
+export const isDiscarded = ({ result }: Pick<ActionOp, 'result'>): boolean =>
+  result !== undefined && (result.text === REJECTED || isSentBack(result) || isCutOff(result))
+
+const ERROR_LINE_MAX = 90
+
+export function firstErrorLine(text: string): string | undefined {
+  const line = text
+    .split('\n')
+    .map((one) => one.trim())
+    .find(Boolean)
+  return line && line.length > ERROR_LINE_MAX ? `${cutHead(line, ERROR_LINE_MAX - 1)}…` : line
+}

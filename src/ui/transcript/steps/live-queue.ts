@@ -1,0 +1,72 @@
+import type { ActionOp, RunItem } from './action-op.ts'
+
+/** The shortest time that a finished call stays in the live status line, so that it can be read. */
+const MIN_STATUS_MS = 900
+const MIN_PARALLEL_STATUS_MS = 320
+/** Calls that began this close together count as one burst. */
+const PARALLEL_CLUSTER_MS = 600
+
+const settled = new Set<string>()
+
+/** Notes a call whose tool is done although its result is still on the way, as in a parallel batch. */
+export const markToolSettled = (toolUseId: string): void => void settled.add(toolUseId)
+
+export const isToolSettled = (toolUseId: string): boolean => settled.has(toolUseId)
+
+/** Whether the call has no turn in the live status line: it shows itself elsewhere, or is done. */
+function isPassedOver({ call, result, category, tool }: ActionOp, parkedPlanToolUseId?: string): boolean {
+  if (category === 'delegate') return true
+  if (result || !call.toolUseId) return false
+  return isToolSettled(call.toolUseId) || (tool === 'propose_plan' && call.toolUseId === parkedPlanToolUseId)
+}
+
+export interface LiveActionQueue {
+  /** The item whose call is the live one, or -1. */
+  liveIndex: number
+  /** When the answer changes next; infinite while the live call runs. */
+  leaveAt: number
+}
+
+/**
+ * The one call of a run that shows as live at this moment. Calls may finish within milliseconds: each stays for a
+ * moment, and those of one burst leave together.
+ */
+export function liveActionQueue(
+  items: readonly RunItem[],
+  now = Date.now(),
+  parkedPlanToolUseId?: string,
+): LiveActionQueue {
+  const queued = items.flatMap((item, index) =>
+    item.kind === 'action' && !isPassedOver(item.op, parkedPlanToolUseId) ? { index, ...item.op } : [],
+  )
+  let freeAt = 0
+  let start = 0
+  for (let first = queued[start]; first; first = queued[start]) {
+    const { index, call, result } = first
+    const showFrom = Math.max(freeAt, call.createdAt)
+    if (!result) {
+      return now >= showFrom ? { liveIndex: index, leaveAt: Infinity } : { liveIndex: -1, leaveAt: showFrom }
+    }
+    const isNear = (other?: (typeof queued)[number]) =>
+      other !== undefined && other.call.createdAt - call.createdAt <= PARALLEL_CLUSTER_MS
+    let end = start + 1
+    while (isNear(queued[end]) && queued[end]?.result) end++
+
+    const hold = isNear(queued[start + 1]) ? MIN_PARALLEL_STATUS_MS : MIN_STATUS_MS
+    const finishedAt = Math.max(...queued.slice(start, end).map((one) => one.result?.createdAt ?? 0))
+    freeAt = Math.max(finishedAt, showFrom + hold)
+    if (now < freeAt) return { liveIndex: index, leaveAt: freeAt }
+    start = end
+  }
+  return { liveIndex: -1, leaveAt: freeAt }
+}
+
+/** The calls that run beside the live one. */
+export function parallelCalls(items: readonly RunItem[], liveIndex: number, parkedPlanToolUseId?: string): ActionOp[] {
+  if (liveIndex < 0) return []
+  return items
+    .slice(liveIndex + 1)
+    .flatMap((item) =>
+      item.kind === 'action' && !item.op.result && !isPassedOver(item.op, parkedPlanToolUseId) ? item.op : [],
+    )
+}

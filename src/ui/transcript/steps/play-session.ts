@@ -1,0 +1,124 @@
+import { bareToolName } from '../../../shared/tool-names.ts'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { type ActionOp, actionsOf, isDiscarded, type RunItem } from './action-op.ts'
+import { str, type ToolCall, toolInput } from './tool-call.ts'
+
+// Only Orvane's own tools play the game: a tool of another server may bear the same name.
+const isPlaytest = ({ call }: ActionOp) => bareToolName(call.text) === 'playtest'
+const isPlaySwitch = ({ call }: ActionOp) => bareToolName(call.text) === 'start_stop_play'
+const succeeded = (op: ActionOp) => op.result !== undefined && !op.result.toolError && !isDiscarded(op)
+
+const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/i
+const CLEAN_UP_NOTE = /\n*Harness scripts removed\.[\s\S]*$/i
+
+/** What the game printed during a playtest, without the tool's own words around it. */
+export const playtestOutput = (resultText = ''): string =>
+  resultText.replace(PLAYTEST_HEADER, '').replace(CLEAN_UP_NOTE, '').trim()
+
+/** The tool's own lines speak of errors, too. */
+const TOOL_LINE = /^\s*(?:Verification:|playtest \()/i
+const STACK_LINE = /^\s*(?:Stack End|Script '|stack traceback)/i
+/** A script position such as "Main:12: " or the word itself. */
+const ERROR_LINE = /:\d+:\s|\berror\b/i
+
+export function playtestErrorCount(resultText = ''): number {
+  const output = playtestOutput(resultText)
+  const stacks = output.split('Stack Begin').length - 1
+  if (stacks > 0) return stacks
+  return output.split('\n').filter((line) => ERROR_LINE.test(line) && !TOOL_LINE.test(line) && !STACK_LINE.test(line))
+    .length
+}
+
+/** How long a playtest ran, in whole seconds. */
+export function playtestSeconds(resultText: string, call: Pick<ToolCall, 'toolInput'>): number | undefined {
+  const told = /playtest \((\d+(?:\.\d+)?)s/i.exec(resultText)?.[1]
+  const asked = toolInput(call).timeout_seconds
+  const seconds = Number(told ?? (typeof asked === 'number' ? asked : str(call, 'timeout_seconds')))
+  return Number.isFinite(seconds) ? Math.round(seconds) : undefined
+}
+
+export const errorCountText = (errors: number): string =>
+  errors === 0 ? 'no errors' : `${errors} error${errors === 1 ? '' : 's'}`
+
+export interface PlaySegment {
+  /** Done while the game ran. */
+  play: boolean
+  /** The game still runs. */
+  live: boolean
+  items: RunItem[]
+}
+
+/** Parts what happened while the game ran from what did not. */
+export function segmentRunItemsForPlay(items: readonly RunItem[], generating = true): PlaySegment[] {
+  const segments: PlaySegment[] = []
+  let inPlay = false
+  const add = (play: boolean, item: RunItem) => {
+    const last = segments.at(-1)
+    if (last?.play === play) last.items.push(item)
+    else segments.push({ play, live: false, items: [item] })
+  }
+
+  for (const item of items) {
+    if (item.kind === 'thought') {
+      add(inPlay, item)
+    } else if (!isPlaySwitch(item.op)) {
+      add(inPlay || isPlaytest(item.op), item)
+    } else if (toolInput(item.op.call).is_start === true) {
+      inPlay = !item.op.result || succeeded(item.op)
+      add(true, item)
+    } else {
+      add(inPlay || segments.at(-1)?.play === true, item)
+      if (succeeded(item.op)) inPlay = false
+    }
+  }
+  if (!generating) return segments
+  const last = segments.at(-1)
+  return segments.map((segment) => {
+    const stillOn = (inPlay && segment === last) || actionsOf(segment.items).some((op) => isPlaytest(op) && !op.result)
+    return { ...segment, live: segment.play && stillOn }
+  })
+}
+
+/** The playtest, when the segment holds nothing else and it ran to its end. */
+export function playtestOnlyOp(items: readonly RunItem[]): ActionOp | undefined {
+  const [op, second] = actionsOf(items)
+  return op && !second && isPlaytest(op) && op.result && !op.result.toolError ? op : undefined
+}
+
+export function playSegmentWantsCard(items: readonly RunItem[]): boolean {
+  const ops = actionsOf(items)
+  return ops.length > 1 || ops.some((op) => isPlaytest(op) && !op.result) || playtestOnlyOp(items) !== undefined
+}
+
+const CLIENT_TOOLS = ['user_keyboard_input', 'user_mouse_input', 'character_navigation']
+
+/** The side of the game that a step ran on. */
+export function playRealmFromCall(call: LogEntry): 'Server' | 'Client' | undefined {
+  const realm = toolInput(call).datamodel_type
+  if (realm === 'Server' || realm === 'Client') return realm
+  return CLIENT_TOOLS.includes(bareToolName(call.text)) ? 'Client' : undefined
+}
+
+export interface PlaySessionHeader {
+  lead: 'Playtest' | 'Play'
+  detail: string
+  status: 'live' | 'ok' | 'error'
+}
+
+export function playSessionHeader(items: readonly RunItem[], live: boolean): PlaySessionHeader {
+  const ops = actionsOf(items)
+  const playtest = ops.find(isPlaytest)
+  if (!playtest) {
+    const lead = ops.some(isPlaySwitch) ? 'Play' : 'Playtest'
+    return live ? { lead, detail: 'in session', status: 'live' } : { lead, detail: 'done', status: 'ok' }
+  }
+  const { call, result } = playtest
+  if (!result || result.toolError) {
+    if (live) return { lead: 'Playtest', detail: 'running', status: 'live' }
+    return { lead: 'Playtest', detail: 'finished', status: result ? 'error' : 'ok' }
+  }
+  const seconds = playtestSeconds(result.text, call)
+  const errors = playtestErrorCount(result.text)
+  const detail = [seconds !== undefined && `for ${seconds}s`, errorCountText(errors)].filter(Boolean).join(' · ')
+  return { lead: 'Playtest', detail, status: errors > 0 ? 'error' : 'ok' }
+}

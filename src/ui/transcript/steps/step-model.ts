@@ -1,0 +1,202 @@
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'
+import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
+import { playtestErrorCount, playtestSeconds } from './play-session.ts'
+import { toolOf } from './tool-call.ts'
+import { describeAction } from './wording.ts'
+
+export type TranscriptStep =
+  | { kind: 'note' | 'compaction' | 'screenshot' | 'motion' | 'suggest'; entry: LogEntry }
+  | { kind: 'run'; items: RunItem[] }
+
+export type ChildRows = ReadonlyMap<string, LogEntry[]>
+
+interface ParentPartition {
+  topLevel: LogEntry[]
+  /** The rows of each subagent, under the id of the tool use that started it. */
+  childrenByParent: ChildRows
+}
+
+const partitions = new WeakMap<readonly LogEntry[], ParentPartition>()
+
+/** The same list always gives the same answer, so that views can compare it by identity. */
+export function partitionByParent(rows: readonly LogEntry[]): ParentPartition {
+  const known = partitions.get(rows)
+  if (known) return known
+  const topLevel: LogEntry[] = []
+  const childrenByParent = new Map<string, LogEntry[]>()
+  for (const row of rows) {
+    const siblings = row.parentToolUseId ? childrenByParent.get(row.parentToolUseId) : topLevel
+    if (siblings) siblings.push(row)
+    else if (row.parentToolUseId) childrenByParent.set(row.parentToolUseId, [row])
+  }
+  const partition = { topLevel, childrenByParent }
+  partitions.set(rows, partition)
+  return partition
+}
+
+/** Without the calls that show elsewhere, and without their results; the list itself when it holds none. */
+export function withoutHiddenCalls(rows: LogEntry[]): LogEntry[] {
+  const isHidden = (row?: LogEntry) => row?.kind === 'tool-call' && HIDDEN_TOOLS.has(toolOf(row))
+  const kept = rows.filter((row, i) => !isHidden(row) && !(row.kind === 'tool-result' && isHidden(rows[i - 1])))
+  return kept.length === rows.length ? rows : kept
+}
+
+/** The same for the rows of every subagent; the map itself when nothing was left out. */
+export function withoutHiddenChildCalls(children: ChildRows): ChildRows {
+  const kept = new Map([...children].map(([parent, rows]) => [parent, withoutHiddenCalls(rows)]))
+  return [...children].every(([parent, rows]) => kept.get(parent) === rows) ? children : kept
+}
+
+/** Without the proposed plan that waits for the user: its card stands elsewhere. */
+export function withoutParkedPlan(rows: LogEntry[], planToolUseId?: string): LogEntry[] {
+  if (!planToolUseId) return rows
+  return rows.filter(
+    (row) => !(row.kind === 'tool-call' && row.toolUseId === planToolUseId && toolOf(row) === 'propose_plan'),
+  )
+}
+
+const BRIEF_THOUGHT_MS = 3000
+const BRIEF_THOUGHT_LENGTH = 400
+
+/** Whether a thought is too small to be worth a row. */
+export const isBriefThought = ({ durationMs, text }: LogEntry): boolean =>
+  durationMs && durationMs > 0 ? durationMs < BRIEF_THOUGHT_MS : text.length < BRIEF_THOUGHT_LENGTH
+
+const OPENS_AS_COMMAND = new Set(['execute_luau', 'blender_run_python', 'playtest'])
+
+function expandableOf({ tool, category, result }: ActionOp): ActionOp['expandable'] {
+  if (category === 'memory') return 'memory'
+  if (category === 'edit') return result && !result.toolError ? 'edit' : undefined
+  return OPENS_AS_COMMAND.has(tool) ? 'command' : undefined
+}
+
+export function buildActionOp(call: LogEntry, result?: LogEntry, children?: ChildRows): ActionOp {
+  const tool = toolOf(call)
+  const op: ActionOp = { call, result, tool, category: categoryOf(tool), ...describeAction(call) }
+  op.expandable = expandableOf(op)
+  op.subEntries = children?.get(call.toolUseId ?? '')
+  if (tool === 'playtest' && result && !result.toolError && !isDiscarded(op)) {
+    const seconds = playtestSeconds(result.text, call)
+    if (seconds !== undefined) op.target = `for ${seconds}s`
+    op.playErrors = playtestErrorCount(result.text)
+  }
+  return op
+}
+
+const CARD_STEPS = {
+  compaction: 'compaction',
+  'ui-screenshot': 'screenshot',
+  'ui-motion': 'motion',
+  'suggest-next-steps': 'suggest',
+} as const
+
+const isMedia = (row?: LogEntry) => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'
+
+/** Folds the rows of an agent's turn into notes, cards and runs, each run one kind of work. */
+export function buildTranscriptSteps(rows: readonly LogEntry[], children?: ChildRows): TranscriptStep[] {
+  const steps: TranscriptStep[] = []
+  let run: RunItem[] = []
+  let lastThought: string | undefined
+  const addRun = (items: RunItem[]) => {
+    if (items.length > 0) steps.push({ kind: 'run', items })
+  }
+  const closeRun = () => {
+    addRun(run)
+    run = []
+  }
+  const addCard = (kind: keyof typeof CARD_STEPS, entry: LogEntry) => steps.push({ kind: CARD_STEPS[kind], entry })
+
+  /** Puts the call into its run and gives the index of the first row after it. */
+  const addCall = (call: LogEntry, index: number): number => {
+    let after = index + 1
+    while (isMedia(rows[after])) after++
+    const media = rows.slice(index + 1, after)
+    const next = rows[after]
+    const result = next?.kind === 'tool-result' ? next : undefined
+
+    const op = buildActionOp(call, result, children)
+    const standalone = isStandaloneAction(call)
+    const lastAction = run.findLastIndex((item) => item.kind === 'action')
+    const open = run[lastAction]
+    if (open?.kind === 'action' && (standalone || actionFamilyOf(open.op.category) !== actionFamilyOf(op.category))) {
+      // The thoughts after the last call led to this one.
+      addRun(run.slice(0, lastAction + 1))
+      run = run.slice(lastAction + 1)
+    }
+    run.push({ kind: 'action', op })
+    if (standalone || media.length > 0) closeRun()
+    for (const row of media) addCard(row.kind as 'ui-screenshot' | 'ui-motion', row)
+    return result ? after + 1 : after
+  }
+
+  let next = 0
+  for (const [i, row] of rows.entries()) {
+    if (i < next) continue
+    switch (row.kind) {
+      case 'thinking':
+        if (isBriefThought(row)) break
+        if (row.text !== lastThought) run.push({ kind: 'thought', entry: row })
+        lastThought = row.text
+        break
+      case 'tool-call':
+        next = addCall(row, i)
+        lastThought = undefined
+        break
+      case 'assistant': {
+        closeRun()
+        lastThought = undefined
+        const last = steps.at(-1)
+        if (last?.kind !== 'note' || last.entry.text !== row.text) steps.push({ kind: 'note', entry: row })
+        break
+      }
+      case 'compaction':
+      case 'ui-screenshot':
+      case 'ui-motion':
+      case 'suggest-next-steps':
+        closeRun()
+        lastThought = undefined
+        addCard(row.kind, row)
+        break
+      // Shown elsewhere, or together with its call.
+      case 'tool-result':
+      case 'plan':
+      case 'plan-mode':
+      case 'user':
+      case 'system':
+        break
+    }
+  }
+  closeRun()
+  return foldRetries(steps)
+}
+
+/** Hides a failed call that the agent followed up; while its successor runs, it tells what went wrong before. */
+export function foldRetries(steps: TranscriptStep[]): TranscriptStep[] {
+  const ops = steps.flatMap((step) => (step.kind === 'run' ? actionsOf(step.items) : []))
+  const dropped = new Set<ActionOp>()
+  const failureBefore = new Map<ActionOp, string>()
+  let failure: string | undefined
+  for (const [i, op] of ops.entries()) {
+    const next = ops[i + 1]
+    if (next && op.result?.toolError && !isDiscarded(op)) {
+      failure = firstErrorLine(op.result.text) ?? failure ?? 'The last attempt failed'
+      dropped.add(op)
+      failureBefore.set(next, failure)
+    } else {
+      failure = undefined
+    }
+  }
+  if (dropped.size === 0) return steps
+
+  return steps.flatMap((step): TranscriptStep | [] => {
+    if (step.kind !== 'run') return step
+    const items = step.items.flatMap((item): RunItem | [] => {
+      if (item.kind === 'thought') return item
+      if (dropped.has(item.op)) return []
+      const priorFailure = failureBefore.get(item.op)
+      return priorFailure && !item.op.result ? { kind: 'action', op: { ...item.op, priorFailure } } : item
+    })
+    return items.length > 0 ? { kind: 'run', items } : []
+  })
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { call, failure, result } from '../../testing/log-rows.ts'
+import type { ActionOp } from './action-op.ts'
+import { buildActionOp } from './step-model.ts'
+import { summarizeActions } from './summary.ts'
+
+const op = (tool: string, input = {}, answer: LogEntry = result()): ActionOp => buildActionOp(call(tool, input), answer)
+const read = (file: string) => op('script_read', { target_file: file })
+const edit = (input: object, added: number, removed = 0) =>
+  op('edit_script', { target_file: 'game.Door', ...input }, result('ok', { diffStat: { added, removed } }))
+
+test.each<[ActionOp[], string]>([
+  [[read('game.A'), read('game.B'), op('glob')], 'Explored 2 files, searched once'],
+  [
+    [op('update_instance', { path: 'W.Door' }), op('create_instance', { name: 'Key' }, failure('x'))],
+    'Updated Door, attempted Key',
+  ],
+  [[op('glob'), op('script_read', { target_file: 'game.A' }, failure('x'))], 'Explored A, searched once'],
+  [
+    [op('delete_instance', { path: 'W.Door' }, failure('Rejected by user')), op('glob')],
+    'Searched once, cancelled Door',
+  ],
+  [[op('glob', {}, failure('Run stopped')), op('glob', {}, failure('Studio disconnected'))], 'Cancelled 2 actions'],
+  [[op('insert_asset')], 'Added 1 asset'],
+  [[op('insert_asset', { asset_name: 'Oak' })], 'Added Oak'],
+  [[op('execute_luau', { description: 'Luau code' })], 'Ran Luau'],
+  [[op('execute_luau', { description: 'Anchor all' })], 'Ran Luau (Anchor all)'],
+  [[op('play_input', { kind: 'mouse' })], 'Sent mouse input'],
+  [[op('play_input'), op('start_stop_play')], 'Playtested 2 times'],
+  [[op('start_stop_play', { is_start: true })], 'Started playtest'],
+  [[op('generate_texture', {}, failure('x'))], 'Attempted a mesh'],
+  [[edit({}, 3, 1), edit({ class_name: 'Script' }, 4)], 'Edited 2 files'],
+  [[edit({ class_name: 'Script' }, 3)], 'Created Door'],
+  [
+    [op('Agent', { description: 'Map the lobby' }), op('ask_question')],
+    'Delegated “Map the lobby”, asked clarifying questions',
+  ],
+])('%#: %s', (ops, text) => {
+  expect(
+    summarizeActions(ops)
+      .clauses.map((clause) => clause.text)
+      .join(', '),
+  ).toBe(text)
+})
+
+test('only edits that went through count their lines', () => {
+  const refused = op('edit_script', {}, result('Rejected by user', { diffStat: { added: 9, removed: 9 } }))
+  expect(summarizeActions([edit({}, 3, 1), edit({}, 4), refused])).toMatchObject({ added: 7, removed: 1 })
+})

@@ -1,0 +1,82 @@
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { isCutOff } from '../steps/action-op.ts'
+import { isDelegateCall } from '../steps/categories.ts'
+import { partitionByParent } from '../steps/step-model.ts'
+import { str } from '../steps/tool-call.ts'
+import { describeAction, presentTense } from '../steps/wording.ts'
+
+export type DelegationStatus = 'active' | 'done' | 'failed' | 'interrupted' | 'stopped'
+
+export const STATUS_LABEL: Record<DelegationStatus, string> = {
+  active: 'Working',
+  done: 'Done',
+  failed: 'Attempted',
+  interrupted: 'Stopped',
+  stopped: 'Stopped',
+}
+
+/** A task that the agent handed to a subagent. */
+export interface Delegation {
+  call: LogEntry
+  result?: LogEntry
+  /** The subagent's own rows. */
+  subEntries: LogEntry[]
+  status: DelegationStatus
+}
+
+/** Asks the right rail for the list of subagents instead of one of them. */
+export const SUBAGENTS_LIST_REQUEST = '__subagents_list__'
+
+function statusOf(result: LogEntry | undefined, stillAtWork: boolean): DelegationStatus {
+  if (!result) return stillAtWork ? 'active' : 'interrupted'
+  if (isCutOff(result)) return 'interrupted'
+  if (result.stoppedByUser) return 'stopped'
+  return result.toolError ? 'failed' : 'done'
+}
+
+/** Every subagent of a chat, oldest first. */
+export function collectDelegations(log: readonly LogEntry[], busy: boolean): Delegation[] {
+  const { topLevel, childrenByParent } = partitionByParent(log)
+  const lastUserRow = topLevel.findLastIndex(({ kind }) => kind === 'user')
+  const results = new Map(topLevel.filter(({ kind }) => kind === 'tool-result').map((row) => [row.toolUseId, row]))
+
+  return topLevel.flatMap((call, i) => {
+    if (!isDelegateCall(call)) return []
+    const next = topLevel[i + 1]
+    const nextAnswers = next?.kind === 'tool-result' && !next.toolUseId
+    const result = call.toolUseId ? results.get(call.toolUseId) : nextAnswers ? next : undefined
+    return {
+      call,
+      result,
+      subEntries: childrenByParent.get(call.toolUseId ?? '') ?? [],
+      status: statusOf(result, busy && i > lastUserRow),
+    }
+  })
+}
+
+export function delegationTitle(call: LogEntry): string {
+  const { target } = describeAction(call)
+  return target.charAt(0).toUpperCase() + target.slice(1)
+}
+
+export const delegationPrompt = (call: LogEntry): string => str(call, 'prompt') ?? ''
+
+export const countSteps = (subEntries: readonly LogEntry[]): number =>
+  subEntries.filter(({ kind }) => kind === 'tool-call').length
+
+/** What a subagent does right now, or did last. */
+export function lastNestedActivity(subEntries: readonly LogEntry[]): string | undefined {
+  const last = subEntries.findLast(({ kind, text }) => kind === 'tool-call' || (kind === 'thinking' && text.trim()))
+  if (last?.kind !== 'tool-call') return last && 'Thinking'
+  const { verb, target } = describeAction(last)
+  const done =
+    last.toolUseId && subEntries.some((row) => row.kind === 'tool-result' && row.toolUseId === last.toolUseId)
+  return `${done ? verb : presentTense(verb)} ${target}`.trimEnd()
+}
+
+/** A subagent's report without what the agent's runtime writes under it. */
+export const stripAgentTrailer = (report: string): string =>
+  report
+    .replace(/<usage>[\s\S]*?(?:<\/usage>|$)/gi, '')
+    .replace(/\s*agentId:.*/gi, '')
+    .trim()
