@@ -1,0 +1,37 @@
+/** The reply and the thought that stream in right now. Only the two views that show them listen, never the log. */
+export interface LiveStreamStore {
+  getText(): string
+  getThinking(): string
+  setText(next: string): void
+  setThinking(next: string): void
+  /** Returns the operation that ends the subscription. */
+  subscribe(tell: () => void): () => void
+}
+
+export function createLiveStreamStore(): LiveStreamStore {
+  let text = ''
+  let thinking = ''
+  const listeners = new Set<() => void>()
+  const tellAll = () => {
+    for (const tell of [...listeners]) tell()
+  }
+
+  return {
+    getText: () => text,
+    getThinking: () => thinking,
+    setText(next) {
+      if (next === text) return
+      text = next
+      tellAll()
+    },
+    setThinking(next) {
+      if (next === thinking) return
+      thinking = next
+      tellAll()
+    },
+    subscribe(tell) {
+      listeners.add(tell)
+      return () => void listeners.delete(tell)
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import type { ChatMessage } from '../../shared/chats.ts'
+
+export type LogKind =
+  | 'user'
+  | 'assistant'
+  | 'thinking'
+  | 'tool-call'
+  | 'tool-result'
+  | 'ui-screenshot'
+  | 'ui-motion'
+  | 'suggest-next-steps'
+  | 'plan'
+  | 'plan-mode'
+  | 'compaction'
+  | 'system'
+
+export interface MessageImage {
+  id: string
+  mimeType: string
+  /** Known for images sent from this page; those of a stored message are fetched by id. */
+  previewUrl?: string
+}
+
+/**
+ * One row of a chat's log: a stored message, or one that is about to be stored. A change makes a new row in its place;
+ * views compare rows by identity.
+ */
+export interface LogEntry extends Omit<ChatMessage, 'role' | 'attachments' | 'rawError' | 'retryTask'> {
+  kind: LogKind
+  attachments?: MessageImage[]
+  /** Came in while the panel was open, so its text may still appear letter by letter. */
+  live?: boolean
+  /** Its text was on screen already while it streamed. */
+  streamed?: boolean
+}
