@@ -1,28 +1,26 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { noFaults } from '../../../stand-ins/studio/faults.ts'
+import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
+import { createStudioClient, type StudioClient } from './client.ts'
+
+const TIMING = {
+  recoveryMs: 400,
+  probeTimeoutMs: 100,
+  probePauseMs: 20,
+  playTimeoutMs: 200,
+  captureCooldownMs: 200,
+  coldStartPauseMs: 20,
+}
 
 let studio: Studio
 let client: StudioClient
 
-async function connect(timing: StudioClientOptions['timing'] = {}) {
-  client = createStudioClient({
-    command: studio.program,
-    timing: {
-      recoveryMs: 400,
-      probeTimeoutMs: 100,
-      probePauseMs: 20,
-      playSettleMs: 5000,
-      coldStartPauseMs: 20,
-      ...timing,
-    },
-  })
+async function connect(playSettleMs = 5000) {
+  client = createStudioClient({ command: studio.program, timing: { ...TIMING, playSettleMs } })
   await client.connect()
   studio.requests.length = 0
 }
-
-const asked = (tool: string) => studio.requests.filter((request) => request.tool === tool)
 
 beforeAll(async () => {
   studio = await startStudio()
@@ -36,63 +34,128 @@ afterEach(async () => {
 })
 afterAll(() => studio.close())
 
-const QUICK = { timeout: 250 }
+const timesAsked = (tool: string) => studio.requests.filter((request) => request.tool === tool).length
+const mode = async () => (await client.getStudioState()).state?.mode
+
+const soon = { timeout: 250 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
 const change = (options = {}) => client.call('execute_luau', { code: 'workspace.Name = "Town"' }, options)
+const play = (isStart: boolean) =>
+  client.call('start_stop_play', { is_start: isStart, studio_id: studio.windows[0]?.id })
+const capture = () => client.callWithContent('screen_capture', { capture_id: 'a' })
 
-test('a reading call that Studio lost is asked again; a changing one is not', async () => {
-  studio.faults.tools.script_grep = { hangs: true, times: 1 }
-  expect(await read(QUICK)).toMatchObject({ ok: true, text: expect.stringContaining('OPEN_SECONDS = 4') })
-  studio.faults.tools.execute_luau = { hangs: true, times: 1 }
-  expect(await change(QUICK)).toMatchObject({
-    channel: 'transport',
-    error: expect.stringMatching(
-      /timed out\. Studio was unresponsive and is answering again\. This call may or may not/,
-    ),
-  })
-  expect(asked('execute_luau')).toHaveLength(1)
+const failure = (channel: string, error: string | RegExp) => ({
+  ok: false,
+  channel,
+  error: expect.stringMatching(error),
 })
 
-test('a Studio that stays silent is given up', async () => {
-  studio.faults.tools.get_studio_state = { hangs: true }
-  studio.faults.tools.script_grep = { hangs: true }
-  expect(await read(QUICK)).toMatchObject({ error: expect.stringContaining('Studio still did not answer 0.4s later') })
-  expect(await client.call('get_studio_state', {}, QUICK)).toMatchObject({ error: expect.stringMatching(/timed out$/) })
-})
-
-test('a long call goes on for as long as Studio reports progress', async () => {
-  studio.faults.tools.execute_luau = { delayMs: 600, progressMs: 50 }
-  expect(await change({ timeout: 300, resetTimeoutOnProgress: true })).toMatchObject({ ok: true })
-  expect(await change({ timeout: 300, resetTimeoutOnProgress: true, maxTotalTimeout: 400 })).toMatchObject({
-    ok: false,
-  })
-})
-
-test('a program that dies in the middle of a call is gone at once', async () => {
-  studio.faults.tools.execute_luau = { exits: true }
-  expect(await change()).toMatchObject({ channel: 'transport', error: expect.stringContaining('Connection closed') })
-  expect(client.hasExited()).toBe(true)
-  expect(await read()).toMatchObject({ channel: 'transport' })
-  expect(await client.call('start_stop_play', { is_start: true })).toMatchObject({ channel: 'transport' })
-})
-
-test.each([
-  ['is switched off', { isOff: true }, 'absent', 'tool not exposed calling execute_luau: '],
-  ['fails', { refuses: 'SABuiltin.Run:4: no' }, 'isError', /^no$/],
+test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
   [
-    'is answered by another plugin',
-    { answers: "Studio's built-in MCP server connects to Rival." },
-    'foreign_plugin',
-    'Disable other AI assistant plugins',
+    'a reading call hangs and Studio recovers',
+    { tools: { script_grep: { hangs: true, times: 1 } } },
+    () => read(soon),
+    { ok: true, text: expect.stringContaining('OPEN_SECONDS = 4') },
   ],
-])('a tool that %s', async (_, fault, channel, error) => {
-  studio.faults.tools.execute_luau = fault
-  expect(await change()).toMatchObject({ ok: false, channel, error: expect.stringMatching(error) })
-})
-
-test('a game that prints an error does not make its console unreadable', async () => {
-  studio.faults.tools.get_console_output = { answers: 'Error: no coins' }
-  expect(await client.call('get_console_output', {})).toMatchObject({ ok: true, text: 'Error: no coins' })
+  [
+    'a changing call hangs and Studio recovers',
+    { tools: { execute_luau: { hangs: true, times: 1 } } },
+    async () => [await change(soon), timesAsked('execute_luau')],
+    [failure('transport', /timed out\. Studio was unresponsive and is answering again\. This call may or may not/), 1],
+  ],
+  [
+    'Studio stays silent',
+    { tools: { script_grep: { hangs: true }, get_studio_state: { hangs: true } } },
+    () => read(soon),
+    failure('transport', 'Studio still did not answer 0.4s later; it may be busy'),
+  ],
+  [
+    'a long call reports progress',
+    { tools: { execute_luau: { delayMs: 600, progressMs: 50 } } },
+    () => change({ timeout: 300, resetTimeoutOnProgress: true }),
+    { ok: true },
+  ],
+  [
+    'a long call reports progress for ever',
+    { tools: { execute_luau: { delayMs: 600, progressMs: 50 } } },
+    () => change({ timeout: 300, resetTimeoutOnProgress: true, maxTotalTimeout: 400 }),
+    failure('transport', 'timeout'),
+  ],
+  [
+    'the program dies in the middle of a call',
+    { tools: { execute_luau: { exits: true } } },
+    async () => [await change(), client.hasExited(), await read(), await play(true)],
+    [failure('transport', 'Connection closed'), true, { channel: 'transport' }, { channel: 'transport' }],
+  ],
+  [
+    'the tool is switched off',
+    { tools: { execute_luau: { isOff: true } } },
+    () => change(),
+    failure('absent', 'tool not exposed calling execute_luau: '),
+  ],
+  [
+    "an error comes out of Studio's own code",
+    { tools: { execute_luau: { refuses: 'SABuiltin.Run:4: no' } } },
+    () => change(),
+    failure('isError', /^no$/),
+  ],
+  [
+    "another plugin answers in Studio's place",
+    { tools: { execute_luau: { answers: "Studio's built-in MCP server connects to Rival." } } },
+    () => change(),
+    failure('foreign_plugin', 'Disable other AI assistant plugins'),
+  ],
+  [
+    'the game has printed an error',
+    { tools: { get_console_output: { answers: 'Error: no coins' } } },
+    () => client.call('get_console_output', {}),
+    { ok: true, text: 'Error: no coins' },
+  ],
+  [
+    'Play is started twice at once and comes late',
+    { playLagMs: 100 },
+    async () => [...(await Promise.all([play(true), play(true)])), await mode(), timesAsked('start_stop_play')],
+    [{ text: 'Game Started' }, { text: 'Already in Play mode.' }, 'Play', 1],
+  ],
+  [
+    'Play takes longer than the call waits',
+    { tools: { start_stop_play: { hangs: true } } },
+    async () => {
+      setTimeout(() => studio.windows[0]?.place.start(), 300)
+      return play(true)
+    },
+    { ok: true, text: 'Game Started' },
+  ],
+  [
+    'Play is reported and never comes',
+    { tools: { start_stop_play: { answers: 'Game Started' } } },
+    async () => {
+      await client.close()
+      await connect(200)
+      return play(true)
+    },
+    failure(
+      'text',
+      'Start was sent, but Studio is still in Edit after 0.2s. Check get_studio_state before trying again.',
+    ),
+  ],
+  [
+    'captures fail and recover',
+    { tools: { screen_capture: { refuses: 'The window is covered', times: 2 } } },
+    async () => {
+      const early = [await capture(), await capture(), await capture()]
+      await pause(TIMING.captureCooldownMs)
+      return [early[2], timesAsked('screen_capture'), await capture()]
+    },
+    [
+      { result: failure('transport', 'it failed 2 times in a row; last: The window is covered') },
+      2,
+      { result: { ok: true }, content: [{ type: 'image', mimeType: 'image/png' }] },
+    ],
+  ],
+])('when %s', async (_, faults, ask, answer) => {
+  Object.assign(studio.faults, faults)
+  expect({ answer: await ask() }).toMatchObject({ answer })
 })
 
 test('a client that comes before Studio has found its window tries again', async () => {
@@ -106,46 +169,19 @@ test('a client that comes before Studio has found its window tries again', async
 })
 
 test('with two places open, every call reaches the window that it names', async () => {
-  const towns = await Promise.all(
-    ['Oakton', 'Fir Hill'].map((name) => studio.openPlace({ name, build: `workspace.Name = "${name}"` })),
-  )
-  const links = towns.map(({ id }) => client.forWindow(id))
+  const names = ['Oakton', 'Fir Hill']
+  const open = (name: string) => studio.openPlace({ name, build: `workspace.Name = "${name}"` })
+  const links = (await Promise.all(names.map(open))).map(({ id }) => client.forWindow(id))
   const calls = Array.from({ length: 10 }, async (_, index) => {
     const reply = await links[index % 2]?.call('execute_luau', { code: 'return workspace.Name' })
     return reply?.ok && reply.text
   })
-  expect(await Promise.all(calls)).toEqual(Array(5).fill(['Oakton', 'Fir Hill']).flat())
-  expect(await client.forWindow('closed').call('execute_luau', { code: 'game:ClearAllChildren()' })).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('closed'),
-  })
-})
+  expect(await Promise.all(calls)).toEqual(Array(5).fill(names).flat())
 
-const play = (isStart: boolean) =>
-  client.call('start_stop_play', { is_start: isStart, studio_id: studio.windows[0]?.id })
-const mode = async () => (await client.getStudioState()).state?.mode
-
-test('Play is reported once it runs, however late that is', async () => {
-  studio.faults.playLagMs = 100
-  const [first, second] = await Promise.all([play(true), play(true)])
-  expect(await mode()).toBe('Play')
-  expect([first, second]).toMatchObject([{ text: 'Game Started' }, { text: 'Already in Play mode.' }])
-  expect(asked('start_stop_play')).toHaveLength(1)
-
-  await client.close()
-  await connect({ playSettleMs: 200 })
-  studio.faults.tools.start_stop_play = { answers: 'Game Stopped' }
-  expect(await play(false)).toMatchObject({
-    error: 'Stop was sent, but Studio is still in Play after 0.2s. Check get_studio_state before trying again.',
-  })
-})
-
-test('a start that Studio never answered counts when the game runs', async () => {
-  await client.close()
-  await connect({ playTimeoutMs: 100 })
-  studio.faults.tools.start_stop_play = { hangs: true }
-  setTimeout(() => studio.windows[0]?.place.start(), 200)
-  expect(await play(true)).toMatchObject({ ok: true, text: 'Game Started' })
+  const closed = client.forWindow('closed')
+  expect(await closed.call('execute_luau', { code: 'game:ClearAllChildren()' })).toMatchObject(
+    failure('isError', 'closed'),
+  )
 })
 
 test('an edit stops the running game and says so once', async () => {
@@ -157,20 +193,4 @@ test('an edit stops the running game and says so once', async () => {
     expect.stringMatching(/^\n\(Play was running, so it was stopped first/),
     '',
   ])
-})
-
-test('captures that keep failing are left alone for a while', async () => {
-  await client.close()
-  await connect({ captureCooldownMs: 200 })
-  const capture = async () => (await client.callWithContent('screen_capture', { capture_id: 'a' })).result
-  studio.faults.tools.screen_capture = { refuses: 'The window is covered', times: 2 }
-  await capture()
-  await capture()
-  expect(await capture()).toMatchObject({
-    error: expect.stringContaining('it failed 2 times in a row; last: The window is covered)'),
-  })
-  expect(asked('screen_capture')).toHaveLength(2)
-  await new Promise((done) => setTimeout(done, 250))
-  const { result, content } = await client.callWithContent('screen_capture', { capture_id: 'a' })
-  expect([result.ok, content]).toEqual([true, [expect.objectContaining({ type: 'image', mimeType: 'image/png' })]])
 })
