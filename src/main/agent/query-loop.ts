@@ -1,8 +1,9 @@
-import type { Query, SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import type { AgentEvent } from '../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../shared/context-window.ts'
-import { isAbortError, raceWithTimeout, sleep } from '../../shared/timing.ts'
+import { isAbortError, sleep } from '../../shared/timing.ts'
 import { type Conversation, userMessage } from './conversation.ts'
+import { type Clock, type RuntimeQuery, readMessages } from './query-messages.ts'
 import { errorText, isTransientNetworkError, isTransientProviderFailure, transientRetryDelayMs } from './retry-rules.ts'
 import { modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
 
@@ -12,13 +13,9 @@ const MAX_PROVIDER_RETRIES = 2
 const MAX_RESULT_RETRIES = 3
 const MAX_AUTO_CONTINUES = 4
 const RETRY_PAUSE_MS = 400
-const CLOSE_WAIT_MS = 1500
 
 const AUTO_CONTINUE_PROMPT =
   "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
-
-/** What the loop needs of one query of the agent runtime. */
-export type RuntimeQuery = Pick<Query, 'next' | 'interrupt' | 'close'>
 
 /** How a query begins. */
 export interface QueryStart {
@@ -27,11 +24,6 @@ export interface QueryStart {
   sessionId?: string
   /** Drops what the session holds behind this entry. */
   resumeAt?: string
-}
-
-export interface Clock {
-  now(): number
-  sleep(ms: number, signal?: AbortSignal): Promise<void>
 }
 
 export interface QueryLoopOptions {
@@ -156,20 +148,13 @@ export async function runQueries({
       if (endedByHook()) reader.awaitsModel = false
       conversation.close()
       outcome.finalText = news.text.trim() ? news.text : reader.lastText
-      const isFailure = news.subtype !== 'success'
-      const failure = reader.providerError || (news.isError ? news.text : '')
-      if (
-        news.subtype !== 'error_max_turns' &&
-        (isFailure || news.isError) &&
-        resultRetries < MAX_RESULT_RETRIES &&
-        isTransientProviderFailure(failure)
-      ) {
+      if (resultRetries < MAX_RESULT_RETRIES && hasFailedForNow(news, reader.providerError)) {
         resultRetries += 1
         if (reader.usedTools || reader.awaitsModel) next.prompt = continuePrompt()
         send({ type: 'waiting', reason: 'provider' })
         return { type: 'again', pauseMs: transientRetryDelayMs(resultRetries) }
       }
-      if (isFailure) {
+      if (news.subtype !== 'success') {
         hasFailed = true
         send({ type: 'error', message: failureMessage(news, reader.providerError) })
       }
@@ -247,54 +232,14 @@ export async function runQueries({
   }
 }
 
+/** The provider could not answer, and will probably be able to a little later. */
+const hasFailedForNow = ({ subtype, isError, text }: QueryResult, providerError: string): boolean =>
+  subtype !== 'error_max_turns' &&
+  (isError || subtype !== 'success') &&
+  isTransientProviderFailure(providerError || (isError ? text : ''))
+
 function failureMessage({ subtype, turns }: QueryResult, providerError: string): string {
   if (subtype === 'error_max_turns')
     return `Reached this run's step limit (${turns} steps) before finishing. Send another message to continue from here.`
   return providerError ? `agent query failed: ${providerError}` : `Run ended early (${subtype}).`
-}
-
-/** Reads a query's messages without ever depending on it to answer. */
-function readMessages(query: RuntimeQuery, signal: AbortSignal, clock: Clock) {
-  let pending: Promise<IteratorResult<SDKMessage, void>> | undefined
-  let hasEnded = false
-
-  return {
-    /** The next message, or why there is none; `silentAt` is when waiting ends. */
-    async next(silentAt: number): Promise<SDKMessage | 'ended' | 'cut' | 'silent'> {
-      if (signal.aborted) return 'cut'
-      const settled = new AbortController()
-      const cut = new Promise<'cut'>((done) => {
-        signal.addEventListener('abort', () => done('cut'), { signal: settled.signal })
-      })
-      pending ??= query.next()
-      const silence = Number.isFinite(silentAt)
-        ? clock.sleep(silentAt - clock.now(), settled.signal).then(() => 'silent' as const)
-        : cut
-      try {
-        const first = await Promise.race([pending, cut, silence])
-        if (typeof first === 'string') return first
-        pending = undefined
-        hasEnded = first.done === true
-        return first.done ? 'ended' : first.value
-      } finally {
-        settled.abort()
-      }
-    },
-
-    /**
-     * Without the interrupt, the runtime's program works on for two seconds after it was closed: it asks the model
-     * again and calls tools.
-     */
-    async close() {
-      const end = pending?.catch(() => {})
-      if (!hasEnded)
-        await raceWithTimeout(
-          query.interrupt().catch(() => {}),
-          CLOSE_WAIT_MS,
-          undefined,
-        )
-      query.close()
-      await raceWithTimeout(Promise.resolve(end), CLOSE_WAIT_MS, undefined)
-    },
-  }
 }

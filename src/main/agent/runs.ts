@@ -11,7 +11,8 @@ import { type ActiveRun, type ChatKey, type CoreState, planKeyOf, type RunId, st
 import type { PermissionStore } from './permissions.ts'
 import type { PlayOwnership } from './play-ownership.ts'
 import type { ProviderEnv } from './provider-env.ts'
-import { type Clock, type RunEnd, runQueries } from './query-loop.ts'
+import { type RunEnd, runQueries } from './query-loop.ts'
+import type { Clock } from './query-messages.ts'
 import { queryOptions, type RuntimePlace } from './query-options.ts'
 import type { Briefing } from './run-briefing.ts'
 import { createRunEvents } from './run-events.ts'
@@ -99,8 +100,8 @@ export function createRuns(options: RunsOptions) {
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
-    const [{ systemPrompt, agents, turn }, { query }] = await Promise.all([brief(run, request, caps), loadRuntime()])
-    const ask = options.start ?? query
+    const [{ systemPrompt, agents, turn }, runtime] = await Promise.all([brief(run, request, caps), loadRuntime()])
+    const startQuery = options.start ?? runtime.query
     const readKeyUsage = async () => (provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal }))
     const keyBefore = readKeyUsage()
 
@@ -125,7 +126,7 @@ export function createRuns(options: RunsOptions) {
             send,
           }),
           start(prompt, from, over) {
-            const asked = ask({
+            const query = startQuery({
               prompt,
               options: {
                 ...queryOptions({ run, request, provider, from, place: options.place }),
@@ -137,10 +138,10 @@ export function createRuns(options: RunsOptions) {
                   tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
               },
             })
-            control.query = asked
-            tools.servers.serve(asked)
+            control.query = query
+            tools.servers.serve(query)
             over.addEventListener('abort', () => tools.servers.serve(undefined))
-            return asked
+            return query
           },
         })
 
@@ -177,7 +178,7 @@ export function createRuns(options: RunsOptions) {
         send({ type: 'error', message: refusal })
         return null
       }
-      const run = register({ ...request, model: request.model.trim() })
+      const run = register(request)
       const reader = createRunReader()
       try {
         const meter = await work(run, { ...request, model: request.model.trim() }, reader, send)

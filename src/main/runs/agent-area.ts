@@ -96,7 +96,10 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
     },
     hasRuns: () => built !== undefined && built.state.runs.size > 0,
     stopRuns: () => built?.state.stop('disconnect'),
-    onSnapshot: reportStudio,
+    onSnapshot(snapshot) {
+      reportStudio(snapshot)
+      if (debug) console.info('[agent] snapshot', { ...snapshot, tools: undefined, availableModels: undefined })
+    },
   })
 
   /** Connects once; whoever asks later hears how things are by then. */
