@@ -21,7 +21,7 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['script_read', { target_file: 'game.ServerScriptService.System50.Module3' }],
   ['script_search', { keywords: 'Module19' }],
   ['script_grep', { query: 'System.start50(' }],
-  ['script_grep', { query: 'value99' }],
+  ['script_grep', { query: 'value' }],
 ]
 
 const timed = async (work: () => Promise<unknown>) => {

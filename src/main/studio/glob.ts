@@ -3,16 +3,15 @@ import { belowGame, CONTENT_SERVICES } from './luau.ts'
 const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|/-]/, '\\$&')
 
 // "Workspace/**/*Tree" and "Workspace.**.*Tree" are one pattern: both "/" and "." part the names of a path.
+const withSlashes = (pattern: string) => pattern.replaceAll('.', '/').replace(/^game\//i, '')
+
 function globPatternToRegExp(pattern: string): RegExp {
-  const source = pattern
-    .replaceAll('.', '/')
-    .replace(/^game\//i, '')
-    .replace(/\*\*\/?|./gs, (piece) => {
-      if (piece.startsWith('**')) return '.*'
-      if (piece === '*') return '[^.]*'
-      if (piece === '?') return '[^.]'
-      return piece === '/' ? '\\.' : escaped(piece)
-    })
+  const source = withSlashes(pattern).replace(/\*\*\/?|./gs, (piece) => {
+    if (piece.startsWith('**')) return '.*'
+    if (piece === '*') return '[^.]*'
+    if (piece === '?') return '[^.]'
+    return piece === '/' ? '\\.' : escaped(piece)
+  })
   return new RegExp(`^${source}$`, 'is')
 }
 
@@ -28,10 +27,7 @@ interface GlobSearch {
 
 /** How Studio's search finds the instances that may match. */
 export function globSearch(pattern: string): GlobSearch {
-  const names = pattern
-    .replaceAll('.', '/')
-    .replace(/^game\//i, '')
-    .split('/')
+  const names = withSlashes(pattern).split('/')
   const firstWild = names.findIndex((name) => /[*?]/.test(name))
   // The last name is what is looked for.
   const [first, ...below] = names.slice(0, firstWild < 0 ? Math.max(names.length - 1, 1) : firstWild)

@@ -12,7 +12,10 @@ local function instancesAt(path)
 	local deepest, missing = game, path
 	local function follow(parent, rest)
 		if #rest < #missing then deepest, missing = parent, rest end
-		if rest == "" then table.insert(found, parent) end
+		if rest == "" then
+			table.insert(found, parent)
+			return
+		end
 		for _, child in parent:GetChildren() do
 			local name = child.Name
 			if name == rest then

@@ -18,16 +18,12 @@ for district = 1, 100 do
 	end
 end
 add("Part", "NeedleInAHaystack", workspace.District100.House20)
+local filler = string.rep("System.value = System.value + 1\\n", 48)
 for system = 1, 100 do
 	local folder = add("Folder", "System" .. system, game.ServerScriptService)
-	for number = 1, 20 do
-		local lines = { "local System = {}", "" }
-		for line = 3, 99 do lines[line] = "System.value" .. line .. " = " .. system * line end
-		lines[50] = "function System.start" .. system .. "(player)"
-		lines[51] = "end"
-		lines[100] = "return System"
-		add("ModuleScript", "Module" .. number, folder).Source = table.concat(lines, "\\n")
-	end
+	local start = "\\nfunction System.start" .. system .. "(player)\\nend\\n"
+	local source = "local System = { value = 0 }\\n" .. filler .. start .. filler .. "return System"
+	for number = 1, 20 do add("ModuleScript", "Module" .. number, folder).Source = source end
 end
 `,
 }

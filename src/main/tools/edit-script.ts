@@ -69,15 +69,16 @@ export const editScriptTool = (toolbox: Toolbox) =>
       const what = create
         ? `Created ${targetFile}`
         : `Applied ${edits.length} edit${edits.length > 1 ? 's' : ''} to ${targetFile}`
+      const notes = await Promise.all([
+        readBackNote(studio, targetFile, newSource),
+        advisoryNote(proposal, validation),
+        keyClashNote(studio, proposal),
+      ])
+      const unchecked = validation.ran
+        ? ''
+        : `\n(note: syntax validation unavailable — ${validation.unavailableReason})`
       return textResult(
-        [
-          `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).`,
-          await readBackNote(studio, targetFile, newSource),
-          await advisoryNote(proposal, validation),
-          await keyClashNote(studio, proposal),
-          validation.ran ? '' : `\n(note: syntax validation unavailable — ${validation.unavailableReason})`,
-          studio.takePlayStoppedNote(),
-        ].join(''),
+        `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).${notes.join('')}${unchecked}${studio.takePlayStoppedNote()}`,
       )
     },
   })

@@ -1,6 +1,6 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { cutHead, cutTail } from '../../shared/text.ts'
-import type { StudioResult } from '../studio/result.ts'
+import type { StudioFailure, StudioResult } from '../studio/result.ts'
 
 const MAX_CHARS = 40_000
 const HEAD_SHARE = 0.7
@@ -22,8 +22,7 @@ export function capToolText(text: string, maxChars = MAX_CHARS): string {
 }
 
 /** Names where the call failed, so that the model can tell a dead link from a refusal. */
-export const studioError = (result: StudioResult & { ok: false }): string =>
-  `Error (${result.channel}): ${result.error}`
+export const studioError = (result: StudioFailure): string => `Error (${result.channel}): ${result.error}`
 
 /** Studio's own answer for the model. */
 export const toToolResult = (result: StudioResult): CallToolResult =>
