@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { returnedString } from '../studio/luau.ts'
 import { selectScriptInStudioLuau } from '../studio/script-luau.ts'
@@ -8,7 +8,6 @@ export async function selectScriptInStudio(
   studio: Pick<StudioClient, 'call'> | undefined,
   targetFile: string,
 ): Promise<Outcome> {
-  const refuse = (error: string) => ({ ok: false, error }) as const
   const path = targetFile.trim()
   if (!path) return refuse('No script path.')
   if (!studio) return refuse('Studio is not connected.')

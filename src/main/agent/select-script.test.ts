@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { createStudioClient } from '../studio/client.ts'
+import { selectScriptInStudio } from './select-script.ts'
+
+test('a script is shown in the Explorer by its path, whatever its name holds', async () => {
+  const studio = await startStudio()
+  const client = createStudioClient({ command: studio.program })
+  await client.connect()
+  const selected = () => studio.run('local first = game:GetService("Selection"):Get()[1] return first.Name')
+  try {
+    expect(await selectScriptInStudio(client, 'Workspace.Shop.Door.OpenDoor')).toEqual({ ok: true })
+    expect(await selected()).toBe('OpenDoor')
+    await studio.run(`Instance.new("Script", workspace).Name = 'The "\\\\" door'`)
+    expect(await selectScriptInStudio(client, 'game.Workspace.The "\\" door')).toEqual({ ok: true })
+    expect(await selected()).toBe('The "\\" door')
+    expect(await selectScriptInStudio(client, 'game.Workspace.Nowhere')).toEqual({
+      ok: false,
+      error: 'Script not found in the open place.',
+    })
+  } finally {
+    await client.close()
+    await studio.close()
+  }
+})
