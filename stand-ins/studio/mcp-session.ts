@@ -4,11 +4,14 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Faults, ToolFault } from './faults.ts'
 import type { StudioWindow } from './start-studio.ts'
 import { captureTools } from './tools/capture.ts'
+import { creationTools } from './tools/creation.ts'
 import { playTools } from './tools/play.ts'
 import { runTools } from './tools/run.ts'
 import { scriptTools } from './tools/scripts.ts'
 import type { Content, Tool } from './tools/tool.ts'
+import { toolboxTools } from './tools/toolbox.ts'
 import { treeTools } from './tools/tree.ts'
+import { webTools } from './tools/web.ts'
 
 export interface StudioRequest {
   tool: string
@@ -29,7 +32,16 @@ interface Message {
   params: { name: string; arguments?: Record<string, unknown>; _meta?: { progressToken?: number | string } }
 }
 
-const tools: Record<string, Tool> = { ...runTools, ...treeTools, ...scriptTools, ...playTools, ...captureTools }
+const tools: Record<string, Tool> = {
+  ...runTools,
+  ...treeTools,
+  ...scriptTools,
+  ...playTools,
+  ...captureTools,
+  ...toolboxTools,
+  ...creationTools,
+  ...webTools,
+}
 
 const METHOD_NOT_FOUND = -32601
 

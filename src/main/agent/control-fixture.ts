@@ -4,6 +4,7 @@ import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
 import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { toolsForMode } from '../../shared/tool-names.ts'
 import type { AssetLookup } from '../capture/asset-details.ts'
+import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
 import { createCards } from './cards.ts'
 import { createChecklists } from './checklists.ts'
@@ -24,6 +25,8 @@ export const BARE_CONTEXT = {
   provider: { baseUrl: '', authToken: '' },
   model: 'stand-in',
   elapsedMs: () => 0,
+  console: new ConsoleAccumulator(),
+  screenshots: { save: async () => ({ id: 'shot-1', absPath: '' }) },
   registerActiveSkill: () => ({ first: true }),
   memory: {
     read: async () => undefined,

@@ -113,6 +113,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     permit: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
     memory,
+    screenshots,
     buckets,
     buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps }),
   })

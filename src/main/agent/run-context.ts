@@ -1,6 +1,7 @@
 import { isCompleted } from '../../shared/checklist.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
+import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../studio/script-edits.ts'
 import type { VerificationTracker } from '../studio/verification.ts'
 import { RETRY_SUMMARY_SUFFIX } from '../studio/verification-reasons.ts'
@@ -15,7 +16,8 @@ import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { RunReader } from './run-reader.ts'
 
-export interface RunContextOptions extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'registerActiveSkill'> {
+export interface RunContextOptions
+  extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {
   state: CoreState
   run: ActiveRun
   play: PlayOwnership
@@ -24,6 +26,7 @@ export interface RunContextOptions extends Pick<ToolContext, 'provider' | 'model
   history: EditHistory
   layout: Pick<ProjectContext<unknown>, 'outdate'>
   verification: VerificationTracker
+  screenshots: Pick<ScreenshotStore, 'save'>
   reader: Pick<RunReader, 'hasFinalText'>
   /** How long the run has been going. */
   elapsedMs(): number
@@ -47,6 +50,7 @@ export function createRunContext({
   history,
   layout,
   verification,
+  screenshots,
   reader,
   elapsedMs,
   ...given
@@ -117,7 +121,10 @@ export function createRunContext({
       },
       showResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
       offerAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
-      showScreenshot: (shot) => state.emit(run.id, { type: 'ui-screenshot', ...shot }),
+      async showScreenshot({ label, image: { base64, mimeType } }) {
+        const { id } = await screenshots.save(base64, mimeType)
+        state.emit(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
+      },
       hasSharedScreenshot: () => hasSharedScreenshot,
       markScreenshotShared() {
         hasSharedScreenshot = true

@@ -1,6 +1,8 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
+import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { MemoryService } from '../prompts/memory-service.ts'
+import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { VerificationTracker } from '../studio/verification.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
@@ -31,6 +33,7 @@ export interface RunToolsOptions {
   permit: ReturnType<typeof createPermissionCallback>
   skills: Prompts['skills']
   memory: MemoryService
+  screenshots: Pick<ScreenshotStore, 'save'>
   buckets: MemoryBuckets
   buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
@@ -47,6 +50,7 @@ export interface RunToolsRequest {
 export function createRunTools(options: RunToolsOptions) {
   const { state, play, planMode, checklists, permit, skills, memory, buckets, buildStudioServer } = options
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
+  const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
   return (run: ActiveRun, { reader, caps, provider, model, isCompaction }: RunToolsRequest) => {
     const verification = verificationOf(run.chatKey)
@@ -61,6 +65,7 @@ export function createRunTools(options: RunToolsOptions) {
       reader,
       provider,
       model,
+      console: consoleOf(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
       memory: {

@@ -49,6 +49,12 @@ export function describeCaptureShape(size: ImageSize | undefined): string | unde
   return `Viewport capture ${width}x${height} (${ratio.toFixed(2)}:1), set by the size of the Studio window; ${shape}. Judge layout against the aspect ratio players will use, not this window.`
 }
 
+/** A picture as Studio sent it, in the form in which a tool can pass it on. */
+export type ImageBlock = { type: 'image'; data: string; mimeType: string }
+
+export const imageBlocks = (content: unknown[]): ImageBlock[] =>
+  content.filter((block): block is ImageBlock => isRecord(block) && block.type === 'image')
+
 /** The first picture that really holds data. */
 export function extractMcpImage(content: unknown[]): McpImage | undefined {
   for (const block of content) {

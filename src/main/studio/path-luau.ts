@@ -3,11 +3,16 @@ import { belowGame, luauString } from './luau.ts'
 /**
  * Luau that finds instances by their path. A name may hold dots itself and neighbours may share a name, so every child
  * whose name begins the rest of the path is followed.
- * `instancesAt(path)`: all of them, in the order of the tree, and where the path ends when there is none.
+ * `instancesAt(path)`: all of them, in the order of the tree, and where the path ends when there is none. With a second
+ * argument it takes the names in any letter case.
  * `instanceAt(path)`: the first, or an error that tells the model where the path ends.
  */
 export const PATH_WALK = `
-local function instancesAt(path)
+local function instancesAt(path, inAnyCase)
+	local function key(name)
+		return if inAnyCase then string.lower(name) else name
+	end
+	path = key(path)
 	local found = {}
 	local deepest, missing = game, path
 	local function follow(parent, rest)
@@ -17,7 +22,7 @@ local function instancesAt(path)
 			return
 		end
 		for _, child in parent:GetChildren() do
-			local name = child.Name
+			local name = key(child.Name)
 			if name == rest then
 				table.insert(found, child)
 			elseif string.sub(rest, 1, #name + 1) == name .. "." then
@@ -27,11 +32,15 @@ local function instancesAt(path)
 		if #found == 0 and string.sub(rest, 1, 1) == "." then follow(parent, string.sub(rest, 2)) end
 	end
 
-	local first, rest = string.match(path, "^([^.]*)%.?(.*)$")
-	local exists, service = pcall(function()
-		return game:FindFirstChild(first) or game:GetService(first)
-	end)
-	if exists then follow(service, rest) end
+	if inAnyCase then
+		follow(game, path)
+	else
+		local first, rest = string.match(path, "^([^.]*)%.?(.*)$")
+		local exists, service = pcall(function()
+			return game:FindFirstChild(first) or game:GetService(first)
+		end)
+		if exists then follow(service, rest) end
+	end
 	return found, string.format(
 		"path not found: no child named '%s' under %s. Check the path with glob or game_tree.",
 		string.match(missing, "^[^.]*"),

@@ -18,7 +18,7 @@ const chat: ChatSurface = {
   suggestNextSteps: show('next steps'),
   showResult: show('result'),
   offerAction: show('offer'),
-  showScreenshot: show('screenshot'),
+  showScreenshot: async () => {},
   hasSharedScreenshot: () => false,
   markScreenshotShared() {},
 }

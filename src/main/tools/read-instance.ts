@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { truncateTextTail } from '../studio/console-text.ts'
 import { belowGame, luauString, returnedString } from '../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
+import { createAnnotations } from './annotate.ts'
 import { tool } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
@@ -37,8 +38,11 @@ for _, name in { ${names.filter(isPropertyName).map(luauString).join(', ')} } do
 end
 return table.concat(lines, "\\n")`
 
-export const readInstanceTool = ({ studio, dataModel }: Toolbox) =>
-  tool({
+export function readInstanceTool(toolbox: Toolbox) {
+  const { studio, dataModel } = toolbox
+  const { annotateModelBoundingBox } = createAnnotations(toolbox)
+
+  return tool({
     description:
       'Read ONE instance by path: class, key properties, attributes and a summary of its immediate children. Use it instead of dumping the whole tree when you need facts about one specific instance. If attributes come back missing, do not retry: glob again or ask the user.',
     input: {
@@ -55,7 +59,7 @@ export const readInstanceTool = ({ studio, dataModel }: Toolbox) =>
     },
     async run({ path: given, properties = [] }) {
       const path = belowGame(given)
-      const summary = await studio.call('inspect_instance', { path })
+      const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
       if (!summary.ok) return toToolResult(summary)
       const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
       let text = summary.text
@@ -69,3 +73,4 @@ export const readInstanceTool = ({ studio, dataModel }: Toolbox) =>
       return textResult(truncateTextTail(text, MAX_CHARS).text)
     },
   })
+}

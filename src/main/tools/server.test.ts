@@ -11,12 +11,10 @@ const chat = {} as ChatSurface
 
 /** Their names stand in stored chats; the tools themselves are still to come. */
 const LATER = new Set([
-  'get_console_output',
   'docs_search',
   'library_docs',
   'mechanic_reference',
   'docs_read',
-  'screen_capture',
   'search_asset',
   'view_assets',
   'look_game',
@@ -32,14 +30,7 @@ const LATER = new Set([
   'generate_material',
   'generate_texture',
   'segment_mesh',
-  'playtest',
-  'start_stop_play',
-  'play_input',
-  'click_gui',
   'activate_skill',
-  'visual_check',
-  'ui_layout_check',
-  'share_ui_screenshot',
   'share_play_motion',
   'blender_run_python',
   'blender_screenshot',

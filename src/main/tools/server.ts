@@ -1,12 +1,15 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { captureTools } from './capture.ts'
 import { chatTools } from './chat-tools.ts'
 import { editScriptTool } from './edit-script.ts'
 import { instanceTools } from './instances.ts'
 import { layoutTemplateTool } from './layout-template.ts'
 import { memoryTools } from './memory-tools.ts'
 import { placeTools } from './place.ts'
+import { playTools } from './play.ts'
+import { playtestTool } from './playtest.ts'
 import { scriptTools } from './scripts.ts'
 import { activateSkillTool, type SkillLibrary } from './skill-tool.ts'
 import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
@@ -51,6 +54,9 @@ export function buildStudioToolServer({
     deploy_layout_template: layoutTemplateTool(toolbox),
     ...instanceTools(toolbox),
     ...(skills && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
+    ...playTools(toolbox),
+    playtest: playtestTool(toolbox),
+    ...captureTools(toolbox),
     ...memoryTools(context.memory),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)

@@ -5,6 +5,8 @@ import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/pl
 import type { ShowResultValue } from '../../shared/result-cards.ts'
 import type { RunHooks } from '../agent/core-state.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
+import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
+import type { McpImage } from '../studio/capture-shape.ts'
 import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
 import type { ToolRunner } from './tool.ts'
 
@@ -21,6 +23,8 @@ export interface ToolContext {
 
   edits: ScriptEditing
   memory: ChatMemory
+  /** What the chat has read of Studio's Output window. */
+  console: ConsoleAccumulator
   /** Notes that the chat has the skill now; `first` when it is new there. */
   registerActiveSkill(name: string, layout: string | undefined, text: string): { first: boolean }
   /** Left out where there is no chat to show anything in. */
@@ -62,7 +66,8 @@ export interface ChatSurface {
   suggestNextSteps(tasks: NextStepTask[]): void
   showResult(value: ShowResultValue): void
   offerAction(action: 'new_chat' | 'enable_3d'): void
-  showScreenshot(shot: { label: string; screenshotId: string; mimeType: string }): void
+  /** Fails when the picture cannot be kept. */
+  showScreenshot(shot: { label: string; image: McpImage }): Promise<void>
   /** The agent shares one screenshot a run. */
   hasSharedScreenshot(): boolean
   markScreenshotShared(): void

@@ -3,6 +3,7 @@ import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { type CallToolResult, CallToolResultSchema } from '@modelcontextprotocol/sdk/types.js'
 import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
 import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import { createStudioClient, type StudioLink } from '../studio/client.ts'
 import { applyProposedEdit } from '../studio/script-edits.ts'
 import { buildStudioToolServer, type StudioToolServerOptions } from './server.ts'
@@ -21,6 +22,7 @@ export const toolContext = (studio: StudioLink, own: Partial<ToolContext> = {}):
     write: async () => ({ ok: false, error: 'no memory' }),
     remove: async () => false,
   },
+  console: new ConsoleAccumulator(),
   registerActiveSkill: () => ({ first: true }),
   onFindings() {},
   ...own,

@@ -1,11 +1,120 @@
--- What Roblox's asset servers would answer: a few assets whose contents follow from their number.
+-- A small Creator Store: what its assets are called, and what they hold.
 
 local instances = require("instances")
+local values = require("values")
 
 local assets = {}
 
+local Color3, Vector3 = values.Color3, values.Vector3
+local set = instances.set
+
+export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, build: (() -> any)? }
+
+local function part(name, size, position, color, material)
+	local made = instances.create("Part")
+	set(made, "Name", name)
+	set(made, "Size", size)
+	set(made, "CFrame", values.CFrame.new(position))
+	set(made, "Color", color)
+	set(made, "Material", values.Enum.Material[material])
+	set(made, "Anchored", true)
+	return made
+end
+
+local function model(...)
+	local made = instances.create("Model")
+	for _, child in { ... } do
+		instances.setParent(child, made)
+	end
+	return made
+end
+
+local function script(name, source)
+	local made = instances.create("Script")
+	set(made, "Name", name)
+	set(made, "Source", source)
+	return made
+end
+
+local BARK, LEAF, STONE = Color3.fromRGB(110, 78, 50), Color3.fromRGB(70, 128, 60), Color3.fromRGB(130, 130, 134)
+
+local function tree()
+	return model(
+		part("Trunk", Vector3.new(2, 10, 2), Vector3.new(0, 5, 0), BARK, "Wood"),
+		part("Leaves", Vector3.new(9, 8, 9), Vector3.new(0, 13, 0), LEAF, "LeafyGrass")
+	)
+end
+
+local function fountain()
+	return model(
+		part("Basin", Vector3.new(10, 2, 10), Vector3.new(0, 1, 0), STONE, "Slate"),
+		part("Water", Vector3.new(9, 0.4, 9), Vector3.new(0, 2, 0), Color3.fromRGB(80, 150, 210), "Glass"),
+		script("Splash", "while task.wait(1) do\n\tscript.Parent.Water.Transparency = math.random() / 4\nend\n"),
+		script("Update", "require(6543210987)\n")
+	)
+end
+
+local function sword()
+	local tool = instances.create("Tool")
+	set(tool, "Name", "Sword")
+	instances.setParent(part("Handle", Vector3.new(0.4, 4, 0.8), Vector3.zero, STONE, "Metal"), tool)
+	return tool
+end
+
+-- stylua: ignore
+local CATALOGUE: { Asset } = {
+	{ id = 401001, name = "Oak Tree", type = "Model", creator = "Greenwood", about = "A low-poly oak for parks and forests.", build = tree },
+	{ id = 401002, name = "Pine Tree", type = "Model", creator = "Greenwood", about = "A tall pine.", build = tree },
+	{ id = 401003, name = "Stone Fountain", type = "Model", creator = "TownParts", about = "A fountain with moving water. Contains scripts.", build = fountain },
+	{ id = 401004, name = "Knight Sword", type = "Model", creator = "Armory", about = "A sword that players can hold.", build = sword },
+	{ id = 401005, name = "Golden Tree", type = "Model", creator = "LuxuryBuilds", about = "A tree of gold.", price = 120, build = tree },
+	{ id = 402001, name = "Coin", type = "Decal", creator = "IconSmith", about = "A gold coin seen from the front." },
+	{ id = 402003, name = "Heart", type = "Decal", creator = "IconSmith", about = "A red heart." },
+	{ id = 402005, name = "Shop Sign", type = "Decal", creator = "TownParts", about = "A painted sign for a shop." },
+	{ id = 402007, name = "Tree Icon", type = "Image", creator = "IconSmith", about = "A tree as a flat icon." },
+	{ id = 403001, name = "Coin Pickup", type = "Audio", creator = "Roblox", about = "A short bright chime." },
+	{ id = 403002, name = "Door Creak", type = "Audio", creator = "Roblox", about = "An old door that opens." },
+	{ id = 403003, name = "Forest Birds", type = "Audio", creator = "Roblox", about = "Birds in the trees, to be looped." },
+}
+
 local function numberOf(address: any): number?
 	return tonumber(string.match(tostring(address), "%d+"))
+end
+
+local function known(id: number?): Asset?
+	for _, asset in CATALOGUE do
+		if asset.id == id then
+			return asset
+		end
+	end
+	return nil
+end
+
+-- The hits of a search, best first as the catalogue has them.
+function assets.search(ask: any): { any }
+	local hits = {}
+	for _, asset in CATALOGUE do
+		local fits = (not ask.assetType or ask.assetType == asset.type)
+			and (ask.priceFilter ~= "free" or not asset.price)
+			and (ask.priceFilter ~= "paid" or asset.price ~= nil)
+		local text = string.lower(`{asset.name} {asset.about}`)
+		for word in string.gmatch(string.lower(ask.query), "%w+") do
+			fits = fits and string.find(text, word, 1, true) ~= nil
+		end
+		if fits and #hits < (ask.maxResults or 5) then
+			table.insert(hits, {
+				assetId = asset.id,
+				name = asset.name,
+				creatorName = asset.creator,
+				assetType = asset.type,
+				source = "creator_store",
+				description = asset.about,
+				isFree = asset.price == nil,
+				price = asset.price,
+			})
+		end
+	end
+	return hits
 end
 
 -- Sounds last between one and twenty seconds. Ids that end in 0 cannot be loaded.
@@ -26,20 +135,32 @@ function assets.waveform(address: any, range: any, count: number): { number }
 	return samples
 end
 
--- An asset comes as a model with what it holds: a decal, or a few parts.
+-- What an asset holds, in a model as Roblox hands it out. An id that the catalogue does not have is a picture.
 function assets.load(id: number): any
+	local asset = known(id)
 	if id <= 0 or id % 10 == 0 then
 		error(`Unable to load asset {id}: User is not authorized to access Asset.`, 0)
+	elseif asset and asset.build then
+		return model(asset.build())
+	elseif asset and asset.type == "Audio" then
+		local sound = instances.create("Sound")
+		set(sound, "SoundId", `rbxassetid://{id}`)
+		return model(sound)
 	end
-	local model = instances.create("Model")
-	if id % 2 == 1 then
-		local decal = instances.create("Decal")
-		instances.set(decal, "Texture", `rbxassetid://{id + 1}`)
-		instances.setParent(decal, model)
-	else
-		instances.setParent(instances.create("Part"), model)
-	end
-	return model
+	local decal = instances.create("Decal")
+	set(decal, "Texture", `rbxassetid://{id + 1}`)
+	return model(decal)
+end
+
+-- Puts an asset into the place, as Studio's toolbox does: a model as itself, anything else inside one.
+function assets.insert(parent: any, id: number, name: string?): any
+	local loaded = assets.load(id)
+	local only = instances.children(loaded)[1]
+	local inserted = if instances.isA(only, "Model") or instances.isA(only, "Tool") then only else loaded
+	local asset = known(id)
+	set(inserted, "Name", name or asset and asset.name or "Model")
+	instances.setParent(inserted, parent)
+	return inserted
 end
 
 return assets

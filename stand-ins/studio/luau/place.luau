@@ -1,5 +1,6 @@
 -- The door between the open place and the program around it: one request in, one answer out.
 
+local assets = require("assets")
 local classes = require("classes")
 local instances = require("instances")
 local json = require("json")
@@ -7,6 +8,7 @@ local scheduler = require("scheduler")
 local scripts = require("scripts")
 local console = require("console")
 local control = require("control")
+local creation = require("creation")
 local frames = require("frames")
 local picture = require("picture")
 local play = require("play")
@@ -137,6 +139,20 @@ function requests.picture(ask)
 	return picture.of(world(ask.side), ask)
 end
 
+function requests.searchAssets(ask)
+	return assets.search(ask)
+end
+
+function requests.insertAsset(ask)
+	local parent = explorer.find(world("Edit").game, ask.parentPath) or error(`Parent not found: {ask.parentPath}`, 0)
+	local inserted = assets.insert(parent, ask.id, ask.name)
+	return { { fullPath = instances.fullName(inserted), className = instances.state(inserted).class.name } }
+end
+
+function requests.create(ask)
+	return creation[ask.what](world("Edit"), ask)
+end
+
 function requests.input(ask)
 	control.press(world("Client"), ask)
 end
@@ -201,7 +217,10 @@ return function(text: string, chunk: any): string
 	local ask = json.decode(text)
 	local answer = {}
 	moveOn()
+	local asked = place.worlds[ask.side or "Edit"]
+	scheduler.context = asked and asked.context
 	local fine, result = pcall(requests[ask.kind], ask, chunk)
+	scheduler.context = nil
 	scheduler.settle()
 	if fine then
 		answer.result = result

@@ -14,7 +14,9 @@ local MAX_DEPTH = 80
 -- How far tests have moved this clock ahead of the real one, and where they stopped it.
 local ahead = 0
 local stoppedAt: number? = nil
+-- Since when a script runs without a pause.
 local startedAt = 0
+local isRunning = false
 local checks = 0
 local depth = 0
 
@@ -53,13 +55,13 @@ function scheduler.resume(context: any, thread: thread, ...: any)
 	if context.world.closed or context.stopped or coroutine.status(thread) ~= "suspended" then
 		return
 	end
-	local outer = scheduler.context
-	if not outer then
+	local outer, wasRunning = scheduler.context, isRunning
+	if not wasRunning then
 		startedAt = os.clock()
 	end
-	scheduler.context = context
+	scheduler.context, isRunning = context, true
 	local finished, problem = coroutine.resume(thread, ...)
-	scheduler.context = outer
+	scheduler.context, isRunning = outer, wasRunning
 	if not finished then
 		scheduler.failed(context, thread, problem)
 	end

@@ -1,0 +1,60 @@
+import { type ImageBlock, imageBlocks } from '../studio/capture-shape.ts'
+import type { StudioLink } from '../studio/client.ts'
+
+const MAX_SHOTS = 3
+const MAX_FAILURES = 2
+const SHOT_TIMEOUT_MS = 12_000
+
+export interface PlaytestShotsOptions {
+  studio: StudioLink
+  studioId: string
+  /** Seconds into Play. */
+  atSeconds?: number[]
+  /** Also whenever a test asks for one. */
+  onMarker?: boolean
+}
+
+/** Takes the screenshots of one playtest. */
+export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker = false }: PlaytestShotsOptions) {
+  const times = atSeconds
+    .filter((time) => Number.isFinite(time) && time >= 0)
+    .sort((a, b) => a - b)
+    .slice(0, MAX_SHOTS)
+  const images: ImageBlock[] = []
+  const notes: string[] = []
+  let failures = 0
+  let markersSeen = 0
+
+  async function take(label: string) {
+    if (images.length >= MAX_SHOTS || failures >= MAX_FAILURES) return
+    const input = { capture_id: `Tesselyn_playtest_shot_${images.length + 1}`, studio_id: studioId }
+    const { result, content } = await studio.callWithContent('screen_capture', input, { timeout: SHOT_TIMEOUT_MS })
+    const [image] = result.ok ? imageBlocks(content) : []
+    if (image) {
+      images.push(image)
+      notes.push(`screenshot ${images.length}: ${label}`)
+    } else {
+      failures += 1
+      notes.push(`screenshot at ${label} failed: ${result.ok ? 'no image returned' : result.error}`)
+    }
+  }
+
+  return {
+    isWanted: times.length > 0 || onMarker,
+    images,
+    notes,
+
+    /** Takes those that are due: `requested` counts how often the tests have asked so far. */
+    async takeDue(playedMs: number, requested: number) {
+      for (let [time] = times; time !== undefined && time * 1000 <= playedMs; [time] = times) {
+        times.shift()
+        await take(`${time}s into Play`)
+      }
+      // One that fails counts too, or the next look would try it again.
+      while (onMarker && markersSeen < requested && images.length < MAX_SHOTS) {
+        markersSeen += 1
+        await take(`PLAYTEST_SHOT #${markersSeen}`)
+      }
+    },
+  }
+}

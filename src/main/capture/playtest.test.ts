@@ -1,0 +1,160 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { noFaults } from '../../../stand-ins/studio/faults.ts'
+import { type PlaytestOptions, runOneShotPlaytest } from './playtest.ts'
+import { openTestPlace } from './studio-fixture.ts'
+
+let place: Awaited<ReturnType<typeof openTestPlace>>
+beforeAll(async () => {
+  place = await openTestPlace()
+})
+afterEach(async () => {
+  Object.assign(place.studio.faults, noFaults())
+  expect(await place.studio.run(LEFTOVERS)).toBe('0')
+  expect(place.studio.windows[0] && (await place.studio.windows[0].place.ask('sides'))).toEqual(['Edit'])
+})
+afterAll(() => place.close())
+
+const LEFTOVERS = `
+local count = 0
+for _, instance in game:GetDescendants() do
+  if string.find(instance.Name, "Tesselyn_", 1, true) then count += 1 end
+end
+return count`
+
+const DONE = 'print("PLAYTEST_DONE")'
+
+const playtest = (options: PlaytestOptions) =>
+  runOneShotPlaytest(place.client, place.studioId, { ...place.clock, lint: false, ...options })
+
+async function report(options: PlaytestOptions): Promise<string> {
+  const result = await playtest(options)
+  return result.ok ? result.text : `REFUSED ${result.error}`
+}
+
+test.each([
+  [
+    'passing',
+    { server_code: `print("PASS a") ${DONE}` },
+    'PASSED (1 passed, 0 failed)',
+    ', ended early on PLAYTEST_DONE',
+  ],
+  [
+    'on both sides',
+    { server_code: `task.wait(3) print("PASS a") ${DONE}`, client_code: `warn("PASS a") ${DONE}` },
+    'PASSED (2 passed, 0 failed)',
+    ', ended early on PLAYTEST_DONE',
+  ],
+  [
+    'failing',
+    { client_code: `print("PASS a") print("FAIL b") ${DONE}` },
+    'FAILED (1 passed, 1 failed)',
+    ', ended early on PLAYTEST_DONE',
+  ],
+  [
+    'throwing',
+    { server_code: 'print("PASS a")\nlocal door\ndoor.open()' },
+    'FAILED (1 passed, 1 failed)',
+    ', ended early: your harness script threw (see the error below), fix it and re-run once',
+  ],
+  ['silent', { server_code: 'task.wait(1)' }, 'INCOMPLETE (0 passed, 0 failed)', ''],
+  [
+    'that speaks of errors',
+    { server_code: `print("ERRORS: 0") task.wait(3) print("PASS a") ${DONE}` },
+    'PASSED (1 passed, 0 failed)',
+    ', ended early on PLAYTEST_DONE',
+  ],
+  ['that is none', {}, 'NOT-TESTED (0 passed, 0 failed)', ''],
+])('a test %s', async (_, code, verdict, ending) => {
+  const text = await report(code)
+  expect(text).toMatch(`Verification: ${verdict}. `)
+  expect(text).toMatch(/\n\nplaytest \(\d+s/)
+  expect(text.match(/playtest \(\d+s(.*), Play stopped\):\n\n/)?.[1]).toBe(ending)
+  expect(text).toMatch(
+    /\n\nHarness scripts removed\. Do NOT call EndTest — use playtest or start_stop_play\(false\) to exit Play\.$/,
+  )
+})
+
+test('an error names the line of the test that it stands in', async () => {
+  expect(await report({ server_code: '\n\nerror({})', lint: true })).toMatch(/ERROR table: .*\n(?:.*\n)*.*_Server:3\n/)
+})
+
+test('a failure counts, however much the game prints after it', async () => {
+  const server_code = `print("FAIL early") task.wait(1.5) for line = 1, 5000 do print("line", line) end print("PASS late") ${DONE}`
+  expect(await report({ server_code })).toMatch('Verification: FAILED (1 passed, 1 failed). ')
+})
+
+test.each([
+  [undefined, '', 'playtest (10s, Play stopped):'],
+  [2, '', 'playtest (3s, Play stopped):'],
+  [500, `print("PASS a") ${DONE}`, 'playtest (0s, capped from 500s, ended early on PLAYTEST_DONE, Play stopped):'],
+])('with timeout_seconds %s', async (timeout_seconds, server_code, header) => {
+  expect(await report({ timeout_seconds, server_code })).toContain(`\n\n${header}\n\n`)
+})
+
+const [REFUSED, UNANSWERED] = [{ refuses: 'no' }, { refuses: 'no', times: 1 }]
+test.each([
+  ['multi_edit', REFUSED, /^REFUSED Could not install playtest harness: no$/],
+  ['start_stop_play', UNANSWERED, /^REFUSED Could not enter Play: no$/],
+  [
+    'get_console_output',
+    REFUSED,
+    /^Verification: INCOMPLETE .* Console evidence is unavailable.*\n\n.*\n\n\(console read failed: no\)\n/,
+  ],
+  ['get_console_output', { answers: 'Failed to load sound' }, /\n\nFailed to load sound\n\n/],
+])('%s that answers %j', async (tool, fault, expected) => {
+  place.studio.faults.tools[tool] = { ...fault }
+  expect(await report({ client_code: DONE })).toMatch(expected)
+})
+
+test.each([false, true])(
+  'the scripts of the client are found under any plain name, quoted: %s',
+  async (quotedStrings) => {
+    place.studio.faults.quotedStrings = quotedStrings
+    const rename = (name: string) =>
+      place.studio.run(`game.StarterPlayer:FindFirstChildOfClass("StarterPlayerScripts").Name = "${name}"`)
+    try {
+      await rename('Scripts')
+      expect(await report({ client_code: `print("PASS a") ${DONE}` })).toMatch('Verification: PASSED')
+      await rename('My-Scripts')
+      expect(await report({})).toBe(
+        'REFUSED Could not install playtest harness: The StarterPlayerScripts container has a name the playtest cannot address ("My-Scripts"). Rename it to plain letters and digits.',
+      )
+    } finally {
+      await rename('StarterPlayerScripts')
+    }
+  },
+)
+
+test('a stopped run ends its test at once', async () => {
+  const stop = new AbortController()
+  const sleep = async (ms: number) => {
+    stop.abort()
+    await place.clock.sleep(ms)
+  }
+  expect(await report({ server_code: 'print("PASS a")', signal: stop.signal, sleep })).toMatch(
+    'Verification: INCOMPLETE (1 passed, 0 failed). The run was interrupted',
+  )
+  expect(await report({ signal: stop.signal })).toBe('REFUSED The run was stopped before Play started.')
+})
+
+test('screenshots are taken at their time and when the test asks, three at most', async () => {
+  const server_code = `task.wait(2.5) print("PLAYTEST_SHOT") print("PLAYTEST_SHOT") print("PASS a") ${DONE}`
+  const screenshot_at_seconds = [5, 0, Number.NaN, -1, 1.5]
+  const result = await playtest({ server_code, screenshot_at_seconds, screenshot_on_marker: true })
+  expect(result).toMatchObject({ ok: true, images: Array(3).fill({ type: 'image', mimeType: 'image/png' }) })
+  expect(result.ok && result.text.split('\n\n').at(-2)).toBe(
+    'screenshot 1: 0s into Play\nscreenshot 2: 1.5s into Play\nscreenshot 3: PLAYTEST_SHOT #1',
+  )
+})
+
+test('after two screenshots that failed none is tried', async () => {
+  place.studio.faults.tools.screen_capture = { refuses: 'covered' }
+  const result = await playtest({
+    server_code: 'for _ = 1, 3 do print("PLAYTEST_SHOT") end',
+    screenshot_on_marker: true,
+  })
+  expect(result).not.toHaveProperty('images')
+  expect(result.ok && result.text.split('\n\n').at(-2)).toBe(
+    'screenshot at PLAYTEST_SHOT #1 failed: covered\nscreenshot at PLAYTEST_SHOT #2 failed: covered',
+  )
+})

@@ -1,0 +1,197 @@
+import { randomUUID } from 'node:crypto'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import { sleep, waitForCondition } from '../../shared/timing.ts'
+import type { ImageBlock } from '../studio/capture-shape.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { foldRepeats, truncateTextTail } from '../studio/console-text.ts'
+import { okResult, type StudioResult } from '../studio/result.ts'
+import { ConsoleAccumulator } from './console-accumulator.ts'
+import { filterPluginConsoleNoise } from './console-filters.ts'
+import { buildLintCode } from './geometry-lint.ts'
+import {
+  type HarnessSide,
+  harnessThrew,
+  instrumentHarness,
+  type PlaytestVerdict,
+  screenshotRequests,
+  summarizePlaytest,
+} from './harness-protocol.ts'
+import { FREE_MOUSE_CODE, installHarness, removeHarness } from './harness-scripts.ts'
+import { createPlaytestShots } from './playtest-shots.ts'
+
+const DEFAULT_SECONDS = 10
+const MIN_SECONDS = 3
+const MAX_SECONDS = 120
+
+const CLIENT_READY_MAX_MS = 20_000
+const CLIENT_PROBE_MS = 500
+const POLL_MS = 1000
+/** Close enough that a screenshot still shows what the test asked for. */
+const SHOT_POLL_MS = 400
+/** From a test's error until the rest of its output has arrived. */
+const ERROR_GRACE_MS = 1500
+const EARLY_END_MS = 2 * POLL_MS
+const CONSOLE_CAP = 12_000
+
+/** The game builds its world first; then the check itself needs time. */
+const MAX_LINT_DELAY_SECONDS = 6
+const LINT_SECONDS = 4
+
+export interface PlaytestOptions {
+  /** Of Play, counted once the client runs. */
+  timeout_seconds?: number
+  server_code?: string
+  client_code?: string
+  /** Also checks the built world; on unless false. */
+  lint?: boolean
+  screenshot_at_seconds?: number[]
+  screenshot_on_marker?: boolean
+  signal?: AbortSignal
+  sleep?: typeof sleep
+  now?: () => number
+}
+
+export type PlaytestRunResult = Outcome<{ verification: PlaytestVerdict; text: string; images?: ImageBlock[] }>
+
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
+
+/** Our own code shares the test's first line, so that the lines of the test keep their numbers. */
+const besideTest = (code: string) => `${code.replace(/--.*/g, '').replace(/\s+/g, ' ')} `
+
+/** What is installed and waited for. */
+function planPlaytest(options: PlaytestOptions) {
+  const { timeout_seconds = DEFAULT_SECONDS, server_code = '', client_code = '', lint } = options
+  const runId = randomUUID()
+  const lintMarker = lint === false ? undefined : `[LINT] checked:${runId}`
+  const tests: Record<HarnessSide, string> = { server: server_code, client: client_code }
+  const sides = (['server', 'client'] as const).filter((side) => tests[side].trim())
+  const testOf = (side: HarnessSide) => (sides.includes(side) ? instrumentHarness(tests[side], runId, side) : '')
+
+  let seconds = clamp(timeout_seconds, MIN_SECONDS, MAX_SECONDS)
+  let lintCode = ''
+  if (lintMarker) {
+    const delay = clamp(seconds - LINT_SECONDS, 1, MAX_LINT_DELAY_SECONDS)
+    seconds = Math.max(seconds, delay + LINT_SECONDS)
+    lintCode = buildLintCode(delay, lintMarker)
+  }
+  return {
+    runId,
+    sides,
+    seconds,
+    cappedFrom: timeout_seconds > MAX_SECONDS ? Math.round(timeout_seconds) : undefined,
+    lintMarker,
+    serverSource: besideTest(lintCode) + testOf('server'),
+    clientSource: besideTest(FREE_MOUSE_CODE) + testOf('client'),
+  }
+}
+
+/** The Output of one playtest, and what its tests have said in it. */
+function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: ReturnType<typeof planPlaytest>) {
+  const console = new ConsoleAccumulator()
+  let lastRead: StudioResult = okResult('')
+  // A game may print so much that the console forgets an early failure.
+  let answers = ''
+
+  return {
+    async read() {
+      lastRead = await studio.call('get_console_output', {})
+      if (!lastRead.ok) return
+      console.push(lastRead.text)
+      for (const line of console.readNew().text.split('\n')) if (line.includes(runId)) answers += `${line}\n`
+    },
+    isReadable: () => lastRead.ok,
+    isLintDone: () => !lintMarker || answers.includes(lintMarker),
+    hasThrown: () => harnessThrew(answers, runId, sides),
+    screenshotRequests: () => (lastRead.ok ? screenshotRequests(answers, runId, sides) : 0),
+    verdict: (trouble = {}) => summarizePlaytest(answers, runId, sides, trouble),
+    text() {
+      const text = lastRead.ok ? console.text() : `(console read failed: ${lastRead.error})`
+      return truncateTextTail(foldRepeats(filterPluginConsoleNoise(text).text).text, CONSOLE_CAP).text
+    },
+  }
+}
+
+/** Plays the open place once with the given tests in it, unattended, and leaves it as it was. */
+export async function runOneShotPlaytest(
+  client: StudioLink,
+  studioId: string,
+  options: PlaytestOptions,
+): Promise<PlaytestRunResult> {
+  const { signal, sleep: pause = sleep, now = Date.now } = options
+  const studio = client.forWindow(studioId)
+  const plan = planPlaytest(options)
+  const { sides, lintMarker } = plan
+
+  const installed = await installHarness(studio, plan.serverSource, plan.clientSource)
+  if (!installed.ok) return refuse(`Could not install playtest harness: ${installed.error}`)
+  if (signal?.aborted) {
+    await removeHarness(studio)
+    return refuse('The run was stopped before Play started.')
+  }
+  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
+  if (!started.ok) {
+    await removeHarness(studio)
+    return refuse(`Could not enter Play: ${started.error}`)
+  }
+  await waitForCondition(
+    async () => (await studio.call('execute_luau', { code: 'return 1', datamodel_type: 'Client' })).ok,
+    { timeoutMs: CLIENT_READY_MAX_MS, intervalMs: CLIENT_PROBE_MS, signal, sleep: pause, now },
+  )
+
+  const startedAt = now()
+  const deadline = startedAt + plan.seconds * 1000
+  const evidence = createEvidence(studio, plan)
+  const shots = createPlaytestShots({
+    studio,
+    studioId,
+    atSeconds: options.screenshot_at_seconds,
+    onMarker: options.screenshot_on_marker,
+  })
+  const isFinished = () => {
+    if (!evidence.isLintDone()) return false
+    return sides.length > 0 ? evidence.verdict().missing.length === 0 : lintMarker !== undefined
+  }
+
+  let endNote = ''
+  const noteEarlyEnd = (note: string) => {
+    if (deadline - now() > EARLY_END_MS) endNote = note
+  }
+  await evidence.read()
+  while (now() < deadline && !signal?.aborted) {
+    if (shots.isWanted) await shots.takeDue(now() - startedAt, evidence.screenshotRequests())
+    if (isFinished()) {
+      noteEarlyEnd(`, ended early on ${sides.length > 0 ? 'PLAYTEST_DONE' : lintMarker}`)
+      break
+    }
+    if (evidence.hasThrown()) {
+      await pause(ERROR_GRACE_MS, signal)
+      await evidence.read()
+      noteEarlyEnd(', ended early: your harness script threw (see the error below), fix it and re-run once')
+      break
+    }
+    await pause(Math.min(shots.isWanted ? SHOT_POLL_MS : POLL_MS, deadline - now()), signal)
+    if (!signal?.aborted) await evidence.read()
+  }
+
+  const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  const removed = await removeHarness(studio)
+  const playedSeconds = Math.round((now() - startedAt) / 1000)
+  const verification = evidence.verdict({
+    interrupted: signal?.aborted,
+    consoleUnavailable: !evidence.isReadable(),
+    cleanupFailed: !stopped.ok || !removed.ok,
+    lintIncomplete: !evidence.isLintDone(),
+  })
+
+  const cappedNote = plan.cappedFrom === undefined ? '' : `, capped from ${plan.cappedFrom}s`
+  const stopNote = stopped.ok ? ', Play stopped' : ', Play stop FAILED'
+  const cleanupNote = removed.ok ? 'Harness scripts removed.' : `Harness cleanup FAILED: ${removed.error}`
+  const text = [
+    verification.summary,
+    `playtest (${playedSeconds}s${cappedNote}${endNote}${stopNote}):`,
+    evidence.text(),
+    ...(shots.notes.length > 0 ? [shots.notes.join('\n')] : []),
+    `${cleanupNote} Do NOT call EndTest — use playtest or start_stop_play(false) to exit Play.`,
+  ].join('\n\n')
+  return { ok: true, verification, text, ...(shots.images.length > 0 && { images: shots.images }) }
+}

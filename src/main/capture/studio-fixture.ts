@@ -1,0 +1,28 @@
+import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
+import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { createStudioClient } from '../studio/client.ts'
+
+/** For tests: one open place, the link to it, and a clock with which the game's time passes at once. */
+export async function openTestPlace(place: PlaceOptions = {}) {
+  const studio = await startStudio({ places: [place] })
+  const client = createStudioClient({ command: studio.program, timing: { playSettleMs: 100, probePauseMs: 20 } })
+  await client.connect()
+  const [window] = studio.windows
+  let time = 0
+  return {
+    studio,
+    client,
+    studioId: window?.id ?? '',
+    clock: {
+      now: () => time,
+      async sleep(ms: number) {
+        time += ms
+        await studio.advance(ms)
+      },
+    },
+    async close() {
+      await client.close()
+      await studio.close()
+    },
+  }
+}

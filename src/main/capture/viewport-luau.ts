@@ -1,0 +1,104 @@
+/**
+ * Luau that prepares the running game for a picture and puts it back afterwards. Nothing that a chunk keeps in globals
+ * reaches the next one, so what was there before stands in attributes of the instances themselves. An attribute that is
+ * there already stays: preparing twice still leads back to the very first state.
+ */
+import { luauNumber, luauString } from '../studio/luau.ts'
+
+const PLAYER_GUI = `
+local player = game:GetService("Players").LocalPlayer
+local playerGui = player and player:FindFirstChildOfClass("PlayerGui")`
+
+/** Shows only the screens with these names, or with more behind the name and a "_". */
+export const buildFocusScreenGuisCode = (keepNames: string[]) => `${PLAYER_GUI}
+if not player then return "no LocalPlayer" end
+if not playerGui then return "no PlayerGui" end
+
+local function isKept(name)
+	for _, kept in { ${keepNames.map(luauString).join(', ')} } do
+		if name == kept or string.sub(name, 1, #kept + 1) == kept .. "_" then return true end
+	end
+	return false
+end
+
+for _, gui in playerGui:GetChildren() do
+	if gui:IsA("ScreenGui") then
+		if gui:GetAttribute("__OrvaneFocusPrev") == nil then gui:SetAttribute("__OrvaneFocusPrev", gui.Enabled) end
+		gui.Enabled = isKept(gui.Name)
+	end
+end
+return "focused"`
+
+export const RESTORE_SCREEN_GUIS_CODE = `${PLAYER_GUI}
+local status = "nothing"
+for _, gui in if playerGui then playerGui:GetChildren() else {} do
+	local wasEnabled = gui:GetAttribute("__OrvaneFocusPrev")
+	if gui:IsA("ScreenGui") and wasEnabled ~= nil then
+		pcall(function() gui.Enabled = wasEnabled end)
+		gui:SetAttribute("__OrvaneFocusPrev", nil)
+		status = "restored"
+	end
+end
+return status`
+
+const EACH_LAYER = `${PLAYER_GUI}
+local function eachLayer(visit)
+	local function visitAll(parent)
+		for _, gui in parent:GetChildren() do
+			if gui:IsA("LayerCollector") then pcall(visit, gui) end
+		end
+	end
+	if playerGui then visitAll(playerGui) end
+	-- Not every Studio lets tools in here.
+	pcall(function() visitAll(game:GetService("CoreGui")) end)
+end`
+
+/** Hides what Studio itself draws over the game while somebody takes pictures. */
+export const buildHideCaptureChromeCode = () => `${EACH_LAYER}
+eachLayer(function(gui)
+	local name = string.lower(gui.Name)
+	if name ~= "devcameragui" and not string.find(name, "freecam", 1, true) and not string.find(name, "captures", 1, true) then
+		return
+	end
+	if gui:GetAttribute("__OrvaneChromePrev") == nil then gui:SetAttribute("__OrvaneChromePrev", gui.Enabled) end
+	gui.Enabled = false
+end)
+return "chrome-hidden"`
+
+export const RESTORE_CAPTURE_CHROME_CODE = `${EACH_LAYER}
+eachLayer(function(gui)
+	local wasEnabled = gui:GetAttribute("__OrvaneChromePrev")
+	if wasEnabled == nil then return end
+	pcall(function() gui.Enabled = wasEnabled end)
+	gui:SetAttribute("__OrvaneChromePrev", nil)
+end)
+return "restored"`
+
+const vector = (coordinates: number[]) =>
+  `Vector3.new(${[0, 1, 2].map((axis) => luauNumber(Number.isFinite(coordinates[axis]) ? Number(coordinates[axis]) : 0)).join(', ')})`
+
+/** Puts the player's camera to the position, facing the point. */
+export const buildPlayCameraCode = (position: number[], lookAt: number[]) => `
+local camera = workspace.CurrentCamera
+if not camera then return "no camera" end
+local player = game:GetService("Players").LocalPlayer
+if player and player:GetAttribute("__OrvaneCamPrevType") == nil then
+	player:SetAttribute("__OrvaneCamPrevType", camera.CameraType.Name)
+end
+camera.CameraType = Enum.CameraType.Scriptable
+camera.CFrame = CFrame.lookAt(${vector(position)}, ${vector(lookAt)})
+-- The next picture shows what has been drawn by then.
+for _ = 1, 3 do
+	game:GetService("RunService").RenderStepped:Wait()
+end
+return "camera set"`
+
+export const RESTORE_PLAY_CAMERA_CODE = `
+local camera = workspace.CurrentCamera
+local player = game:GetService("Players").LocalPlayer
+local former = player and player:GetAttribute("__OrvaneCamPrevType")
+if camera and former then
+	pcall(function() camera.CameraType = Enum.CameraType[former] end)
+end
+if player then player:SetAttribute("__OrvaneCamPrevType", nil) end
+return "camera restored"`

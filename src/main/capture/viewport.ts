@@ -1,0 +1,103 @@
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import { sleep } from '../../shared/timing.ts'
+import { extractMcpImage, type McpImage } from '../studio/capture-shape.ts'
+import type { StudioLink } from '../studio/client.ts'
+import {
+  buildFocusScreenGuisCode,
+  buildHideCaptureChromeCode,
+  RESTORE_CAPTURE_CHROME_CODE,
+  RESTORE_SCREEN_GUIS_CODE,
+} from './viewport-luau.ts'
+
+export const CAPTURE_TIMEOUT_MS = 20_000
+
+const PLAY_START_MS = 2000
+const DEFAULT_WAIT_SECONDS = 1.5
+const MAX_WAIT_SECONDS = 10
+
+/** How a tool answers when the run ended before it could start Play. */
+export const RUN_STOPPED_NO_PLAY = 'The run was stopped, so Play was not started.'
+
+export interface ViewportCaptureOptions {
+  studioId: string
+  captureId: string
+  /** Luau that brings the game into the state to be seen. */
+  setupCode?: string
+  waitSeconds?: number
+  /** All screens stay visible when there is none. */
+  screenGuiNames?: string[]
+  signal?: AbortSignal
+  sleep?: typeof sleep
+}
+
+export type ViewportCapture = Outcome<{ image: McpImage }>
+
+/** Studio could not take the picture because its window was not in front: it may be the next moment. */
+export const isStudioFocusError = (message: string): boolean =>
+  /\b(?:focus(?:ed)?|gui|viewport|active studio|studio window|not active)\b/i.test(message)
+
+/** Takes one picture of the running game and puts back all that it changed, Play included. */
+export async function capturePlayViewport(
+  client: StudioLink,
+  options: ViewportCaptureOptions,
+): Promise<ViewportCapture> {
+  const { studioId, signal, sleep: pause = sleep } = options
+  const studio = client.forWindow(studioId)
+
+  const { state } = await studio.getStudioState()
+  const isPlaying = state?.availableDataModels.some((name) => name === 'Server' || name === 'Client')
+  if (isPlaying) return captureRunningGame(studio, options)
+
+  if (signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
+  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
+  if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
+  // Somebody else's Play, which was only just coming up, stays.
+  if (started.text === 'Already in Play mode.') return captureRunningGame(studio, options)
+
+  await pause(PLAY_START_MS, signal)
+  const captured = await captureRunningGame(studio, options)
+  await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  return captured
+}
+
+async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOptions): Promise<ViewportCapture> {
+  const { setupCode, waitSeconds = DEFAULT_WAIT_SECONDS, signal, sleep: pause = sleep } = options
+  const inClient = (code: string) => studio.call('execute_luau', { code, datamodel_type: 'Client' })
+
+  if (setupCode?.trim()) {
+    const setUp = await inClient(setupCode)
+    if (!setUp.ok) return refuse(`setup_code failed: ${setUp.error}`)
+  }
+
+  const names = (options.screenGuiNames ?? []).map((name) => name.trim()).filter(Boolean)
+  if (names.length > 0) {
+    const focused = await inClient(buildFocusScreenGuisCode(names))
+    if (!focused.ok) return refuse(`ScreenGui focus failed: ${focused.error}`)
+  }
+  const hidden = await inClient(buildHideCaptureChromeCode())
+
+  await pause(Math.round(Math.min(Math.max(waitSeconds, 0), MAX_WAIT_SECONDS) * 1000), signal)
+  const captured = await takePicture(studio, options)
+
+  // In reverse, so that a screen hidden by both ends as it was.
+  if (hidden.ok) await inClient(RESTORE_CAPTURE_CHROME_CODE)
+  if (names.length > 0) await inClient(RESTORE_SCREEN_GUIS_CODE)
+  return captured
+}
+
+async function takePicture(
+  studio: StudioLink,
+  { captureId, studioId }: ViewportCaptureOptions,
+): Promise<ViewportCapture> {
+  const take = () =>
+    studio.callWithContent(
+      'screen_capture',
+      { capture_id: captureId, studio_id: studioId },
+      { timeout: CAPTURE_TIMEOUT_MS },
+    )
+  let { result, content } = await take()
+  if (!result.ok && isStudioFocusError(result.error)) ({ result, content } = await take())
+  if (!result.ok) return refuse(`capture failed: ${result.error}`)
+  const image = extractMcpImage(content)
+  return image ? { ok: true, image } : refuse('Studio returned no image block from screen_capture.')
+}

@@ -1,0 +1,46 @@
+import { z } from 'zod'
+import type { Place } from '../place.ts'
+import { tool } from './tool.ts'
+
+const studio_id = z.string().optional()
+const size = z.object({ x: z.number(), y: z.number(), z: z.number() }).optional()
+const segmentation = z.string().optional()
+const partNames = z.string().optional()
+
+/** Real ones think for minutes; these are done at once. `delayMs` in the faults makes them slow. */
+const create = async (place: Place, what: string, wish: object) =>
+  JSON.stringify(await place.ask('create', { what, ...wish }))
+
+export const creationTools = {
+  generate_mesh: tool(
+    'Makes a textured mesh from a description.',
+    z.object({ textPrompt: z.string(), segmentation, partNames, size, maxTriangles: z.int().optional(), studio_id }),
+    ({ textPrompt: prompt, ...wish }, { place }) => create(place, 'model', { ...wish, prompt, isMesh: true }),
+  ),
+  generate_procedural_model: tool(
+    'Builds a model of parts from a description.',
+    z.object({ prompt: z.string(), segmentation, partNames, studio_id }),
+    (wish, { place }) => create(place, 'model', wish),
+  ),
+  generate_material: tool(
+    'Makes a material variant from a description.',
+    z.object({
+      materialId: z.string(),
+      materialDescription: z.string(),
+      baseMaterial: z.string(),
+      materialPattern: z.string().optional(),
+      studio_id,
+    }),
+    (wish, { place }) => create(place, 'material', wish),
+  ),
+  generate_texture: tool(
+    'Gives a mesh a new texture.',
+    z.object({ instance_path: z.string(), textPrompt: z.string(), studio_id }),
+    (wish, { place }) => create(place, 'texture', wish),
+  ),
+  segment_mesh: tool(
+    'Splits a mesh into named parts.',
+    z.object({ instance_path: z.string(), parts: z.array(z.string()).min(1).max(5), studio_id }),
+    (wish, { place }) => create(place, 'segments', wish),
+  ),
+}

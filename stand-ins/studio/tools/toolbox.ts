@@ -1,0 +1,61 @@
+import { z } from 'zod'
+import { tool } from './tool.ts'
+
+const studio_id = z.string().optional()
+
+/** Numbers of the pictures that were uploaded so far, over all places. */
+let lastUpload = 7_100_000_001
+
+async function upload(address: string): Promise<string> {
+  try {
+    const reply = await fetch(address)
+    if (!reply.ok) return `Error: ${address} answered ${reply.status}`
+    const bytes = new Uint8Array(await reply.arrayBuffer())
+    const isPicture = (bytes[0] === 0x89 && bytes[1] === 0x50) || (bytes[0] === 0xff && bytes[1] === 0xd8)
+    if (!isPicture) return 'Error: {"simpleErrorMessage":"The file is neither a PNG nor a JPEG"}'
+    lastUpload += 2
+    return `rbxassetid://${lastUpload}`
+  } catch (cause) {
+    return `Error: ${cause instanceof Error ? cause.message : cause}`
+  }
+}
+
+export const toolboxTools = {
+  search_asset: tool(
+    'Searches the Creator Store.',
+    z.object({
+      query: z.string(),
+      scope: z.string().optional(),
+      assetType: z.string().optional(),
+      priceFilter: z.string().optional(),
+      maxResults: z.int().optional(),
+    }),
+    async (search, { place }) => {
+      const isOwn = search.scope !== undefined && !['auto', 'creator_store'].includes(search.scope)
+      const results = isOwn ? [] : await place.ask('searchAssets', search)
+      return JSON.stringify({ results, availableFacets: [], notes: [] })
+    },
+  ),
+
+  insert_asset: tool(
+    'Inserts an asset into the place.',
+    z.object({
+      assetId: z.coerce.number(),
+      studio_id,
+      parentPath: z.string(),
+      assetName: z.string().optional(),
+      assetType: z.string().optional(),
+    }),
+    async ({ assetId: id, parentPath, assetName: name }, { place }) =>
+      JSON.stringify({ insertedInstances: await place.ask('insertAsset', { id, parentPath, name }) }),
+  ),
+
+  upload_image: tool(
+    'Publishes pictures as image assets.',
+    z.object({ imagePaths: z.array(z.string()), studio_id }),
+    async ({ imagePaths }) => {
+      const ids = await Promise.all(imagePaths.map(upload))
+      return JSON.stringify(Object.fromEntries(imagePaths.map((address, index) => [address, ids[index]])))
+    },
+  ),
+}
