@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { mkdtempSync } from 'node:fs'
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -302,6 +303,17 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   await run([{ text: 'Ann said hello.' }], { task: ' /compact ', sessionId })
   expect(events.map(({ type }) => type)).toContain('context-compacted')
   expect(events.at(-1)?.type).toBe('done')
+})
+
+test('a chat whose session is gone goes on in a new one', async () => {
+  await run([{ text: 'Hello.' }])
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  const nowhere = randomUUID()
+  await run([{ text: 'Here.' }], { task: 'Are you there?', sessionId: nowhere })
+  expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Here.' })
+  await run([{ text: 'Still here.' }], { task: 'And now?', sessionId, resumeAt: nowhere })
+  expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Still here.' })
+  expect(events.filter(({ type }) => type === 'error')).toEqual([])
 })
 
 test('a subagent that the user stops is no failure, and the agent goes on', async () => {

@@ -152,6 +152,21 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
     { end: { type: 'finished' }, events: [{ type: 'error', message: 'Run ended early (error_during_execution).' }] },
   ],
   [
+    'a session that was never written',
+    [
+      [...worked, new Error('exited with code 1')],
+      [
+        result({
+          subtype: 'error_during_execution',
+          is_error: true,
+          errors: ['No conversation found with session ID: s1'],
+        }),
+      ],
+      [session('s2'), says('Done'), result()],
+    ],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE, ['Build a shop, from the start']] },
+  ],
+  [
     'a network that comes back',
     [[new TypeError('fetch failed')], [session(), result()]],
     { end: { type: 'finished' }, events: [waiting], inputs: [TASK, TASK] },

@@ -90,14 +90,17 @@ export async function runQueries({
   const hasWorked = () => reader.usedTools || continues > 0 || reader.awaitsModel
   const continuePrompt = () => (isCompaction ? COMPACT_COMMAND : userMessage(AUTO_CONTINUE_PROMPT))
 
+  function startAfresh() {
+    next.sessionId = undefined
+    next.resumeAt = undefined
+    next.prompt = promptAfresh()
+  }
+
   /** Cut before the model said anything: nothing is lost by asking again. */
   function retryProvider(): QueryEnd {
     providerRetries += 1
     // A session that stays silent twice may itself be what is broken.
-    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && continues === 0) {
-      next.sessionId = undefined
-      next.prompt = promptAfresh()
-    }
+    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && continues === 0) startAfresh()
     send({ type: 'waiting', reason: 'provider' })
     return { type: 'again', pauseMs: RETRY_PAUSE_MS }
   }
@@ -144,6 +147,10 @@ export async function runQueries({
     }
 
     function takeResult(news: QueryResult): QueryEnd | undefined {
+      if (news.isSessionLost && next.sessionId !== undefined) {
+        startAfresh()
+        return { type: 'again', pauseMs: 0 }
+      }
       result = news
       if (endedByHook()) reader.awaitsModel = false
       conversation.close()

@@ -44,11 +44,15 @@ export interface QueryResult {
   subtype: 'success' | 'error_max_turns' | (string & {})
   isError: boolean
   text: string
+  /** The session, or the entry in it, from which the query was to go on does not exist. */
+  isSessionLost: boolean
   usage: CallUsage | null
   costDollars: number | null
   turns: number
   durationMs: number
 }
+
+const SESSION_LOST = /^No (?:conversation|message) found with/
 
 type BlockKind = 'text' | 'thinking'
 
@@ -102,6 +106,7 @@ export function createRunReader({ now = Date.now } = {}) {
             subtype: message.subtype,
             isError: message.is_error,
             text: 'result' in message ? message.result : '',
+            isSessionLost: 'errors' in message && message.errors.some((error) => SESSION_LOST.test(error)),
             usage: message.usage,
             costDollars: message.total_cost_usd ?? null,
             turns: message.num_turns ?? 0,
