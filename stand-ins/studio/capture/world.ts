@@ -166,15 +166,19 @@ export function drawWorld({ width, height, camera, slope, hour, brightness, ambi
   return pixels
 }
 
-/** The direction in which a face looks, away from the middle of its solid. */
+/** The direction in which a face looks, away from the middle of its solid. Some of its corners may coincide. */
 function normalOf(points: Vector[], center: Vector): Vector | undefined {
-  const [a, b, c] = points as [Vector, Vector, Vector]
-  const [u, v] = [minus(b, a), minus(points.length > 3 ? (points[3] as Vector) : c, a)]
-  const cross: Vector = [u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]]
-  const length = Math.hypot(...cross)
-  if (length === 0) return undefined
-  const outward = dot(cross, minus(a, center)) < 0 ? -length : length
-  return [cross[0] / outward, cross[1] / outward, cross[2] / outward]
+  const sum: Vector = [0, 0, 0]
+  for (const [index, a] of points.entries()) {
+    const b = points[(index + 1) % points.length] as Vector
+    sum[0] += (a[1] - b[1]) * (a[2] + b[2])
+    sum[1] += (a[2] - b[2]) * (a[0] + b[0])
+    sum[2] += (a[0] - b[0]) * (a[1] + b[1])
+  }
+  const length = Math.hypot(...sum)
+  if (length < 1e-9) return undefined
+  const outward = dot(sum, minus(points[0] as Vector, center)) < 0 ? -length : length
+  return [sum[0] / outward, sum[1] / outward, sum[2] / outward]
 }
 
 /** Cuts off what lies behind the camera. */

@@ -121,7 +121,12 @@ local function applyBehaviour(class: any, behaviour: Behaviour)
 		end
 	end
 	for name, method in behaviour.methods or {} do
-		own(name).call = method
+		own(name).call = function(self, ...)
+			if types.of(self) ~= "Instance" then
+				error(`Expected ':' not '.' calling member function {name}`, 0)
+			end
+			return method(self, ...)
+		end
 	end
 	for _, moment in { "created", "entered", "left" } do
 		if (behaviour :: any)[moment] then

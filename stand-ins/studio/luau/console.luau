@@ -55,9 +55,14 @@ function console:print(...: any)
 	write(table.concat(parts, " "))
 end
 
+-- What went wrong, without the line of this Studio's own Luau where it was noticed.
+function console.problem(problem: any): string
+	return (string.gsub(console.text(problem), "^studio/[^:]+:%d+: ", ""))
+end
+
 -- An uncaught error with the lines that led to it, as Studio prints both.
 function console:fail(problem: any, trace: string)
-	write(console.text(problem))
+	write(console.problem(problem))
 	write("Stack Begin")
 	for source, line, named in string.gmatch(trace, "([^\n:]+):(%d+)([^\n]*)") do
 		local called = string.match(named, "function (%S+)")

@@ -97,7 +97,8 @@ function instances.get(instance: any, name: string): any
 	local state = instance[STATE]
 	local value = state[name]
 	if value == nil then
-		return state.class.members[name].default
+		local member = state.class.members[name]
+		return member and member.default
 	end
 	return value
 end
@@ -121,9 +122,9 @@ function instances.set(instance: any, name: string, value: any)
 		return
 	end
 	state[name] = value
-	local changed = state.class.members[name].changed
-	if changed then
-		changed(instance, value, old)
+	local member = state.class.members[name]
+	if member and member.changed then
+		member.changed(instance, value, old)
 	end
 	instances.announce(instance, name)
 end

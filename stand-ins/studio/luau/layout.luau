@@ -1,5 +1,6 @@
 -- Where each element of a screen stands and how large it is.
 
+local frames = require("frames")
 local instances = require("instances")
 local textSize = require("text-size")
 local values = require("values")
@@ -349,5 +350,28 @@ function layout.of(element: any): any
 	state.box = state.box or NOWHERE
 	return state
 end
+
+-- Sizes and places change without anybody writing them. These are compared from frame to frame.
+local watched = setmetatable({}, { __mode = "k" })
+
+function layout.watch(element: any, name: string)
+	watched[element] = watched[element] or {}
+	watched[element][name] = element[name]
+end
+
+frames.add(function(world)
+	return world.seenRevision ~= world.guiRevision and next(watched) ~= nil
+end, function(world)
+	world.seenRevision = world.guiRevision
+	for element, known in watched do
+		for name, before in if instances.state(element).world == world then known else {} do
+			local now = element[name]
+			if now ~= before then
+				known[name] = now
+				instances.announce(element, name)
+			end
+		end
+	end
+end)
 
 return layout

@@ -35,7 +35,19 @@ end
 local function partsSeen(world, frame, slope)
 	local seen = {}
 	instances.each(world:service("Workspace"), function(part)
-		if not instances.isA(part, "BasePart") or instances.isA(part, "Terrain") then
+		if not instances.isA(part, "BasePart") then
+			return
+		elseif instances.isA(part, "Terrain") then
+			for _, solid in instances.state(part).Fills or {} do
+				table.insert(seen, {
+					share = 1,
+					at = { solid.frame:GetComponents() },
+					size = { solid.size.X, solid.size.Y, solid.size.Z },
+					color = rgb(part:GetMaterialColor(solid.material)),
+					alpha = if solid.material.Name == "Water" then 0.6 else 1,
+					shape = if solid.isBall then "Ball" else "Block",
+				})
+			end
 			return
 		end
 		local alpha = 1 - math.max(get(part, "Transparency"), get(part, "LocalTransparencyModifier"))

@@ -81,7 +81,7 @@ function requests.run(ask, chunk)
 			local isString = results.n == 1 and type(results[1]) == "string"
 			table.insert(finished, { id = ask.id, text = returnedText(results), isString = isString })
 		else
-			table.insert(finished, { id = ask.id, problem = console.text(results[2]) })
+			table.insert(finished, { id = ask.id, problem = console.problem(results[2]) })
 		end
 	end)
 end

@@ -41,6 +41,18 @@ local function startScripts(world)
 	scheduler.settle()
 end
 
+-- The channels that Roblox opens for the chat.
+local function openChat(server)
+	local channels = instances.create("Folder")
+	instances.set(channels, "Name", "TextChannels")
+	for _, name in { "RBXGeneral", "RBXSystem" } do
+		local channel = instances.create("TextChannel")
+		instances.set(channel, "Name", name)
+		instances.setParent(channel, channels)
+	end
+	instances.setParent(channels, server:service("TextChatService"))
+end
+
 function play.startServer(edit: any): any
 	local server = worlds.create("Server", instances.copy(edit.game))
 	startScripts(server)
@@ -59,6 +71,7 @@ function play.startClient(server: any): any
 		players.spawn(player)
 	end
 	players.equip(client)
+	openChat(server)
 	startScripts(client)
 	return client
 end

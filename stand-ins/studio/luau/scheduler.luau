@@ -10,6 +10,7 @@ local scheduler = {
 }
 
 local MAX_DEPTH = 80
+local MANY_CHECKS = 2000000
 
 -- How far tests have moved this clock ahead of the real one, and where they stopped it.
 local ahead = 0
@@ -40,12 +41,13 @@ function scheduler.advance(seconds: number)
 	ahead += seconds
 end
 
--- Every loop of a script asks here, so that an endless one ends.
+-- Every loop of a script asks here, so that an endless one ends. A busy machine may be slow with honest work, which
+-- turns no wheel this often and gets more time.
 function scheduler.check()
 	checks += 1
-	if checks >= 5000 then
-		checks = 0
-		if os.clock() - startedAt > scheduler.limit then
+	if checks % 5000 == 0 then
+		local seconds = os.clock() - startedAt
+		if seconds > scheduler.limit and (checks > MANY_CHECKS or seconds > scheduler.limit * 6) then
 			error("Script timeout: exhausted allowed execution time", 0)
 		end
 	end
@@ -57,7 +59,7 @@ function scheduler.resume(context: any, thread: thread, ...: any)
 	end
 	local outer, wasRunning = scheduler.context, isRunning
 	if not wasRunning then
-		startedAt = os.clock()
+		startedAt, checks = os.clock(), 0
 	end
 	scheduler.context, isRunning = context, true
 	local finished, problem = coroutine.resume(thread, ...)

@@ -49,29 +49,48 @@ local function cellsOf(box, most: number): { number }?
 end
 
 local function remove(index, part)
-	local entry = index.entries[part]
-	if entry then
-		index.entries[part] = nil
+	for _, entry in index.entries[part] or {} do
 		index.large[entry] = nil
 		for _, key in cellsOf(entry, MAX_CELLS) or {} do
 			index.cells[key][entry] = nil
 		end
 	end
+	index.entries[part] = nil
+end
+
+-- The solids of a part: its own, or all that terrain was filled with.
+local function solidsOf(part): { any }
+	if instances.isA(part, "Terrain") then
+		return instances.state(part).Fills or {}
+	end
+	local isBall = instances.isA(part, "Part") and get(part, "Shape").Name == "Ball"
+	return { { frame = get(part, "CFrame"), size = get(part, "Size"), isBall = isBall } }
 end
 
 local function add(index, part)
-	local frame, size = get(part, "CFrame"), get(part, "Size")
-	local reach = reachOf(frame, size)
-	local entry = { part = part, frame = frame, half = size / 2, least = frame.Position - reach, most = frame.Position + reach }
-	index.entries[part] = entry
-	local cells = cellsOf(entry, MAX_CELLS)
-	if not cells then
-		index.large[entry] = true
+	local entries = {}
+	for _, solid in solidsOf(part) do
+		local frame, reach = solid.frame, reachOf(solid.frame, solid.size)
+		local entry = {
+			part = part,
+			frame = frame,
+			half = solid.size / 2,
+			isBall = solid.isBall,
+			material = solid.material,
+			least = frame.Position - reach,
+			most = frame.Position + reach,
+		}
+		table.insert(entries, entry)
+		local cells = cellsOf(entry, MAX_CELLS)
+		if not cells then
+			index.large[entry] = true
+		end
+		for _, key in cells or {} do
+			index.cells[key] = index.cells[key] or {}
+			index.cells[key][entry] = true
+		end
 	end
-	for _, key in cells or {} do
-		index.cells[key] = index.cells[key] or {}
-		index.cells[key][entry] = true
-	end
+	index.entries[part] = entries
 end
 
 -- The world's parts by cell, brought up to date with those that moved.
@@ -81,7 +100,7 @@ local function indexOf(world)
 		local workspace = world:service("Workspace")
 		for part in world.moved do
 			remove(world.space, part)
-			if instances.state(part).world == world and instances.isInside(part, workspace) and not instances.isA(part, "Terrain") then
+			if instances.state(part).world == world and instances.isInside(part, workspace) then
 				add(world.space, part)
 			end
 		end
@@ -250,31 +269,30 @@ function space.cast(world: any, origin: any, direction: any, settings: any, grow
 	local target = origin + direction
 	local margin = vector.one * (grown or 0)
 	local box = { least = origin:Min(target) - margin, most = origin:Max(target) + margin }
-	local best, bestNormal, bestPart = math.huge, nil, nil
+	local best, bestNormal, bestEntry = math.huge, nil, nil
 	near(indexOf(world), box, function(entry)
 		local from = entry.frame:PointToObjectSpace(origin)
 		local along = entry.frame:VectorToObjectSpace(direction)
-		local isBall = instances.isA(entry.part, "Part") and get(entry.part, "Shape").Name == "Ball"
 		local share, normal
-		if isBall then
+		if entry.isBall then
 			share, normal = enterBall(from, along, entry.half.X + margin.X)
 		else
 			share, normal = enterBox(from, along, entry.half + margin)
 		end
 		if share and share < best and wanted(entry.part) then
-			best, bestNormal, bestPart = share, entry.frame:VectorToWorldSpace(normal), entry.part
+			best, bestNormal, bestEntry = share, entry.frame:VectorToWorldSpace(normal), entry
 		end
 		return false
 	end)
-	if not bestPart then
+	if not bestEntry then
 		return nil
 	end
 	return resultMeta({
-		Instance = bestPart,
+		Instance = bestEntry.part,
 		Position = origin + direction * best,
 		Normal = bestNormal,
 		Distance = vector.magnitude(direction) * best,
-		Material = get(bestPart, "Material"),
+		Material = bestEntry.material or get(bestEntry.part, "Material"),
 	})
 end
 

@@ -7,7 +7,7 @@ local instances = require("instances")
 local worlds = {}
 
 -- Properties that say where a part is and whether it stays there.
-local PART_PLACE = { CFrame = true, Size = true, Shape = true, Anchored = true, AssemblyLinearVelocity = true }
+local PART_PLACE = { Fills = true, CFrame = true, Size = true, Shape = true, Anchored = true, AssemblyLinearVelocity = true }
 
 local World = {}
 World.__index = World

@@ -3,6 +3,7 @@
 local types = require("types")
 local classes = require("classes")
 local instances = require("instances")
+local layout = require("layout")
 local scheduler = require("scheduler")
 
 local methods = {}
@@ -15,6 +16,9 @@ function methods.GetPropertyChangedSignal(self, name)
 	local member = instances.state(self).class.members[types.expect(name, 1, "string")]
 	if not member or member.kind ~= "property" then
 		error(`{name} is not a valid property name.`, 0)
+	end
+	if member.read and instances.isA(self, "GuiBase2d") or instances.isA(self, "UILayout") then
+		layout.watch(self, name)
 	end
 	return instances.event(self, `property {name}`)
 end

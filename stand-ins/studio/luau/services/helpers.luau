@@ -158,6 +158,12 @@ classes.describe({
 			CollisionGroupsAreCollidable = function() return true end,
 		},
 	},
+	TextChannel = {
+		methods = {
+			DisplaySystemMessage = function(_, text) console:print(text) end,
+			SendAsync = nothing,
+		},
+	},
 	ContentProvider = { methods = { PreloadAsync = nothing, Preload = nothing } },
 })
 

@@ -186,6 +186,11 @@ local function allPlayers(self)
 	return found
 end
 
+-- A figure for scripts to play with.
+local function buildFigure(self)
+	return buildCharacter("Model", state(self).world:service("StarterPlayer"))
+end
+
 local function give(value)
 	return function()
 		return value
@@ -216,6 +221,10 @@ classes.describe({
 				local player = self:GetPlayerByUserId(id)
 				return if player then instances.nameOf(player) else `User{id}`
 			end,
+			CreateHumanoidModelFromDescription = buildFigure,
+			CreateHumanoidModelFromDescriptionAsync = buildFigure,
+			CreateHumanoidModelFromUserId = buildFigure,
+			CreateHumanoidModelFromUserIdAsync = buildFigure,
 			GetUserThumbnailAsync = function(_, id)
 				return `rbxthumb://type=AvatarHeadShot&id={id}&w=150&h=150`, true
 			end,
