@@ -31,7 +31,7 @@ const interruptText = (text: string) =>
 <system-reminder>The user sent the message above while you were working and chose to interrupt, so your previous step was cut off and any tool call in flight may not have finished. This message takes priority over what you were doing: respond to it first. Check the current state before relying on the cut-off step.</system-reminder>`
 
 /** Feeds one query of the runtime; messages that wait when it closes are still delivered. */
-export function createPromptChannel(messages: SDKUserMessage[]) {
+function createPromptChannel(messages: SDKUserMessage[]) {
   const waiting = [...messages]
   let isClosed = false
   let wake = () => {}

@@ -5,7 +5,7 @@ import type { ProjectNotesStore } from '../prompts/project-notes.ts'
 import type { CoreState } from './core-state.ts'
 
 /** A project as memory knows it: its bucket also takes in those of its places. */
-export interface MemoryProject {
+interface MemoryProject {
   id: string
   placeKeys: string[]
 }

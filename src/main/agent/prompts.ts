@@ -25,7 +25,7 @@ export interface TurnFacts {
   resumed: boolean
 }
 
-export interface TurnPlan {
+interface TurnPlan {
   /** What the session does not know yet, if anything. */
   reminder?: string
   /** Notes what the session holds from now on. */

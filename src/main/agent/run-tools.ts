@@ -48,7 +48,7 @@ export interface RunToolsRequest {
 
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
-  const { state, play, planMode, checklists, permit, skills, memory, buckets, buildStudioServer } = options
+  const { permit, skills, memory, buckets, buildStudioServer } = options
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
@@ -57,12 +57,10 @@ export function createRunTools(options: RunToolsOptions) {
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
     const bucket = () => buckets.ofChat(run.chatId)
+    const shared = { ...options, run, reader, verification }
 
     const context = createRunContext({
-      ...options,
-      run,
-      verification,
-      reader,
+      ...shared,
       provider,
       model,
       console: consoleOf(run.chatKey),
@@ -76,23 +74,10 @@ export function createRunTools(options: RunToolsOptions) {
       },
     })
     const servers = createToolServers({
-      state,
-      run,
-      planMode,
+      ...shared,
       buildStudioServer: (studio) => buildStudioServer(studio, context.context, run.mode, caps),
     })
-    const { hooks, endedTurn } = createTurnHooks({
-      state,
-      run,
-      reader,
-      verification,
-      budget,
-      planMode,
-      play,
-      checklists,
-      context,
-      isCompaction,
-    })
+    const { hooks, endedTurn } = createTurnHooks({ ...shared, budget, context, isCompaction })
     return {
       servers,
       hooks,

@@ -9,7 +9,7 @@ interface Machine {
   musl: boolean
 }
 
-export const thisMachine = (): Machine => ({ platform: process.platform, arch: process.arch, musl: isLinuxMusl() })
+const thisMachine = (): Machine => ({ platform: process.platform, arch: process.arch, musl: isLinuxMusl() })
 
 function isLinuxMusl(): boolean {
   if (process.platform !== 'linux') return false
@@ -18,14 +18,14 @@ function isLinuxMusl(): boolean {
 }
 
 /** The packages that may hold the program for this machine, the likeliest first. */
-export function programPackages({ platform, arch, musl }: Machine): string[] {
+function programPackages({ platform, arch, musl }: Machine): string[] {
   const name = `@anthropic-ai/claude-agent-sdk-${platform}-${arch}`
   if (platform !== 'linux') return [name]
   return musl ? [`${name}-musl`, name] : [name, `${name}-musl`]
 }
 
 /** A program cannot start from inside the packed application; the packager leaves a copy beside it. */
-export const unpackedPath = (path: string): string => path.replace(/([\\/])app\.asar(?=[\\/])/, '$1app.asar.unpacked')
+const unpackedPath = (path: string): string => path.replace(/([\\/])app\.asar(?=[\\/])/, '$1app.asar.unpacked')
 
 const runtimeRequire = () => createRequire(createRequire(import.meta.url).resolve('@anthropic-ai/claude-agent-sdk'))
 

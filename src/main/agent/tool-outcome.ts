@@ -13,7 +13,7 @@ const USAGE_TRAILER = /\s*<usage>[\s\S]*<\/usage>\s*$/
 const NUMBERED_LINE = /^ *\d+→/
 
 /** Script lines that the text shows, if it is a script that was read. */
-export const countReadLines = (text: string): number =>
+const countReadLines = (text: string): number =>
   NUMBERED_LINE.test(text) ? text.split('\n').filter((line) => NUMBERED_LINE.test(line)).length : 0
 
 export interface OutcomeContext {

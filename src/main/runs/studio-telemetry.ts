@@ -2,7 +2,7 @@ import type { AgentSnapshot, ReadinessStep } from '../../shared/studio.ts'
 import type { getStack } from '../stack/stack.ts'
 
 /** What keeps the user from Studio, the first thing first. */
-export function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'> | undefined): string {
+function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'> | undefined): string {
   if (!snapshot) return 'error'
   const step = (id: ReadinessStep['id']) => snapshot.readiness.steps.find((one) => one.id === id)
   const isOpen = (id: ReadinessStep['id']) => (step(id)?.status ?? 'ok') !== 'ok'

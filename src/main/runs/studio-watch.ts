@@ -8,7 +8,7 @@ const WAKE_PAUSE_MS = 4000
 const DISCONNECT_ABORT_AFTER_MS = 180_000
 
 /** Polls Studio every time, every third or every eighth time, as the window is looked at, seen or hidden. */
-export function pollEvery(windows: { focused: boolean; visible: boolean; minimized: boolean }[], hasRuns: boolean) {
+function pollEvery(windows: { focused: boolean; visible: boolean; minimized: boolean }[], hasRuns: boolean) {
   const open = windows.filter(({ minimized }) => !minimized)
   if (hasRuns || open.some(({ focused }) => focused)) return 1
   return open.some(({ visible }) => visible) ? 3 : 8
