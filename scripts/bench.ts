@@ -1,4 +1,4 @@
-// Compares Orvane with the bare browser under it, and measures it with a long history.
+// Compares Orvane with the bare programs under it, and measures it with a long history and a big place.
 import { needBrowser } from './need-browser.ts'
 
 needBrowser()
@@ -7,4 +7,5 @@ await import('./build.ts')
 await import('../bench/window.ts')
 await import('../bench/chat-store.ts')
 await import('../bench/studio-call.ts')
+await import('../bench/tools.ts')
 process.exit()
