@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
 import { start } from './start.ts'
+// The application loads it once it has started, and a test may be over by then.
+import '../agent/core.ts'
 
 /** The whole main process on a desktop in memory, for tests. `prepare` fills the data folder before the start. */
 export async function launchInMemory(options?: MemoryShellOptions, prepare?: (userData: string) => void) {

@@ -129,7 +129,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     window.opened
       .then(({ session }) => Promise.all([setPermissions(session), learnScreens(session)]))
       .catch((cause) => {
-        console.warn('[window] The browser did not take every setting.', { cause })
+        if (!window.window.isDestroyed()) console.warn('[window] The browser did not take every setting.', { cause })
       })
     page.on('look', ({ isDark }) => {
       if (desktop.learn({ isDark })) changes.emit('theme')

@@ -36,6 +36,8 @@ export function createChromiumPage(desk: PageDesk) {
   let isSilent = false
   let guard: Parameters<WebPage['guard']>[0] | undefined
   let session: CDPSession | undefined
+  /** Settles when every document from then on gets the bridge objects. */
+  let isPrepared: Promise<unknown> = Promise.resolve()
   let world: number | undefined
   let folder: string | undefined
   let address = ''
@@ -97,6 +99,7 @@ export function createChromiumPage(desk: PageDesk) {
   }
 
   async function answerRequest({ requestId, request }: Protocol.Fetch.RequestPausedEvent) {
+    await isPrepared
     const { origin } = new URL(request.url)
     if (origin === PAGE_ORIGIN) {
       const { status, type, body } = folder ? await answerFromFolder(folder, request.url) : EMPTY_DOCUMENT
@@ -165,8 +168,8 @@ export function createChromiumPage(desk: PageDesk) {
         tell({ kind: 'box', boxId: boxCount, box })
       }),
 
-    /** Only a document that is loaded afterwards has the bridge objects. */
-    async attach(newSession: CDPSession) {
+    /** A page may be loaded right after. */
+    attach(newSession: CDPSession) {
       session = newSession
       session.on('Runtime.executionContextsCleared', forgetDocument)
       session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
@@ -184,7 +187,7 @@ export function createChromiumPage(desk: PageDesk) {
         events.emit('gone', { reason: 'crashed', exitCode: 1 })
       })
       beginPulse(session)
-      await Promise.all([
+      isPrepared = Promise.all([
         session.send('Page.enable'),
         session.send('Runtime.enable'),
         session.send('Inspector.enable'),
@@ -195,6 +198,9 @@ export function createChromiumPage(desk: PageDesk) {
           patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
         }),
       ])
+      isPrepared.catch((cause) => {
+        if (state !== 'destroyed') console.error('[window] The page cannot be prepared.', cause)
+      })
     },
     destroy() {
       forgetDocument()

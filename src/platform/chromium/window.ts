@@ -27,9 +27,9 @@ export function createChromiumWindow(
   let isFocused = false
   let isDestroyed = false
 
-  const opened = openBrowser(openingBounds).then(async (browser) => {
+  const opened = openBrowser(openingBounds).then((browser) => {
     browser.ended.then(end)
-    await chromiumPage.attach(browser.session)
+    chromiumPage.attach(browser.session)
     return browser
   })
   opened.catch((cause: Error) => {
