@@ -2,22 +2,16 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import { createStudioClient, type StudioClient } from './client.ts'
+import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 
-const TIMING = {
-  recoveryMs: 400,
-  probeTimeoutMs: 100,
-  probePauseMs: 20,
-  playTimeoutMs: 200,
-  captureCooldownMs: 200,
-  coldStartPauseMs: 20,
-}
+/** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
+const TIMING = { probePauseMs: 20, playTimeoutMs: 200, captureCooldownMs: 200, coldStartPauseMs: 20 }
 
 let studio: Studio
 let client: StudioClient
 
-async function connect(playSettleMs = 5000) {
-  client = createStudioClient({ command: studio.program, timing: { ...TIMING, playSettleMs } })
+async function connect(timing: StudioClientOptions['timing'] = {}) {
+  client = createStudioClient({ command: studio.program, timing: { ...TIMING, ...timing } })
   await client.connect()
   studio.requests.length = 0
 }
@@ -37,7 +31,7 @@ afterAll(() => studio.close())
 const timesAsked = (tool: string) => studio.requests.filter((request) => request.tool === tool).length
 const mode = async () => (await client.getStudioState()).state?.mode
 
-const soon = { timeout: 250 }
+const soon = { timeout: 100 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
 const change = (options = {}) => client.call('execute_luau', { code: 'workspace.Name = "Town"' }, options)
 const play = (isStart: boolean) =>
@@ -54,7 +48,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
   [
     'a reading call hangs and Studio recovers',
     { tools: { script_grep: { hangs: true, times: 1 } } },
-    () => read(soon),
+    () => read({ timeout: 800 }),
     { ok: true, text: expect.stringContaining('OPEN_SECONDS = 4') },
   ],
   [
@@ -65,8 +59,13 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
   ],
   [
     'Studio stays silent',
-    { tools: { script_grep: { hangs: true }, get_studio_state: { hangs: true } } },
-    () => read(soon),
+    {},
+    async () => {
+      await client.close()
+      await connect({ recoveryMs: 400, probeTimeoutMs: 100 })
+      studio.faults.tools = { script_grep: { hangs: true }, get_studio_state: { hangs: true } }
+      return read(soon)
+    },
     failure('transport', 'Studio still did not answer 0.4s later; it may be busy'),
   ],
   [
@@ -131,7 +130,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     { tools: { start_stop_play: { answers: 'Game Started' } } },
     async () => {
       await client.close()
-      await connect(200)
+      await connect({ playSettleMs: 200 })
       return play(true)
     },
     failure(
