@@ -7,6 +7,7 @@ export type LuauFunction = (...args: unknown[]) => Promise<unknown[]>
 export interface LuauMachine {
   /** The compiled text, or what is wrong with it as "name:line: message". */
   compile(source: string, name: string): LuauFunction | string
+  call(compiled: LuauFunction, ...values: unknown[]): Promise<unknown[]>
   /** Lets go of a compiled text, which Luau keeps for as long as this side holds it. */
   release(compiled: LuauFunction): void
   /** Luau locks the members of vectors; Roblox gives vectors more of them. */
@@ -15,6 +16,13 @@ export interface LuauMachine {
 }
 
 type Library = Awaited<ReturnType<typeof loadLibrary>>
+
+/** What the package keeps of a state on this side: all values that crossed over, and those of its calls by number. */
+interface Held {
+  luaValueCache: Map<number, object>
+  transactionData: unknown[]
+  nextTXKey: number
+}
 
 interface Memory {
   emscripten_stack_get_current(): number
@@ -35,9 +43,16 @@ export async function openLuau(): Promise<LuauMachine> {
   library ??= loadLibrary()
   const { LuauState, module, memory } = await library
   const state = idle.pop() ?? (await LuauState.createAsync())
-  const { luaValueCache } = module.states[(state as unknown as { stateIdx: number }).stateIdx] as {
-    luaValueCache: Map<number, object>
+  const held = module.states[(state as unknown as { stateIdx: number }).stateIdx] as unknown as Held
+  const ownValues = new Set(held.luaValueCache.keys())
+  let forgotten = held.nextTXKey
+
+  function release(value: object) {
+    const reference = (value as Record<symbol, { ref: number; release(): void }>)[module.LUA_VALUE]
+    reference?.release()
+    if (reference) held.luaValueCache.delete(reference.ref)
   }
+
   return {
     compile(source, name) {
       const top = memory.emscripten_stack_get_current()
@@ -49,13 +64,20 @@ export async function openLuau(): Promise<LuauMachine> {
         return `${name}:1: Exceeded allowed recursion depth; simplify your code to make it compile`
       }
     },
-    release(compiled) {
-      const held = (compiled as unknown as Record<symbol, { ref: number; release(): void }>)[module.LUA_VALUE]
-      held?.release()
-      if (held) luaValueCache.delete(held.ref)
+    async call(compiled, ...values) {
+      const number = held.nextTXKey
+      const results = await compiled(...values)
+      // Calls end in their order, so nobody needs what came before.
+      held.transactionData.fill(undefined, forgotten, number + 1)
+      forgotten = number + 1
+      return results
     },
+    release,
     unlock: (table) => state.env.setreadonly(table as never, false),
-    close: () => void idle.push(state),
+    close() {
+      for (const [reference, value] of held.luaValueCache) if (!ownValues.has(reference)) release(value)
+      idle.push(state)
+    },
   }
 }
 

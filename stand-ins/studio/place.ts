@@ -92,7 +92,7 @@ export async function openPlace({
   async function ask(kind: string, request: object = {}, chunk?: LuauFunction): Promise<unknown> {
     if (closed) throw new LuauError('The place was closed')
     clearTimeout(timer)
-    const [text] = await answer(asciiJson({ kind, ...request }), chunk)
+    const [text] = await luau.call(answer, asciiJson({ kind, ...request }), chunk)
     if (chunk) luau.release(chunk)
     const { result, problem, finished, wanted, wakeIn } = JSON.parse(String(text)) as Answer
     for (const { id, text = '', isString = false, problem } of finished) {

@@ -1,6 +1,9 @@
+import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { noFaults } from './faults.ts'
 import { openPlace, type Place } from './place.ts'
 import { starterPlace } from './starter-place.ts'
+import { captureTools } from './tools/capture.ts'
 
 let place: Place
 beforeEach(async () => {
@@ -71,4 +74,28 @@ Stack Begin
 Script 'ServerScriptService.Broken', Line 3 - function open
 Script 'ServerScriptService.Broken', Line 5
 Stack End`)
+})
+
+test('code that still runs ends with the game', async () => {
+  const waiting = place.run('workspace:WaitForChild("Nobody")', 'Server')
+  await place.stop()
+  expect(await waiting).toEqual({ ok: false, error: 'The game was stopped before the code had ended' })
+})
+
+test('a picture shows the world with the screens over it', async () => {
+  await client(`
+    local wall = Instance.new("Part")
+    wall.Size, wall.Position = Vector3.new(60, 60, 1), Vector3.new(0, 20, 0)
+    wall.Color, wall.Material, wall.Anchored = Color3.new(1, 0, 0), "Neon", true
+    wall.Parent = workspace
+    local square = Instance.new("Frame")
+    square.Size, square.BackgroundColor3 = UDim2.fromOffset(100, 100), Color3.new(0, 0, 1)
+    square.Parent = game.Players.LocalPlayer.PlayerGui.ShopGui`)
+  const [block] = await captureTools.screen_capture.run({ capture_id: 'test' }, { place, faults: noFaults() })
+  const image = sharp(Buffer.from((block as { data: string }).data, 'base64'))
+  const colorAt = async (left: number, top: number) => [
+    ...(await image.clone().extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()),
+  ]
+  expect(await colorAt(640, 100)).toEqual([255, 0, 0])
+  expect(await colorAt(50, 100)).toEqual([0, 0, 255])
 })

@@ -1,17 +1,18 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { noFaults } from './faults.ts'
 import { type Studio, startStudio } from './start-studio.ts'
 
 let studio: Studio
 const clients: Client[] = []
 
-beforeEach(async () => {
+beforeAll(async () => {
   studio = await startStudio()
 })
-afterEach(async () => {
-  await Promise.all(clients.splice(0).map((client) => client.close()))
+afterEach(() => void Object.assign(studio.faults, noFaults()))
+afterAll(async () => {
+  await Promise.all(clients.map((client) => client.close()))
   await studio.close()
 })
 
@@ -52,10 +53,10 @@ test.each([
   ['that stands twice', 'all', '= 1', 'local a = 2\nlocal b = 2'],
 ] as const)('an edit of a text %s, with repeated texts %s', async (_, repeatedText, old_string, expected) => {
   const call = await connect()
-  const file_path = 'game.ServerScriptService.Sum'
+  const file_path = `game.ServerScriptService.${repeatedText}${old_string.length}`
   const source = 'local a = 1\nlocal b = 1'
   await call('multi_edit', { file_path, className: 'Script', edits: [{ old_string: '', new_string: source }] })
-  Object.assign(studio.faults, { ...noFaults(), repeatedText })
+  studio.faults.repeatedText = repeatedText
   await call('multi_edit', { file_path, edits: [{ old_string, new_string: '= 2' }] })
   expect(await studio.source(file_path)).toBe(expected)
 })

@@ -2,20 +2,20 @@
 
 local assets = require("assets")
 local classes = require("classes")
-local instances = require("instances")
-local json = require("json")
-local scheduler = require("scheduler")
-local scripts = require("scripts")
 local console = require("console")
 local control = require("control")
 local creation = require("creation")
-local frames = require("frames")
-local picture = require("picture")
-local play = require("play")
 local environment = require("environment")
 local explorer = require("explorer")
-local worlds = require("worlds")
+local frames = require("frames")
+local instances = require("instances")
+local json = require("json")
+local picture = require("picture")
+local play = require("play")
+local scheduler = require("scheduler")
+local scripts = require("scripts")
 local types = require("types")
+local worlds = require("worlds")
 
 for _, family in require("families") do
 	require(family)
@@ -24,16 +24,46 @@ require("bodies")
 -- A family that describes what Roblox does not have fails here, not in the middle of a game.
 classes.readDescribed()
 
-local place = { worlds = {} }
+-- The data models there are, by side.
+local open = {}
 
--- Answers of code that ran: { id, text } or { id, problem }.
+-- What still runs, each with its data model, and the answers of what ended: { id, text } or { id, problem }.
+local running = {}
 local finished = {}
 
 local requests = {}
 
+local function sides(): { string }
+	local found = {}
+	for _, side in { "Edit", "Server", "Client" } do
+		if open[side] then
+			table.insert(found, side)
+		end
+	end
+	return found
+end
+
+local function worldOf(side: string): any
+	return open[side]
+		or error(`The {side} DataModel is not available. Available DataModels: {table.concat(sides(), ", ")}`, 0)
+end
+
+-- Runs something that takes its time. Its answer follows once it has ended.
+local function begin(id: number, side: string, work: (any) -> { text: string, isString: boolean? })
+	local world = worldOf(side)
+	running[id] = world
+	scheduler.spawn(world.context, function()
+		local fine, result = pcall(work, world)
+		local answer = if fine then result else { problem = console.problem(result) }
+		answer.id = id
+		running[id] = nil
+		table.insert(finished, answer)
+	end)
+end
+
 function requests.open(ask)
 	local world = worlds.create("Edit")
-	place.worlds.Edit = world
+	open.Edit = world
 	instances.set(world.game, "Name", ask.name)
 	instances.set(world.game, "PlaceId", ask.placeId)
 	instances.set(world.game, "GameId", ask.gameId)
@@ -41,21 +71,6 @@ function requests.open(ask)
 	if ask.isClockStopped then
 		scheduler.stopClock()
 	end
-end
-
-local function world(side: string): any
-	return place.worlds[side]
-		or error(`The {side} DataModel is not available. Available DataModels: {table.concat(place.sides(), ", ")}`, 0)
-end
-
-function place.sides(): { string }
-	local sides = {}
-	for _, side in { "Edit", "Server", "Client" } do
-		if place.worlds[side] then
-			table.insert(sides, side)
-		end
-	end
-	return sides
 end
 
 local function describe(value: any): string
@@ -72,17 +87,10 @@ local function returnedText(results: any): string
 end
 
 function requests.run(ask, chunk)
-	local target = world(ask.side)
-	scheduler.spawn(target.context, function()
-		local results = table.pack(pcall(scripts.bind(chunk, environment.create(target))))
-		if results[1] then
-			table.remove(results, 1)
-			results.n -= 1
-			local isString = results.n == 1 and type(results[1]) == "string"
-			table.insert(finished, { id = ask.id, text = returnedText(results), isString = isString })
-		else
-			table.insert(finished, { id = ask.id, problem = console.problem(results[2]) })
-		end
+	begin(ask.id, ask.side, function(world)
+		local results = table.pack(scripts.bind(chunk, environment.create(world))())
+		local isString = results.n == 1 and type(results[1]) == "string"
+		return { text = returnedText(results), isString = isString }
 	end)
 end
 
@@ -91,27 +99,27 @@ function requests.compiled(ask, chunk)
 end
 
 function requests.search(ask)
-	return explorer.search(world(ask.side).game, ask)
+	return explorer.search(worldOf(ask.side).game, ask)
 end
 
 function requests.inspect(ask)
-	return explorer.inspect(world(ask.side).game, ask.path)
+	return explorer.inspect(worldOf(ask.side).game, ask.path)
 end
 
 function requests.scripts(ask)
-	return explorer.scripts(world(ask.side).game)
+	return explorer.scripts(worldOf(ask.side).game)
 end
 
 function requests.grep(ask)
-	return explorer.grep(world(ask.side).game, ask.query, ask.most)
+	return explorer.grep(worldOf(ask.side).game, ask.query, ask.most)
 end
 
 function requests.readScript(ask)
-	return explorer.readScript(world(ask.side).game, ask.path)
+	return explorer.readScript(worldOf(ask.side).game, ask.path)
 end
 
 function requests.writeScript(ask)
-	explorer.writeScript(world(ask.side).game, ask.path, ask.source, ask.className)
+	explorer.writeScript(worldOf(ask.side).game, ask.path, ask.source, ask.className)
 end
 
 function requests.console()
@@ -119,24 +127,38 @@ function requests.console()
 end
 
 function requests.sides()
-	return place.sides()
+	return sides()
 end
 
 -- Whether it started: a running game stays as it is.
 function requests.startServer()
-	if place.worlds.Server then
+	if open.Server then
 		return false
 	end
-	place.worlds.Server = play.startServer(place.worlds.Edit)
+	open.Server = play.startServer(open.Edit)
 	return true
 end
 
 function requests.startClient()
-	place.worlds.Client = play.startClient(place.worlds.Server)
+	open.Client = play.startClient(open.Server)
+end
+
+function requests.stop()
+	if not open.Server then
+		return
+	end
+	play.stop(open.Server, open.Client)
+	open.Server, open.Client = nil, nil
+	for id, world in running do
+		if world.closed then
+			running[id] = nil
+			table.insert(finished, { id = id, problem = "The game was stopped before the code had ended" })
+		end
+	end
 end
 
 function requests.picture(ask)
-	return picture.of(world(ask.side), ask)
+	return picture.of(worldOf(ask.side), ask)
 end
 
 function requests.searchAssets(ask)
@@ -144,32 +166,23 @@ function requests.searchAssets(ask)
 end
 
 function requests.insertAsset(ask)
-	local parent = explorer.find(world("Edit").game, ask.parentPath) or error(`Parent not found: {ask.parentPath}`, 0)
+	local parent = explorer.find(worldOf("Edit").game, ask.parentPath) or error(`Parent not found: {ask.parentPath}`, 0)
 	local inserted = assets.insert(parent, ask.id, ask.name)
 	return { { fullPath = instances.fullName(inserted), className = instances.state(inserted).class.name } }
 end
 
 function requests.create(ask)
-	return creation[ask.what](world("Edit"), ask)
+	return creation[ask.what](worldOf("Edit"), ask)
 end
 
 function requests.input(ask)
-	control.press(world("Client"), ask)
+	control.press(worldOf("Client"), ask)
 end
 
 function requests.navigate(ask)
-	local client = world("Client")
-	scheduler.spawn(client.context, function()
-		local fine, result = pcall(control.walk, client, ask)
-		table.insert(finished, if fine then { id = ask.id, text = result } else { id = ask.id, problem = tostring(result) })
+	begin(ask.id, "Client", function(world)
+		return { text = control.walk(world, ask) }
 	end)
-end
-
-function requests.stop()
-	if place.worlds.Server then
-		play.stop(place.worlds.Server, place.worlds.Client)
-		place.worlds.Server, place.worlds.Client = nil, nil
-	end
 end
 
 function requests.step() end
@@ -184,9 +197,9 @@ local function moveOn()
 		return
 	end
 	lastFrame = scheduler.now()
-	for _, side in place.sides() do
-		if frames.needed(place.worlds[side]) then
-			frames.run(place.worlds[side], passed)
+	for _, side in sides() do
+		if frames.needed(open[side]) then
+			frames.run(open[side], passed)
 		end
 	end
 end
@@ -204,8 +217,8 @@ local function nextMove(): number?
 	if scheduler.isClockStopped() then
 		return nil
 	end
-	for _, side in place.sides() do
-		if frames.needed(place.worlds[side]) then
+	for _, side in sides() do
+		if frames.needed(open[side]) then
 			return math.max(frames.SECONDS - (scheduler.now() - lastFrame), 0)
 		end
 	end
@@ -217,7 +230,7 @@ return function(text: string, chunk: any): string
 	local ask = json.decode(text)
 	local answer = {}
 	moveOn()
-	local asked = place.worlds[ask.side or "Edit"]
+	local asked = open[ask.side or "Edit"]
 	scheduler.context = asked and asked.context
 	local fine, result = pcall(requests[ask.kind], ask, chunk)
 	scheduler.context = nil
@@ -225,7 +238,7 @@ return function(text: string, chunk: any): string
 	if fine then
 		answer.result = result
 	else
-		answer.problem = tostring(result)
+		answer.problem = console.problem(result)
 	end
 	answer.finished, finished = finished, {}
 	answer.wanted, scripts.wanted = scripts.wanted, {}

@@ -1,6 +1,12 @@
 import { z } from 'zod'
 import { shownSide, side, tool } from './tool.ts'
 
+interface TreeNode {
+  fullPath: string
+  name: string
+  className: string
+}
+
 export const treeTools = {
   search_game_tree: tool(
     'Lists the instances of the place.',
@@ -16,8 +22,8 @@ export const treeTools = {
       const { nodes, cut } = (await place.ask('search', {
         ...search,
         side: datamodel_type ?? (await shownSide(place)),
-      })) as { nodes: unknown[]; cut: boolean }
-      const list = JSON.stringify(nodes)
+      })) as { nodes: TreeNode[]; cut: boolean }
+      const list = JSON.stringify(nodes.map(({ fullPath, name, ...more }) => ({ fullPath, name, ...more })))
       return cut ? `Output limited to ${search.head_limit} nodes\n${list}` : list
     },
   ),
