@@ -11,7 +11,10 @@ import {
   Copy,
   Ellipsis,
   Eye,
+  FileBox,
+  FileCodeCorner,
   FileText,
+  FileUser,
   Folder,
   Gauge,
   Layers,
@@ -76,6 +79,8 @@ export const IconFolder = icon(Folder)
 export const IconGauge = icon(Gauge)
 export const IconHelp = icon(CircleQuestionMark)
 export const IconLoader = icon(LoaderCircle)
+export const IconLocalScript = icon(FileUser)
+export const IconModuleScript = icon(FileBox)
 export const IconMonitor = icon(Monitor)
 export const IconMoon = icon(Moon)
 export const IconMore = icon(Ellipsis)
@@ -86,6 +91,7 @@ export const IconPlay = icon(Play)
 export const IconPlus = icon(Plus)
 export const IconQuestions = icon(MessageCircleQuestionMark)
 export const IconRefresh = icon(RefreshCw)
+export const IconScript = icon(FileCodeCorner)
 export const IconScrollText = icon(ScrollText)
 export const IconSearch = icon(Search)
 export const IconSend = icon(ArrowUp, { strokeWidth: 2.25 })

@@ -1,0 +1,85 @@
+import { useEffect, useMemo, useState } from 'react'
+
+export type CodeLanguage = 'luau' | 'json' | 'plaintext'
+
+/** A stretch of code in one look. Its style holds the colours of both themes; the page's style sheet picks one. */
+export interface CodeToken {
+  text: string
+  style?: Record<string, string>
+}
+
+/** The language that a fence names. */
+export function resolveFenceLanguage(tag: string): CodeLanguage {
+  const name = tag.trim().toLowerCase()
+  if (name === 'luau' || name === 'lua') return 'luau'
+  return name === 'json' || name === 'jsonc' ? 'json' : 'plaintext'
+}
+
+/** Loaded with the first code that is shown. When that fails, code stays plain until the page is opened anew. */
+let highlighter: ReturnType<typeof loadHighlighter> | undefined
+
+async function loadHighlighter() {
+  const [{ createHighlighterCore }, { createJavaScriptRegexEngine }] = await Promise.all([
+    import('shiki/core'),
+    import('shiki/engine/javascript'),
+  ])
+  return createHighlighterCore({
+    langs: [import('shiki/langs/luau.mjs'), import('shiki/langs/json.mjs')],
+    themes: [import('shiki/themes/github-dark.mjs'), import('shiki/themes/github-light.mjs')],
+    engine: createJavaScriptRegexEngine(),
+  })
+}
+
+const CACHE_MAX = 200
+const cache = new Map<string, CodeToken[][]>()
+const keyOf = (code: string, language: CodeLanguage) => `${language}\0${code}`
+
+/** The lines of a piece of code as coloured stretches. */
+export async function highlightCode(code: string, language: 'luau' | 'json'): Promise<CodeToken[][]> {
+  highlighter ??= loadHighlighter()
+  const { tokens } = (await highlighter).codeToTokens(code, {
+    lang: language,
+    themes: { dark: 'github-dark', light: 'github-light' },
+    defaultColor: false,
+  })
+  const lines = tokens.map((line) =>
+    joinAlike(line.map(({ content, htmlStyle }) => ({ text: content, style: htmlStyle }))),
+  )
+  const [oldest] = cache.keys()
+  if (cache.size >= CACHE_MAX && oldest !== undefined) cache.delete(oldest)
+  cache.set(keyOf(code, language), lines)
+  return lines
+}
+
+const isAlike = (one: CodeToken, other: CodeToken) => JSON.stringify(one.style) === JSON.stringify(other.style)
+
+/** Neighbours of one look become one stretch, and blanks go with what stands before them: fewer elements to draw. */
+function joinAlike(line: CodeToken[]): CodeToken[] {
+  const joined: CodeToken[] = []
+  for (const token of line) {
+    const last = joined.at(-1)
+    if (last && (!token.text.trim() || isAlike(last, token))) last.text += token.text
+    else joined.push({ ...token })
+  }
+  return joined
+}
+
+/** The coloured lines once they are known, at once when the same code was shown before. */
+export function useHighlighted(code: string, language: CodeLanguage): CodeToken[][] | undefined {
+  const known = useMemo(() => cache.get(keyOf(code, language)), [code, language])
+  const [answer, setAnswer] = useState<{ key: string; lines: CodeToken[][] }>()
+
+  useEffect(() => {
+    if (known || language === 'plaintext' || !code) return
+    let current = true
+    highlightCode(code, language).then(
+      (lines) => current && setAnswer({ key: keyOf(code, language), lines }),
+      (cause: unknown) => console.warn('[code] no colours', { cause }),
+    )
+    return () => {
+      current = false
+    }
+  }, [code, language, known])
+
+  return known ?? (answer?.key === keyOf(code, language) ? answer.lines : undefined)
+}

@@ -1,0 +1,9 @@
+import { IconLocalScript, IconModuleScript, IconScript } from '../../shell/icons.tsx'
+import type { ScriptClass } from './mentions.ts'
+
+const ICONS = { Script: IconScript, LocalScript: IconLocalScript, ModuleScript: IconModuleScript }
+
+export function ScriptIcon({ scriptClass, size }: { scriptClass: ScriptClass; size?: number }) {
+  const Icon = ICONS[scriptClass]
+  return <Icon size={size} />
+}

@@ -1,0 +1,60 @@
+import { useEffect, useRef, useState } from 'react'
+import { cutHead } from '../../../shared/text.ts'
+import { useReducedMotion } from '../../shell/media-query.ts'
+import { trimTrailingPartialToken } from './inline.ts'
+import { MessageBody } from './message-body.tsx'
+
+/** Texts that began to appear since the page was opened: drawn anew, they stand there at once. */
+const startedReveals = new Set<string>()
+
+const revealMs = (hidden: number) => Math.min(700, Math.max(120, 2 * hidden))
+
+interface StreamedMessageProps {
+  text: string
+  /** Lets the text appear letter by letter. */
+  animate?: boolean
+  revealId?: string
+  /** Called after each step of the appearance. */
+  onReveal?: () => void
+}
+
+export function StreamedMessage({ text, animate = false, revealId = '', onReveal }: StreamedMessageProps) {
+  const reducedMotion = useReducedMotion()
+  const [isFirst] = useState(() => !startedReveals.has(revealId))
+  const appears = animate && isFirst && !reducedMotion
+  const [shown, setShown] = useState(appears ? '' : text)
+  const latest = useRef({ shown, onReveal })
+  latest.current.onReveal = onReveal
+
+  useEffect(() => {
+    if (animate && revealId) startedReveals.add(revealId)
+  }, [animate, revealId])
+
+  useEffect(() => {
+    const show = (next: string) => {
+      latest.current.shown = next
+      setShown(next)
+    }
+    const before = latest.current.shown
+    const from = text.startsWith(before) ? before.length : 0
+    const hidden = text.length - from
+    if (!appears || hidden === 0) {
+      show(text)
+      return
+    }
+    const start = performance.now()
+    const step = () => {
+      const progress = Math.min(1, (performance.now() - start) / revealMs(hidden))
+      const eased = 1 - (1 - progress) ** 2
+      show(cutHead(text, from + Math.round(hidden * eased)))
+      latest.current.onReveal?.()
+      if (progress < 1) frame = requestAnimationFrame(step)
+    }
+    let frame = requestAnimationFrame(step)
+    return () => cancelAnimationFrame(frame)
+  }, [text, appears])
+
+  // Without the appearance the text is never a step behind.
+  const whole = !appears || shown === text
+  return <MessageBody text={whole ? text : trimTrailingPartialToken(shown)} />
+}
