@@ -27,6 +27,8 @@ export type LuauResult = { ok: true; text: string; isString: boolean } | { ok: f
 interface Answer {
   result?: unknown
   problem?: string
+  /** Where the stand-in itself went wrong. */
+  fault?: string
   finished: { id: number; text?: string; isString?: boolean; problem?: string }[]
   wanted: { id: number; source: string; name: string }[]
   wakeIn?: number
@@ -94,7 +96,8 @@ export async function openPlace({
     clearTimeout(timer)
     const [text] = await luau.call(answer, asciiJson({ kind, ...request }), chunk)
     if (chunk) luau.release(chunk)
-    const { result, problem, finished, wanted, wakeIn } = JSON.parse(String(text)) as Answer
+    const { result, problem, fault, finished, wanted, wakeIn } = JSON.parse(String(text)) as Answer
+    if (fault) console.error(`[studio] ${kind} failed: ${fault}`)
     for (const { id, text = '', isString = false, problem } of finished) {
       running.get(id)?.(problem === undefined ? { ok: true, text, isString } : { ok: false, error: problem })
       running.delete(id)

@@ -15,17 +15,36 @@ export interface ScenePart {
   decal?: true
 }
 
+type Box = [x: number, y: number, width: number, height: number]
+
+interface Stroke {
+  color: Rgb
+  width: number
+  alpha: number
+}
+
 export interface SceneElement {
-  box: [x: number, y: number, width: number, height: number]
+  box: Box
   color: Rgb
   alpha: number
   radius?: number
   border?: Rgb
-  stroke?: { color: Rgb; width: number; alpha: number }
+  stroke?: Stroke
   gradient?: { angle: number; stops: { at: number; color: Rgb }[] }
   rotation: number
-  clip?: [number, number, number, number]
-  text?: { lines: string[]; size: number; color: Rgb; alpha: number; x: string; y: string; bold?: true }
+  clip?: Box
+  text?: {
+    /** Where it may stand: inside the element's padding. */
+    box: Box
+    lines: string[]
+    size: number
+    color: Rgb
+    alpha: number
+    stroke?: Stroke
+    x: string
+    y: string
+    bold?: true
+  }
   image?: { tint: Rgb; alpha: number }
 }
 

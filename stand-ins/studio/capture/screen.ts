@@ -14,16 +14,20 @@ const SIDES: Record<string, { anchor: string; share: number }> = {
 }
 const HEIGHTS: Record<string, number> = { Top: 0, Center: 0.5, Bottom: 1 }
 
-function drawText({ box: [x, y, width, height], text }: SceneElement): string {
+function drawText({ text }: SceneElement): string {
   if (!text) return ''
+  const [x, y, width, height] = text.box
   const { anchor, share } = SIDES[text.x] ?? { anchor: 'middle', share: 0.5 }
   const top = y + (height - text.lines.length * text.size) * (HEIGHTS[text.y] ?? 0.5)
   const lines = text.lines.map(
     (line, index) => `<tspan x="${x + width * share}" y="${top + text.size * (index + 0.8)}">${escaped(line)}</tspan>`,
   )
   const weight = text.bold ? ' font-weight="bold"' : ''
+  const outline = text.stroke
+    ? ` stroke="${color(text.stroke.color)}" stroke-width="${text.stroke.width * 2}" stroke-opacity="${text.stroke.alpha}" paint-order="stroke" stroke-linejoin="round"`
+    : ''
   return `<text font-family="Helvetica, Arial, DejaVu Sans, sans-serif" font-size="${text.size * 0.86}"${weight}
-    text-anchor="${anchor}" fill="${color(text.color)}" fill-opacity="${text.alpha}">${lines.join('')}</text>`
+    text-anchor="${anchor}" fill="${color(text.color)}" fill-opacity="${text.alpha}"${outline}>${lines.join('')}</text>`
 }
 
 /** A picture whose contents are not here: a frame with hills and a sun, in its tint. */

@@ -92,9 +92,11 @@ export function drawWorld({ width, height, camera, slope, hour, brightness, ambi
   const pixels = new Uint8Array(width * height * 4)
   const depths = new Float32Array(width * height)
   const sky = skyAt(hour)
+  // One number a pixel, so that a row takes the colour of its first.
+  const rows = new Uint32Array(pixels.buffer)
   for (let y = 0; y < height; y++) {
-    const color = mix(sky.top, sky.horizon, Math.min(y / height / 0.6, 1))
-    for (let x = 0; x < width; x++) pixels.set([...color, 255], (y * width + x) * 4)
+    pixels.set([...mix(sky.top, sky.horizon, Math.min(y / height / 0.6, 1)), 255], y * width * 4)
+    rows.fill(rows[y * width] ?? 0, y * width, (y + 1) * width)
   }
 
   const [cx = 0, cy = 0, cz = 0, ...turn] = camera

@@ -81,6 +81,7 @@ local function measureText(element, box)
 	end
 	local w, h = textSize.measure(text, size, if wrapped then box.w else nil, get(element, "LineHeight"))
 	state.text = {
+		box = box,
 		size = size,
 		lines = textSize.lines(text, size, if wrapped then box.w else nil),
 		bounds = Vector2.new(w, h),
@@ -104,18 +105,25 @@ local function extentOf(element)
 	return most
 end
 
+-- An element with a UIScale is larger itself, and so is all that is in it.
+local function ownScale(element): number
+	local scaler = childWhich(element, "UIScale")
+	return if scaler then get(scaler, "Scale") else 1
+end
+
 local function sizeOf(element, room, scale)
 	local size = get(element, "Size")
 	local basis = get(element, "SizeConstraint").Name
 	local acrossX = if basis == "RelativeYY" then room.h else room.w
 	local acrossY = if basis == "RelativeXX" then room.w else room.h
-	return constrained(element, resolve(size.X, acrossX, scale), resolve(size.Y, acrossY, scale))
+	local w, h = constrained(element, resolve(size.X, acrossX, scale), resolve(size.Y, acrossY, scale))
+	local own = ownScale(element)
+	return w * own, h * own
 end
 
 -- Gives an element its box and then lays out what is inside.
 local function settle(element, x, y, w, h, scale)
-	local own = childWhich(element, "UIScale")
-	local inner = scale * (if own then get(own, "Scale") else 1)
+	local inner = scale * ownScale(element)
 	local state = instances.state(element)
 	state.box = { x = x, y = y, w = w, h = h }
 	if isText(element) then
@@ -344,8 +352,7 @@ function layout.of(element: any): any
 	if layerState.laidOut ~= state.world.guiRevision then
 		layerState.laidOut = state.world.guiRevision
 		layerState.box = boxOfLayer(layer)
-		local scale = childWhich(layer, "UIScale")
-		place(layer, layerState.box, if scale then get(scale, "Scale") else 1)
+		place(layer, layerState.box, ownScale(layer))
 	end
 	state.box = state.box or NOWHERE
 	return state

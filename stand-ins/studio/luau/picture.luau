@@ -110,16 +110,33 @@ local function clipOf(element)
 	return clip and { clip.x, clip.y + layout.inset.Y, clip.w, clip.h }
 end
 
+-- A stroke goes around the text of an element that shows text, unless it is meant for the border.
+local function strokeOf(element, forText: boolean)
+	local stroke = element:FindFirstChildOfClass("UIStroke")
+	if not stroke or not get(stroke, "Enabled") then
+		return nil
+	end
+	local isForText = layout.of(element).text ~= nil and get(stroke, "ApplyStrokeMode").Name == "Contextual"
+	return isForText == forText and {
+		color = rgb(get(stroke, "Color")),
+		width = get(stroke, "Thickness"),
+		alpha = 1 - get(stroke, "Transparency"),
+	} or nil
+end
+
 local function textOf(element, state)
 	if not state.text or get(element, "Text") == "" and not instances.isA(element, "TextBox") then
 		return nil
 	end
 	local placeholder = instances.isA(element, "TextBox") and get(element, "Text") == ""
+	local room = state.text.box
 	return {
+		box = { room.x, room.y + layout.inset.Y, room.w, room.h },
 		lines = state.text.lines,
 		size = state.text.size,
 		color = rgb(get(element, if placeholder then "PlaceholderColor3" else "TextColor3")),
 		alpha = 1 - get(element, "TextTransparency"),
+		stroke = strokeOf(element, true),
 		x = get(element, "TextXAlignment").Name,
 		y = get(element, "TextYAlignment").Name,
 		bold = string.find(get(element, "Font").Name, "Bold") ~= nil or get(element, "Font").Name == "FredokaOne" or nil,
@@ -131,7 +148,7 @@ local function elementsSeen(world)
 	for _, element in screens.drawn(world) do
 		local state = layout.of(element)
 		local box = state.box
-		local corner, stroke = element:FindFirstChildOfClass("UICorner"), element:FindFirstChildOfClass("UIStroke")
+		local corner = element:FindFirstChildOfClass("UICorner")
 		local radius = corner and get(corner, "CornerRadius")
 		local hasImage = (instances.isA(element, "ImageLabel") or instances.isA(element, "ImageButton")) and get(element, "Image") ~= ""
 		table.insert(seen, {
@@ -140,11 +157,7 @@ local function elementsSeen(world)
 			alpha = 1 - get(element, "BackgroundTransparency"),
 			radius = radius and radius.Scale * math.min(box.w, box.h) + radius.Offset,
 			border = if not corner and get(element, "BorderSizePixel") > 0 then rgb(get(element, "BorderColor3")) else nil,
-			stroke = stroke and get(stroke, "Enabled") and {
-				color = rgb(get(stroke, "Color")),
-				width = get(stroke, "Thickness"),
-				alpha = 1 - get(stroke, "Transparency"),
-			} or nil,
+			stroke = strokeOf(element, false),
 			gradient = gradientOf(element),
 			rotation = get(element, "Rotation"),
 			clip = clipOf(element),

@@ -232,7 +232,13 @@ return function(text: string, chunk: any): string
 	moveOn()
 	local asked = open[ask.side or "Edit"]
 	scheduler.context = asked and asked.context
-	local fine, result = pcall(requests[ask.kind], ask, chunk)
+	local fine, result = xpcall(requests[ask.kind], function(problem)
+		-- A fault of this Studio itself, not of whoever asked.
+		if string.find(tostring(problem), "^studio/") then
+			answer.fault = debug.traceback(problem)
+		end
+		return problem
+	end, ask, chunk)
 	scheduler.context = nil
 	scheduler.settle()
 	if fine then

@@ -78,6 +78,10 @@ end
 
 -- Gives the game the moment to save that Roblox gives it, then lets go of it.
 function play.stop(server: any, client: any?)
+	for _, player in server:service("Players"):GetPlayers() do
+		instances.destroy(player)
+	end
+	scheduler.settle()
 	for _, callback in server.closing do
 		scheduler.spawn(server.context, callback)
 	end

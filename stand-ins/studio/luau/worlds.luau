@@ -101,8 +101,8 @@ function World:countChange(instance: any, name: string?)
 			self.moved[instance] = true
 			self.stirred[instance] = self.side == "Server" or nil
 		end
-	elseif ancestors.Humanoid and not name then
-		self.humanoids[instance] = instances.state(instance).world == self or nil
+	elseif ancestors.Humanoid then
+		self.humanoids[instance] = true
 	elseif ancestors.GuiBase or ancestors.UIBase then
 		self.guiRevision += 1
 	elseif ancestors.JointInstance or ancestors.WeldConstraint then
@@ -139,6 +139,7 @@ end
 
 function World:instanceLeft(instance: any)
 	self:countChange(instance)
+	self.humanoids[instance] = nil
 	for tag in instances.state(instance).tags or {} do
 		instances.fire(self:service("CollectionService"), `removed {tag}`, instance)
 	end
