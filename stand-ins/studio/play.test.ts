@@ -54,6 +54,26 @@ test('a character walks, and a coin that it touches is its own', async () => {
   )
 })
 
+test('what the server tells a player who joins waits for the script that listens', async () => {
+  await place.stop()
+  await edit('Instance.new("RemoteEvent", game.ReplicatedStorage).Name = "Greet"')
+  const write = (path: string, className: string, source: string) =>
+    place.ask('writeScript', { side: 'Edit', path, className, source })
+  await write(
+    'ServerScriptService.Greeter',
+    'Script',
+    'game.Players.PlayerAdded:Connect(function(player) game.ReplicatedStorage.Greet:FireClient(player, workspace.Shop) end)',
+  )
+  await write(
+    'StarterPlayer.StarterPlayerScripts.Guest',
+    'LocalScript',
+    'task.wait(1) game.ReplicatedStorage.Greet.OnClientEvent:Connect(function(shop) print("Welcome to", shop) end)',
+  )
+  await place.start()
+  await place.ask('advance', { seconds: 2 })
+  expect(await place.ask('console')).toContain('Welcome to Shop')
+})
+
 test('nothing of the game is left after Stop', async () => {
   await server('workspace.Shop:Destroy() shared.kept = true')
   expect(await client('return workspace:FindFirstChild("Shop")')).toBe('nil')

@@ -98,10 +98,6 @@ local function traceback(...)
 	return (string.gsub(trace, "studio/[^\n]*\n?", ""))
 end
 
-local function systemClock()
-	return scheduler.now()
-end
-
 local shared = {
 	Instance = Instance,
 	task = table.freeze(task),
@@ -122,11 +118,9 @@ local shared = {
 	delay = function(seconds, callback)
 		scheduler.later(scheduler.context, callback, seconds)
 	end,
-	tick = function()
-		return os.time() + scheduler.now() % 1
-	end,
-	time = systemClock,
-	elapsedTime = systemClock,
+	tick = scheduler.unixTime,
+	time = scheduler.now,
+	elapsedTime = scheduler.now,
 	version = function()
 		return "0.700.0.7000001"
 	end,
@@ -150,7 +144,10 @@ for _, name in {
 end
 
 local osLibrary = table.clone(os)
-osLibrary.clock = systemClock
+osLibrary.clock = scheduler.now
+function osLibrary.time(date)
+	return if date then os.time(date) else math.floor(scheduler.unixTime())
+end
 shared.os = table.freeze(osLibrary)
 
 -- The table in which a script's globals live.

@@ -3,7 +3,7 @@
 local instances = require("instances")
 local scheduler = require("scheduler")
 
-local frames = { SECONDS = 1 / 60 }
+local frames = {}
 
 -- Each entry moves something on: { needed = (world) -> boolean, step = (world, seconds) -> () }. They run in this order.
 local stages = {}

@@ -75,7 +75,9 @@ end
 function instances.event(instance: any, name: string): any
 	local state = instance[STATE]
 	state.signals = state.signals or {}
-	state.signals[name] = state.signals[name] or signal.new(name, state.class.ancestors.BaseRemoteEvent)
+	-- What comes from the other side waits for its first listener.
+	local keeps = name == "OnServerEvent" or name == "OnClientEvent"
+	state.signals[name] = state.signals[name] or signal.new(name, keeps)
 	return state.signals[name]
 end
 

@@ -193,7 +193,7 @@ local lastFrame = scheduler.now()
 local function moveOn()
 	local passed = scheduler.now() - lastFrame
 	scheduler.wakeSleepers()
-	if passed < frames.SECONDS then
+	if passed < scheduler.FRAME then
 		return
 	end
 	lastFrame = scheduler.now()
@@ -206,8 +206,8 @@ end
 
 -- Lets time pass at once, with everything that happens in it.
 function requests.advance(ask)
-	for _ = 1, math.ceil(ask.seconds / frames.SECONDS) do
-		scheduler.advance(frames.SECONDS)
+	for _ = 1, math.ceil(ask.seconds / scheduler.FRAME) do
+		scheduler.advance(scheduler.FRAME)
 		moveOn()
 	end
 end
@@ -219,7 +219,7 @@ local function nextMove(): number?
 	end
 	for _, side in sides() do
 		if frames.needed(open[side]) then
-			return math.max(frames.SECONDS - (scheduler.now() - lastFrame), 0)
+			return math.max(scheduler.FRAME - (scheduler.now() - lastFrame), 0)
 		end
 	end
 	return scheduler.nextWake()

@@ -61,12 +61,11 @@ end
 
 function play.startClient(server: any): any
 	local player = players.join(server, PLAYER_NAME)
-	scheduler.settle()
-
 	local client = worlds.create("Client", mirror.copy(server.game))
 	client.localPlayer = state(player).twin
 	server.mirror = mirror.create(server, client)
 	client.mirror = followCharacter(client)
+	scheduler.settle()
 	if get(server:service("Players"), "CharacterAutoLoads") then
 		players.spawn(player)
 	end

@@ -1,6 +1,8 @@
 -- Which thread runs when, over all data models of the place.
 
 local scheduler = {
+	-- Seconds between two frames.
+	FRAME = 1 / 60,
 	-- On whose behalf code runs now: { world, script?, plugin, stopped? }.
 	context = nil :: any,
 	-- Seconds one piece of code may run without a pause.
@@ -26,6 +28,13 @@ local sleepers: { any } = {}
 
 function scheduler.now(): number
 	return (stoppedAt or os.clock()) + ahead
+end
+
+-- The same clock, counted as Unix does.
+local epoch = os.time() - os.clock()
+
+function scheduler.unixTime(): number
+	return epoch + scheduler.now()
 end
 
 -- From here on time passes only by `advance`.
@@ -106,13 +115,14 @@ function scheduler.settle()
 	table.clear(deferred)
 end
 
+-- Nobody sleeps for less than a frame.
 local function addSleeper(context: any, thread: thread, seconds: number?, with: any?)
 	local now = scheduler.now()
 	table.insert(sleepers, {
 		context = context,
 		thread = thread,
 		since = now,
-		due = now + math.max(tonumber(seconds) or 0, 0),
+		due = now + math.max(tonumber(seconds) or 0, scheduler.FRAME),
 		with = with,
 	})
 end
@@ -133,7 +143,7 @@ function scheduler.wakeSleepers()
 	local now = scheduler.now()
 	local due = {}
 	for index = #sleepers, 1, -1 do
-		if sleepers[index].due <= now then
+		if sleepers[index].due <= now + 1e-6 then
 			table.insert(due, table.remove(sleepers, index))
 		end
 	end

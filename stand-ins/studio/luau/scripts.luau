@@ -136,7 +136,7 @@ function scripts.require(module: any): any
 	return loading.value
 end
 
-function scheduler.failed(context: any, thread: thread, problem: any)
+scheduler.failed = function(context: any, thread: thread, problem: any)
 	local trace = string.gsub(debug.traceback(thread), "studio/[^\n]*\n?", "")
 	context.world.console:fail(problem, trace)
 end

@@ -45,19 +45,30 @@ function connectionMeta.__tostring()
 	return "Connection"
 end
 
+local function listen(event, callback, once)
+	local own = inside[event]
+	local record = {
+		connected = true,
+		callback = callback,
+		once = once,
+		context = scheduler.context,
+		list = own.connections,
+	}
+	table.insert(own.connections, record)
+	local kept = own.kept
+	own.kept = nil
+	for _, values in kept or {} do
+		signal.fire(event, table.unpack(values, 1, values.n))
+	end
+	return record
+end
+
 local function connect(event, callback, once)
 	if type(callback) ~= "function" then
 		error("Attempt to connect failed: Passed value is not a function", 0)
 	end
-	local list = inside[event].connections
-	local record = { connected = true, callback = callback, once = once, context = scheduler.context, list = list }
-	table.insert(list, record)
-	for _, values in inside[event].kept or {} do
-		signal.fire(event, table.unpack(values, 1, values.n))
-	end
-	inside[event].kept = nil
 	local connection = setmetatable({}, connectionMeta)
-	inside[connection] = record
+	inside[connection] = listen(event, callback, once)
 	return connection
 end
 
@@ -69,14 +80,7 @@ local signalMethods = {
 		return connect(event, callback, true)
 	end,
 	Wait = function(event)
-		local list = inside[event].connections
-		table.insert(list, {
-			connected = true,
-			callback = coroutine.running(),
-			once = true,
-			context = scheduler.context,
-			list = list,
-		})
+		listen(event, coroutine.running(), true)
 		return coroutine.yield()
 	end,
 }

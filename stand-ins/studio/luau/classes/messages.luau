@@ -3,6 +3,7 @@
 local classes = require("classes")
 local instances = require("instances")
 local scheduler = require("scheduler")
+local signal = require("signal")
 local types = require("types")
 
 -- What arrives on the other side: copies of tables, and the other side's own instances.
@@ -67,7 +68,7 @@ local function fireServer(self, ...)
 	onlyOn(self, "Client", "FireServer")
 	local far = instances.state(self).origin
 	if far then
-		instances.fire(far, "OnServerEvent", localPlayer(self), carryAll("Server", ...))
+		signal.fire(instances.event(far, "OnServerEvent"), localPlayer(self), carryAll("Server", ...))
 	end
 end
 
@@ -76,7 +77,7 @@ local function fireClient(self, player, ...)
 	types.expect(player, 1, "Instance")
 	local far = instances.state(self).twin
 	if far then
-		instances.fire(far, "OnClientEvent", carryAll("Client", ...))
+		signal.fire(instances.event(far, "OnClientEvent"), carryAll("Client", ...))
 	end
 end
 
@@ -84,7 +85,7 @@ local function fireAllClients(self, ...)
 	onlyOn(self, "Server", "FireAllClients")
 	local far = instances.state(self).twin
 	if far then
-		instances.fire(far, "OnClientEvent", carryAll("Client", ...))
+		signal.fire(instances.event(far, "OnClientEvent"), carryAll("Client", ...))
 	end
 end
 

@@ -102,7 +102,7 @@ classes.describe({
 		},
 		methods = {
 			GetServerTimeNow = function()
-				return require("scheduler").now()
+				return require("scheduler").unixTime()
 			end,
 		},
 	},

@@ -1,5 +1,6 @@
 -- The smaller value types.
 
+local scheduler = require("scheduler")
 local types = require("types")
 local enums = require("values/enums")
 local Vector2 = require("values/vector2")
@@ -329,7 +330,7 @@ local function dateFromMillis(millis)
 end
 
 others.DateTime = {
-	now = function() return dateFromMillis(os.time() * 1000) end,
+	now = function() return dateFromMillis(math.floor(scheduler.unixTime() * 1000)) end,
 	fromUnixTimestamp = function(seconds) return dateFromMillis(seconds * 1000) end,
 	fromUnixTimestampMillis = dateFromMillis,
 }
