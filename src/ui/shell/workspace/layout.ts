@@ -1,0 +1,33 @@
+export const SIDEBAR_MIN = 220
+export const SIDEBAR_MAX = 380
+export const SIDEBAR_DEFAULT = 268
+export const SUBAGENTS_MIN = 280
+const SUBAGENTS_MAX = 560
+export const SUBAGENTS_DEFAULT = 480
+/** Below this a plan or a subagent's report is a poor read. */
+const PLAN_OPEN_MIN_WIDTH = 440
+/** Always left to the chat. */
+const CHAT_MIN_WIDTH = 420
+
+export const clamp = (value: number, least: number, most: number): number => Math.max(least, Math.min(most, value))
+
+/** The rail's width when something to read opens in it. */
+export const readableRailWidth = (width: number): number => (width < PLAN_OPEN_MIN_WIDTH ? SUBAGENTS_DEFAULT : width)
+
+interface LayoutInput {
+  windowWidth: number
+  sidebarWidth: number
+  sidebarCollapsed: boolean
+  railWidth: number
+  /** The rail is open and has a chat to tell about. */
+  railShows: boolean
+}
+
+/** What has room in the window. The chosen widths stay as they are for when there is more. */
+export function layoutOf({ windowWidth, sidebarWidth, sidebarCollapsed, railWidth, railShows }: LayoutInput) {
+  const sidebarFits = !railShows || windowWidth - sidebarWidth - SUBAGENTS_MIN >= CHAT_MIN_WIDTH
+  const sidebarShows = !sidebarCollapsed && sidebarFits
+  const roomForRail = windowWidth - (sidebarShows ? sidebarWidth : 0) - CHAT_MIN_WIDTH
+  const railMax = clamp(roomForRail, SUBAGENTS_MIN, SUBAGENTS_MAX)
+  return { sidebarFits, sidebarShows, railMax, railWidth: Math.min(railWidth, railMax) }
+}

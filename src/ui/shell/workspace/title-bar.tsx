@@ -1,0 +1,67 @@
+import type { MouseEvent } from 'react'
+import type { Readiness } from '../../../shared/studio.ts'
+import { Logo } from '../brand.tsx'
+import { tesselyn } from '../bridges.ts'
+import { IconButton } from '../controls/button.tsx'
+import { Spinner } from '../controls/spinner.tsx'
+import { Tooltip } from '../controls/tooltip.tsx'
+import { IconSidebar, IconSquarePen } from '../icons.tsx'
+import { shortcutHint } from '../keybindings.ts'
+import type { ConnectionStatus } from '../studio-connection.ts'
+import styles from './title-bar.module.css'
+import { titleBarWords } from './title-bar-words.ts'
+
+interface TitleBarProps {
+  /** The place that is open in Studio. */
+  projectName: string
+  connection: { status: ConnectionStatus; readiness?: Readiness }
+  sidebarCollapsed: boolean
+  onToggleSidebar: () => void
+  onNewChat: () => void
+  chatTitle: string
+  rightRailOpen: boolean
+  offline: boolean
+}
+
+const zoomWindow = ({ target }: MouseEvent) => {
+  const isControl = target instanceof Element && target.closest('button, a, input')
+  if (!isControl && tesselyn().platform === 'darwin') tesselyn().titleBarDoubleClick()
+}
+
+/** The window's own title bar: what the link to Studio does, and the way to the panels beside the chat. */
+export function TitleBar({ onToggleSidebar, onNewChat, ...facts }: TitleBarProps) {
+  const { sidebarCollapsed, chatTitle } = facts
+  const { showsChatTitle, centre } = titleBarWords(facts)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the system's own gesture on a window's title, which the keyboard has elsewhere
+    <header className={styles.bar} onDoubleClick={zoomWindow}>
+      <div className={styles.left}>
+        <IconButton label={sidebarCollapsed ? 'Show sidebar' : 'Hide sidebar'} onClick={onToggleSidebar}>
+          <IconSidebar />
+        </IconButton>
+        {sidebarCollapsed && !chatTitle && <Logo className={styles.logo} markClassName={styles.mark} />}
+        {sidebarCollapsed && chatTitle && (
+          <IconButton label="New chat" shortcut={shortcutHint('⌘N')} onClick={onNewChat}>
+            <IconSquarePen />
+          </IconButton>
+        )}
+        {sidebarCollapsed && showsChatTitle && (
+          <Tooltip label={chatTitle}>
+            <span className={styles.title}>{chatTitle}</span>
+          </Tooltip>
+        )}
+      </div>
+      {centre && (
+        <div className={styles.centre} data-tone={centre.tone}>
+          {centre.spins && <Spinner size={12} />}
+          <Tooltip label={centre.label}>
+            <span className={styles.place} role="status">
+              {centre.label}
+            </span>
+          </Tooltip>
+        </div>
+      )}
+      <div className={styles.right} />
+    </header>
+  )
+}

@@ -1,0 +1,133 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { type ChatHistory, chatNavStep, nthSidebarChat, pushChatHistory } from '../../settings/chat-nav.ts'
+import { tesselyn } from '../bridges.ts'
+import { createStore } from '../store.ts'
+import { chatIdsOf, createChatList } from './chat-list.ts'
+import {
+  activeChatOf,
+  busyChats,
+  closeChat,
+  firstPanels,
+  giveChat,
+  leaveInBackground,
+  type PanelList,
+  type PanelStatus,
+  reportStatus,
+  showChat,
+  startNewChat,
+  waitingChats,
+} from './panels.ts'
+import { createProjects, createProjectsStore } from './projects.ts'
+
+/** What the window works on, without its looks: open chats, the list of all chats, projects and the open place. */
+export function createWorkspace(bridge: Tesselyn = tesselyn()) {
+  const panels = createStore<PanelList>(firstPanels())
+  const projectsStore = createProjectsStore()
+  const chatList = createChatList(bridge, () => projectsStore.get().activeId)
+  const projects = createProjects({
+    bridge,
+    store: projectsStore,
+    chatList,
+    startNewChat: () => setPanels(startNewChat(panels.get())),
+  })
+  let history: ChatHistory = { ids: [], index: -1 }
+
+  const groupOf = (fits: (group: ChatGroup) => boolean) => chatList.store.get().groups.find(fits)
+
+  function setPanels(next: PanelList) {
+    const before = activeChatOf(panels.get())
+    panels.set(next)
+    const chatId = activeChatOf(next)
+    if (chatId === null || chatId === before) return
+    history = pushChatHistory(history, chatId)
+    const project = groupOf(({ chats }) => chats.some(({ id }) => id === chatId))
+    if (project && project.projectId !== UNCONNECTED_ID && project.projectId !== projectsStore.get().activeId) {
+      projects.makeActive(project.projectId, project.projectName)
+    }
+  }
+
+  async function selectChat(chatId: string) {
+    setPanels(showChat(panels.get(), chatId))
+    await bridge
+      .setChatUnread(chatId, false)
+      .catch((cause) => console.warn('[app] clear chat unread failed', { chatId, cause }))
+    await chatList.refresh()
+  }
+
+  async function tellUnread(chatId: string) {
+    await bridge
+      .setChatUnread(chatId, true)
+      .catch((cause) => console.warn('[app] set chat unread failed', { chatId, cause }))
+    await chatList.refresh()
+  }
+
+  return {
+    panels,
+    chatList,
+    projects,
+    projectsStore,
+    selectChat,
+
+    newChat: () => setPanels(startNewChat(panels.get())),
+    newChatBeside: (panelId: string) => setPanels(leaveInBackground(panels.get(), panelId)),
+    chatCreated(panelId: string, chatId: string) {
+      setPanels(giveChat(panels.get(), panelId, chatId))
+      chatList.refresh()
+    },
+    panelReported(panelId: string, status: PanelStatus) {
+      const { list, finished } = reportStatus(panels.get(), panelId, status)
+      panels.set(list)
+      if (finished?.chatId) tellUnread(finished.chatId)
+    },
+
+    async renameChat(chatId: string, title: string) {
+      try {
+        await bridge.renameChat({ chatId, title })
+        await chatList.refresh()
+      } catch (cause) {
+        console.warn('[app] rename chat failed', { chatId, cause })
+      }
+    },
+    async deleteChat(chatId: string) {
+      const isAtWork = busyChats(panels.get()).has(chatId) || waitingChats(panels.get()).has(chatId)
+      if (isAtWork) {
+        await bridge
+          .stopChat(chatId)
+          .catch((cause) => console.warn('[app] stop before delete failed', { chatId, cause }))
+      }
+      try {
+        await bridge.deleteChat(chatId)
+        await bridge.forgetChatPermissions(chatId)
+      } catch (cause) {
+        return console.warn('[app] delete chat failed', { chatId, cause })
+      }
+      const groups = await chatList.refresh()
+      const active = groups.find(({ projectId }) => projectId === projectsStore.get().activeId)
+      const next = active?.chats[0] ?? groups[0]?.chats[0]
+      setPanels(closeChat(panels.get(), chatId, next?.id))
+    },
+
+    /** One chat back (-1) or forward (1) among those that were open. */
+    stepInHistory(direction: -1 | 1) {
+      const step = chatNavStep(history, direction, chatIdsOf(chatList.store.get().groups))
+      if (!step) return
+      history = step.history
+      selectChat(step.chatId)
+    },
+    /** The chat that a digit stands for in the active project, if there is one. */
+    chatOfDigit(digit: number): string | undefined {
+      const group = groupOf(({ projectId }) => projectId === projectsStore.get().activeId)
+      return nthSidebarChat(group?.chats ?? [], digit)?.id
+    },
+
+    /** Loads what is stored and follows what happens to it; returns the operation that ends it. */
+    start(): () => void {
+      const stop = chatList.followRenames()
+      chatList.load(UNCONNECTED_ID).then(projects.settleActive)
+      return stop
+    },
+  }
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>
