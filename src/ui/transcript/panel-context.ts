@@ -17,3 +17,18 @@ export const PlanSwitchExitContext = createContext<PlanSwitchExit>({ planModeOn:
 
 /** Whether the turn around is still being written. */
 export const TranscriptLiveContext = createContext(false)
+
+/** What the rows of a chat ask of its panel. The functions stay the same for the panel's life. */
+export interface TranscriptActions {
+  /** More of a text has appeared. */
+  onReveal?: () => void
+  onOpenMemory?: () => void
+  /** Shows the subagent that the call with this row id started. */
+  onOpenDelegate?: (callId: string) => void
+  onPickNextStep?: (task: string) => void
+  /** Milliseconds of work between two times, without the waits for the user. */
+  getActiveElapsed: (anchor: number, end?: number) => number
+}
+export const TranscriptActionsContext = createContext<TranscriptActions>({
+  getActiveElapsed: (anchor, end = Date.now()) => end - anchor,
+})

@@ -3,7 +3,7 @@
  * then its removed lines after "- " and its added ones after "+ ".
  */
 
-const isHeader = (line: string) => line.startsWith('---')
+export const isDiffHeader = (line: string) => line.startsWith('---')
 
 /** A short acknowledgement of an edit, which holds its counts but no diff. */
 export const isCompactEditAck = (text: string): boolean => /^(?:Applied|Created) .+\(\+\d+\/-\d+/s.test(text.trim())
@@ -11,7 +11,7 @@ export const isCompactEditAck = (text: string): boolean => /^(?:Applied|Created)
 export const stripDiffFileHeaders = (diff: string): string =>
   diff
     .split('\n')
-    .filter((line) => !isHeader(line))
+    .filter((line) => !isDiffHeader(line))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
@@ -19,12 +19,12 @@ export const stripDiffFileHeaders = (diff: string): string =>
 /** The diff's first lines, for a glance at it. */
 export function editDiffPeek(diff: string, maxLines = 6): string {
   if (!diff.trim()) return ''
-  const lines = diff.split('\n').filter((line) => !isHeader(line))
+  const lines = diff.split('\n').filter((line) => !isDiffHeader(line))
   return lines.slice(0, maxLines).join('\n')
 }
 
 export function countDiffSigns(diff: string): { added: number; removed: number } {
-  const lines = diff.split('\n').filter((line) => !isHeader(line))
+  const lines = diff.split('\n').filter((line) => !isDiffHeader(line))
   const count = (sign: string) => lines.filter((line) => line.startsWith(sign)).length
   return { added: count('+'), removed: count('-') }
 }
@@ -33,7 +33,7 @@ export type LineKind = 'add' | 'del'
 
 /** Undefined for a header and for a line that did not change. */
 export function lineKind(line: string): LineKind | undefined {
-  if (isHeader(line) || line.length < 2) return undefined
+  if (isDiffHeader(line) || line.length < 2) return undefined
   if (line.startsWith('+')) return 'add'
   return line.startsWith('-') ? 'del' : undefined
 }

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import { cutHead } from '../../../shared/text.ts'
 import { useReducedMotion } from '../../shell/media-query.ts'
+import { TranscriptActionsContext } from '../panel-context.ts'
 import { trimTrailingPartialToken } from './inline.ts'
 import { MessageBody } from './message-body.tsx'
 
@@ -14,17 +15,15 @@ interface StreamedMessageProps {
   /** Lets the text appear letter by letter. */
   animate?: boolean
   revealId?: string
-  /** Called after each step of the appearance. */
-  onReveal?: () => void
 }
 
-export function StreamedMessage({ text, animate = false, revealId = '', onReveal }: StreamedMessageProps) {
+export function StreamedMessage({ text, animate = false, revealId = '' }: StreamedMessageProps) {
   const reducedMotion = useReducedMotion()
   const [isFirst] = useState(() => !startedReveals.has(revealId))
   const appears = animate && isFirst && !reducedMotion
   const [shown, setShown] = useState(appears ? '' : text)
-  const latest = useRef({ shown, onReveal })
-  latest.current.onReveal = onReveal
+  const shownNow = useRef(shown)
+  const { onReveal } = useContext(TranscriptActionsContext)
 
   useEffect(() => {
     if (animate && revealId) startedReveals.add(revealId)
@@ -32,10 +31,10 @@ export function StreamedMessage({ text, animate = false, revealId = '', onReveal
 
   useEffect(() => {
     const show = (next: string) => {
-      latest.current.shown = next
+      shownNow.current = next
       setShown(next)
     }
-    const before = latest.current.shown
+    const before = shownNow.current
     const from = text.startsWith(before) ? before.length : 0
     const hidden = text.length - from
     if (!appears || hidden === 0) {
@@ -47,12 +46,12 @@ export function StreamedMessage({ text, animate = false, revealId = '', onReveal
       const progress = Math.min(1, (performance.now() - start) / revealMs(hidden))
       const eased = 1 - (1 - progress) ** 2
       show(cutHead(text, from + Math.round(hidden * eased)))
-      latest.current.onReveal?.()
+      onReveal?.()
       if (progress < 1) frame = requestAnimationFrame(step)
     }
     let frame = requestAnimationFrame(step)
     return () => cancelAnimationFrame(frame)
-  }, [text, appears])
+  }, [text, appears, onReveal])
 
   // Without the appearance the text is never a step behind.
   const whole = !appears || shown === text

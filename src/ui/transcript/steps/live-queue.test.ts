@@ -70,13 +70,11 @@ test.each<[string, RunItem[], [after: number, liveIndex: number, leaveAfter: num
   ],
   ['thoughts between', [{ kind: 'thought', entry: thought() }, action(T)], [[0, 1, Infinity]]],
   ['a subagent', [action(T, undefined, 'Agent')], [[0, -1, -T]]],
-  ['the parked plan', [action(T, undefined, 'propose_plan', 'parked')], [[0, -1, -T]]],
-  ['another plan', [action(T, undefined, 'propose_plan', 'other')], [[0, 0, Infinity]]],
   ['a call that is done but for its result', [action(T, undefined, 'glob', 'done'), action(T)], [[0, 1, Infinity]]],
   ['nothing', [], [[0, -1, -T]]],
 ])('%s', (_, items, moments) => {
   for (const [after, liveIndex, leaveAfter] of moments) {
-    expect(liveActionQueue(items, T + after, 'parked'), `after ${after}`).toEqual({
+    expect(liveActionQueue(items, T + after), `after ${after}`).toEqual({
       liveIndex,
       leaveAt: T + leaveAfter,
     })

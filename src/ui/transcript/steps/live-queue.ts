@@ -14,11 +14,8 @@ export const markToolSettled = (toolUseId: string): void => void settled.add(too
 export const isToolSettled = (toolUseId: string): boolean => settled.has(toolUseId)
 
 /** Whether the call has no turn in the live status line: it shows itself elsewhere, or is done. */
-function isPassedOver({ call, result, category, tool }: ActionOp, parkedPlanToolUseId?: string): boolean {
-  if (category === 'delegate') return true
-  if (result || !call.toolUseId) return false
-  return isToolSettled(call.toolUseId) || (tool === 'propose_plan' && call.toolUseId === parkedPlanToolUseId)
-}
+const isPassedOver = ({ call, result, category }: ActionOp): boolean =>
+  category === 'delegate' || (!result && isToolSettled(call.toolUseId ?? ''))
 
 export interface LiveActionQueue {
   /** The item whose call is the live one, or -1. */
@@ -31,13 +28,9 @@ export interface LiveActionQueue {
  * The one call of a run that shows as live at this moment. Calls may finish within milliseconds: each stays for a
  * moment, and those of one burst leave together.
  */
-export function liveActionQueue(
-  items: readonly RunItem[],
-  now = Date.now(),
-  parkedPlanToolUseId?: string,
-): LiveActionQueue {
+export function liveActionQueue(items: readonly RunItem[], now = Date.now()): LiveActionQueue {
   const queued = items.flatMap((item, index) =>
-    item.kind === 'action' && !isPassedOver(item.op, parkedPlanToolUseId) ? { index, ...item.op } : [],
+    item.kind === 'action' && !isPassedOver(item.op) ? { index, ...item.op } : [],
   )
   let freeAt = 0
   let start = 0
@@ -62,11 +55,9 @@ export function liveActionQueue(
 }
 
 /** The calls that run beside the live one. */
-export function parallelCalls(items: readonly RunItem[], liveIndex: number, parkedPlanToolUseId?: string): ActionOp[] {
+export function parallelCalls(items: readonly RunItem[], liveIndex: number): ActionOp[] {
   if (liveIndex < 0) return []
   return items
     .slice(liveIndex + 1)
-    .flatMap((item) =>
-      item.kind === 'action' && !item.op.result && !isPassedOver(item.op, parkedPlanToolUseId) ? item.op : [],
-    )
+    .flatMap((item) => (item.kind === 'action' && !item.op.result && !isPassedOver(item.op) ? item.op : []))
 }

@@ -1,3 +1,4 @@
+import type { ActionOp } from './action-op.ts'
 import { describeAction, presentTense } from './wording.ts'
 
 /** The line at the bottom of a running turn: what the agent does right now, or what it waits for. */
@@ -17,7 +18,7 @@ export interface LiveStatus {
 /** The lead while a call waits for the user's word. */
 export const PARKED_LIVE_LEAD = 'Waiting for you'
 
-const PLANNING: LiveStatus = { statusKey: 'planning', lead: 'Planning', detail: 'next moves…' }
+export const PLANNING: LiveStatus = { statusKey: 'planning', lead: 'Planning', detail: 'next moves…' }
 
 /** What a wait for the model's first answer is called after this much active time. */
 const PLANNING_WAITS: { fromMs: number; status: LiveStatus }[] = [
@@ -189,4 +190,13 @@ export function progressiveLiveLead(lead: string, tool: string | undefined, elap
   if (!tool || !LONG_PROGRESS_TOOLS.has(tool) || elapsedMs < STILL_AFTER_MS) return lead
   if (elapsedMs >= LONGER_AFTER_MS) return 'Taking longer'
   return lead === 'Delegating to' ? 'Still working with' : `Still ${lead.toLowerCase()}`
+}
+
+/** The status of a call that has run this long in active time, or that waits for the user. */
+export function statusOfCall(op: ActionOp, elapsedMs: number, parked: boolean): LiveStatus {
+  const { call, tool, verb, target, priorFailure } = op
+  if (parked) return { statusKey: `waiting-review:${call.id}`, lead: PARKED_LIVE_LEAD, tool, parked }
+  const lead = progressiveLiveLead(presentTense(verb), tool, elapsedMs)
+  const detail = lead === 'Taking longer' ? 'than expected…' : softLiveDetail(tool, target)
+  return { statusKey: call.id, lead, detail, tool, note: priorFailure }
 }

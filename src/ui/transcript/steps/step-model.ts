@@ -71,16 +71,26 @@ function expandableOf({ tool, category, result }: ActionOp): ActionOp['expandabl
   return OPENS_AS_COMMAND.has(tool) ? 'command' : undefined
 }
 
+const knownOps = new WeakMap<LogEntry, ActionOp>()
+
+const sameRows = (one: readonly LogEntry[] = [], other: readonly LogEntry[] = []) =>
+  one.length === other.length && one.every((row, i) => row === other[i])
+
+/** The same rows always give the same record, so that a row is drawn again only when something happened to it. */
 export function buildActionOp(call: LogEntry, result?: LogEntry, children?: ChildRows): ActionOp {
+  const subEntries = children?.get(call.toolUseId ?? '')
+  const known = knownOps.get(call)
+  if (known && known.result === result && sameRows(known.subEntries, subEntries)) return known
+
   const tool = toolOf(call)
-  const op: ActionOp = { call, result, tool, category: categoryOf(tool), ...describeAction(call) }
+  const op: ActionOp = { call, result, tool, category: categoryOf(tool), ...describeAction(call), subEntries }
   op.expandable = expandableOf(op)
-  op.subEntries = children?.get(call.toolUseId ?? '')
   if (tool === 'playtest' && result && !result.toolError && !isDiscarded(op)) {
     const seconds = playtestSeconds(result.text, call)
     if (seconds !== undefined) op.target = `for ${seconds}s`
     op.playErrors = playtestErrorCount(result.text)
   }
+  knownOps.set(call, op)
   return op
 }
 

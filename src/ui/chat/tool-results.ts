@@ -1,0 +1,37 @@
+import type { LogEntry } from './log-entry.ts'
+
+const isResultOf = (result: LogEntry, call?: LogEntry) =>
+  call?.kind === 'tool-call' && call.toolUseId === result.toolUseId
+
+/**
+ * Puts each tool result right behind its call, wherever it arrived; one whose call is missing goes to the end. Returns
+ * the list itself when every result is in its place.
+ */
+export function reorderStrandedToolResults(rows: LogEntry[]): LogEntry[] {
+  const kept: LogEntry[] = []
+  const stranded = new Map<string, LogEntry[]>()
+  for (const row of rows) {
+    if (row.kind !== 'tool-result' || !row.toolUseId || isResultOf(row, kept.at(-1))) kept.push(row)
+    else stranded.set(row.toolUseId, [...(stranded.get(row.toolUseId) ?? []), row])
+  }
+  if (stranded.size === 0) return rows
+
+  const ordered = kept.flatMap((row) => {
+    const id = row.kind === 'tool-call' && row.toolUseId
+    const results = id && stranded.get(id)
+    if (!results) return row
+    stranded.delete(id)
+    return [row, ...results]
+  })
+  return [...ordered, ...[...stranded.values()].flat()]
+}
+
+/** Whether the call in this row was answered. */
+export function toolCallHasResult(rows: readonly LogEntry[], index: number): boolean {
+  const call = rows[index]
+  if (call?.kind !== 'tool-call') return false
+  const later = rows.slice(index + 1)
+  if (call.toolUseId) return later.some((row) => row.kind === 'tool-result' && isResultOf(row, call))
+  // Without an id only the very next result can be meant; pictures may come before it.
+  return later.find(({ kind }) => kind !== 'ui-screenshot' && kind !== 'ui-motion')?.kind === 'tool-result'
+}

@@ -1,0 +1,38 @@
+import { isRecord } from '../../../shared/outside-data.ts'
+import { str, toolInput } from '../steps/tool-call.ts'
+import { isCompactEditAck } from './diff-text.ts'
+
+const marked = (text: string, mark: string) => (text ? text.split('\n').map((line) => `${mark} ${line}`) : [])
+const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value))
+
+/** The diff that a call of the script editor asked for; empty when it names no edits. */
+export function buildEditDiffPreview(input: unknown): string {
+  const { edits, class_name: className } = toolInput({ toolInput: input })
+  if (!Array.isArray(edits)) return ''
+  const target = str({ toolInput: input }, 'target_file') ?? 'script'
+  const creates = typeof className === 'string' && className.trim() !== ''
+
+  return edits
+    .map((given: unknown, i) => {
+      const edit = isRecord(given) ? given : {}
+      const old = textOf(edit.old_string ?? edit.oldString)
+      const added = marked(textOf(edit.new_string ?? edit.newString), '+')
+      if (creates && i === 0 && !old) return [`--- ${target} (new ${className})`, ...added].join('\n')
+      const note = edits.length > 1 ? ` — edit ${i + 1}/${edits.length}` : ''
+      return [`--- ${target}${note}`, ...marked(old, '-'), ...added].join('\n')
+    })
+    .join('\n\n')
+}
+
+/** The diff in an edit's result, as older chats hold it. */
+export function editDiffFromLegacyResult(text = ''): string {
+  if (isCompactEditAck(text)) return ''
+  const chunks = text.split('\n\n')
+  if (chunks.length > 1 && /^(?:Applied|Created) /.test(chunks[0] ?? '')) chunks.shift()
+  const end = chunks.findIndex((chunk) => /^(?:Advisory diagnostics|\(note: syntax validation)/.test(chunk))
+  const diff = chunks
+    .slice(0, end < 0 ? undefined : end)
+    .join('\n\n')
+    .trim()
+  return isCompactEditAck(diff) ? '' : diff
+}

@@ -1,0 +1,59 @@
+import { buildEditDiffPreview, editDiffFromLegacyResult } from '../edits/edit-preview.ts'
+import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
+import { SeenImages } from '../media/seen-images.tsx'
+import { ActionDetail } from './action-detail.tsx'
+import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
+import { type ActionOp, DISCONNECTED, isDiscarded, isSentBack } from './action-op.ts'
+import styles from './action-row.module.css'
+import { DelegateRow } from './delegate-row.tsx'
+import { ToolRowIcon } from './row-icons.tsx'
+import { PeekStep, StepRow, Words } from './step-row.tsx'
+import { str } from './tool-call.ts'
+import { showsAsFailed } from './wording.ts'
+
+/** One settled tool call. */
+export function ActionRow({ op }: { op: ActionOp }) {
+  if (op.category === 'delegate') return <DelegateRow op={op} />
+  if (isDiscarded(op)) return <DiscardedRow op={op} />
+  const failed = showsAsFailed(op.tool, op.result?.toolError)
+  const seen = <SeenImages images={op.result?.seenImages} />
+
+  const diff = op.expandable === 'edit' && editDiffOf(op)
+  if (diff) {
+    return (
+      <>
+        <EditPreviewCard
+          diff={diff}
+          name={str(op.call, 'target_file') ?? op.target}
+          scriptClass={str(op.call, 'class_name')}
+          {...op.result?.diffStat}
+        />
+        {seen}
+      </>
+    )
+  }
+  return (
+    <>
+      <PeekStep glyph={<ActionGlyph op={op} />} body={op.expandable && !failed && <ActionDetail op={op} />}>
+        <ActionLabel op={op} failed={failed} />
+      </PeekStep>
+      {seen}
+    </>
+  )
+}
+
+const editDiffOf = ({ call, result }: ActionOp) =>
+  buildEditDiffPreview(call.toolInput) || editDiffFromLegacyResult(result?.text)
+
+/** A call that the user turned down, or that a stop cut off. */
+function DiscardedRow({ op }: { op: ActionOp }) {
+  const cutOff = op.result?.text === DISCONNECTED
+  const lead = cutOff ? 'Cancelled' : isSentBack(op.result) ? 'Requested changes' : 'Discarded'
+  return (
+    <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
+      <s className={styles.discarded}>
+        <Words lead={lead} detail={<ActionTarget op={op} />} calm />
+      </s>
+    </StepRow>
+  )
+}

@@ -1,0 +1,50 @@
+import { useContext } from 'react'
+import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
+import { useTickingNow } from '../../shell/clock.ts'
+import { formatDuration } from '../../shell/durations.ts'
+import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
+import { countSteps, lastNestedActivity } from '../subagents/delegations.ts'
+import { type ActionOp, isDiscarded } from './action-op.ts'
+import { Shimmer, StepButton, Words } from './step-row.tsx'
+import { failedActionVerb } from './wording.ts'
+
+/** A task handed to a subagent; pressing it shows the subagent's own steps. */
+export function DelegateRow({ op }: { op: ActionOp }) {
+  const { onOpenDelegate } = useContext(TranscriptActionsContext)
+  const isLive = useContext(TranscriptLiveContext)
+  const { call, result, subEntries = [], target, verb } = op
+  const active = isLive && !result
+  const now = useTickingNow(active)
+
+  const steps = countSteps(subEntries)
+  const stepsText = `${steps} step${steps === 1 ? '' : 's'}`
+  const lasted = (end: number) => formatDuration(Math.max(0, end - call.createdAt))
+  const open = () => onOpenDelegate?.(call.id)
+
+  if (active) {
+    const meta = [stepsText, lasted(now), lastNestedActivity(subEntries)]
+    return (
+      <StepButton glyph={<AgentWorkingOrb state="weaving" />} onClick={open}>
+        <Shimmer>
+          <Words lead="Working on" detail={target} />
+        </Shimmer>
+        {meta.filter(Boolean).join(' · ')}
+      </StepButton>
+    )
+  }
+  if (!result || isDiscarded(op) || result.stoppedByUser) {
+    return (
+      <StepButton onClick={open}>
+        <Words lead="Stopped" detail={`· ${target} · ${stepsText}`} calm />
+      </StepButton>
+    )
+  }
+  return (
+    <StepButton onClick={open}>
+      <Words
+        lead={result.toolError ? failedActionVerb(verb) : verb}
+        detail={[target, stepsText, lasted(result.createdAt)].join(' · ')}
+      />
+    </StepButton>
+  )
+}

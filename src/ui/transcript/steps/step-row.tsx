@@ -1,0 +1,84 @@
+import { type ReactNode, useState } from 'react'
+import { Expand } from '../../shell/controls/expand.tsx'
+import { IconChevron } from '../../shell/icons.tsx'
+import styles from './step-row.module.css'
+
+interface StepRowProps {
+  /** Stands in the column before the words; rows without one leave it empty, so that all words begin alike. */
+  glyph?: ReactNode
+  children: ReactNode
+  /** At the row's far end. */
+  end?: ReactNode
+}
+
+/** One line of what the agent did. */
+export const StepRow = ({ glyph, children, end }: StepRowProps) => (
+  <div className={styles.row}>
+    <RowContent glyph={glyph}>{children}</RowContent>
+    {end}
+  </div>
+)
+
+const RowContent = ({ glyph, children }: Pick<StepRowProps, 'glyph' | 'children'>) => (
+  <>
+    <span className={styles.glyph}>{glyph}</span>
+    <span className={styles.label}>{children}</span>
+  </>
+)
+
+interface StepButtonProps extends StepRowProps {
+  onClick: () => void
+  /** For a row that opens what stands below it; without it the row leads elsewhere. */
+  open?: boolean
+  ariaLabel?: string
+}
+
+/** A line that can be pressed. */
+export const StepButton = ({ glyph, children, end, onClick, open, ariaLabel }: StepButtonProps) => (
+  <div className={styles.line}>
+    <button type="button" className={styles.row} aria-expanded={open} aria-label={ariaLabel} onClick={onClick}>
+      <RowContent glyph={glyph}>{children}</RowContent>
+      <IconChevron size={14} className={styles.chevron} />
+    </button>
+    {end}
+  </div>
+)
+
+interface PeekStepProps extends StepRowProps {
+  /** What the row opens to; a row without it has nothing more to show. */
+  body?: ReactNode
+  openAtFirst?: boolean
+  ariaLabel?: (open: boolean) => string
+}
+
+/** A line that opens up into what lies behind it. */
+export function PeekStep({ body, openAtFirst = false, ariaLabel, ...row }: PeekStepProps) {
+  const [open, setOpen] = useState(openAtFirst)
+  if (!body) return <StepRow {...row} />
+  return (
+    <div>
+      <StepButton {...row} open={open} ariaLabel={ariaLabel?.(open)} onClick={() => setOpen(!open)} />
+      <Expand open={open}>
+        <div className={styles.body}>{body}</div>
+      </Expand>
+    </div>
+  )
+}
+
+interface WordsProps {
+  lead: string
+  /** Follows the lead in a quieter voice. */
+  detail?: ReactNode
+  /** Nothing is being done: the lead keeps the normal weight. */
+  calm?: boolean
+}
+
+export const Words = ({ lead, detail, calm = false }: WordsProps) => (
+  <>
+    <span className={calm ? undefined : styles.lead}>{lead}</span>
+    {detail && <span>{detail}</span>}
+  </>
+)
+
+/** Words of something that goes on right now. */
+export const Shimmer = ({ children }: { children: ReactNode }) => <span className={styles.shimmer}>{children}</span>

@@ -1,0 +1,177 @@
+import { memo, useContext, useEffect, useMemo, useReducer, useState } from 'react'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { reorderStrandedToolResults } from '../../chat/tool-results.ts'
+import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
+import { Button } from '../../shell/controls/button.tsx'
+import { MediaCard } from '../media/media-strip.tsx'
+import { StreamedMessage } from '../message/streamed-message.tsx'
+import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
+import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
+import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
+import { liveActionQueue, parallelCalls } from './live-queue.ts'
+import { type LiveStatus, LONG_PROGRESS_TOOLS, PLANNING, statusOfCall } from './live-status.ts'
+import { LiveStatusSlot } from './live-status-line.tsx'
+import { SettledRun } from './settled-run.tsx'
+import { buildTranscriptSteps, type ChildRows, type TranscriptStep } from './step-model.ts'
+import { Shimmer, StepRow, Words } from './step-row.tsx'
+import { LiveThought, type LiveThoughtProps } from './thoughts.tsx'
+import styles from './transcript-steps.module.css'
+
+/** The most steps that a running turn shows unasked. */
+const LIVE_STEP_WINDOW = 60
+const TICK_MS = 1000
+const NO_ITEMS: RunItem[] = []
+
+interface TranscriptStepsProps {
+  entries: LogEntry[]
+  /** The turn still works. */
+  generating: boolean
+  /** Shows what the run waits for while no call is live. */
+  showPlanning: boolean
+  waitingLive?: LiveStatus
+  /** A thought that streams in right now. */
+  liveThought?: LiveThoughtProps
+  childrenByParent?: ChildRows
+  /** The call that waits for the user's word. */
+  parkedToolUseId?: string
+}
+
+/** The work of a turn, step by step, with what goes on right now at its end. */
+export function TranscriptSteps({
+  entries,
+  generating,
+  showPlanning,
+  waitingLive = PLANNING,
+  liveThought,
+  childrenByParent,
+  parkedToolUseId,
+}: TranscriptStepsProps) {
+  const { getActiveElapsed } = useContext(TranscriptActionsContext)
+  const [showsAll, setShowsAll] = useState(false)
+  const steps = useMemo(
+    () => buildTranscriptSteps(reorderStrandedToolResults(entries), childrenByParent),
+    [entries, childrenByParent],
+  )
+  const last = steps.at(-1)
+  const run = generating && last?.kind === 'run' ? last.items : NO_ITEMS
+  const { liveIndex, leaveAt } = liveActionQueue(run)
+  const liveItem = run[liveIndex]
+  const liveOp = liveItem?.kind === 'action' ? liveItem.op : undefined
+  const isParked = parkedToolUseId !== undefined && liveOp?.call.toolUseId === parkedToolUseId
+  const subagentWorks = actionsOf(run).some(({ category, result }) => category === 'delegate' && !result)
+  const waits = showPlanning && !subagentWorks
+
+  useDrawAgainAt(nextChangeAt(liveOp, leaveAt, isParked))
+  if (entries.length === 0) return null
+
+  const live = liveOp ? statusOfCall(liveOp, getActiveElapsed(liveOp.call.createdAt), isParked) : undefined
+  const hidden = generating && !showsAll ? Math.max(0, steps.length - LIVE_STEP_WINDOW) : 0
+  return (
+    <TranscriptLiveContext value={generating}>
+      <div className={styles.steps}>
+        {hidden > 0 && (
+          <Button kind="ghost" size="small" className={styles.earlier} onClick={() => setShowsAll(true)}>
+            Show {hidden} earlier {hidden === 1 ? 'step' : 'steps'}
+          </Button>
+        )}
+        {steps.slice(hidden).map((step) => (
+          <Step
+            key={keyOf(step)}
+            step={step}
+            liveIndex={step === last ? liveIndex : -1}
+            compacting={step === last && generating}
+          />
+        ))}
+        {liveThought && <LiveThought {...liveThought} />}
+        <LiveStatusSlot
+          live={live ?? (waits ? waitingLive : undefined)}
+          sticky={generating && (liveOp !== undefined || waits)}
+          hideOrb={liveThought !== undefined}
+        />
+      </div>
+    </TranscriptLiveContext>
+  )
+}
+
+function keyOf(step: TranscriptStep): string {
+  if (step.kind !== 'run') return step.entry.id
+  const [first] = step.items
+  return first?.kind === 'action' ? first.op.call.id : (first?.entry.id ?? '')
+}
+
+/** When time alone changes what the live call shows. */
+function nextChangeAt(liveOp: ActionOp | undefined, leaveAt: number, isParked: boolean): number {
+  if (!liveOp) return Infinity
+  const grows = !liveOp.result && !isParked && LONG_PROGRESS_TOOLS.has(liveOp.tool)
+  return grows ? Date.now() + TICK_MS : leaveAt
+}
+
+function useDrawAgainAt(time: number) {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    if (!Number.isFinite(time)) return
+    const timer = setTimeout(drawAgain, Math.max(0, time - Date.now()))
+    return () => clearTimeout(timer)
+  })
+}
+
+interface StepProps {
+  step: TranscriptStep
+  /** The call of this run that shows in the status line below, or -1. */
+  liveIndex: number
+  compacting: boolean
+}
+
+function Step({ step, liveIndex, compacting }: StepProps) {
+  switch (step.kind) {
+    case 'run':
+      return <Run items={step.items} liveIndex={liveIndex} />
+    case 'note':
+      return <Note entry={step.entry} />
+    case 'screenshot':
+    case 'motion':
+      return (
+        <div className={styles.media}>
+          <MediaCard entry={step.entry} />
+        </div>
+      )
+    case 'compaction':
+      return compacting ? (
+        <StepRow glyph={<AgentWorkingOrb state="weaving" />}>
+          <Shimmer>
+            <Words lead="Compacting" detail="conversation" />
+          </Shimmer>
+        </StepRow>
+      ) : (
+        <StepRow>
+          <Words lead="Compacted" detail="conversation" />
+        </StepRow>
+      )
+    // Its cards stand under the turn's reply.
+    case 'suggest':
+      return null
+  }
+}
+
+const Note = memo(function Note({ entry }: { entry: LogEntry }) {
+  return (
+    <div className={styles.note}>
+      <StreamedMessage text={entry.text} animate={entry.live && !entry.streamed} revealId={entry.id} />
+    </div>
+  )
+})
+
+/** What is done, and what runs beside the live call. */
+function Run({ items, liveIndex }: { items: RunItem[]; liveIndex: number }) {
+  const settled = liveIndex < 0 ? items : items.slice(0, liveIndex)
+  return (
+    <>
+      {settled.length > 0 && <SettledRun items={settled} />}
+      {parallelCalls(items, liveIndex).map((op) => (
+        <StepRow key={op.call.id} glyph={<ActionGlyph op={op} />}>
+          <RunningActionLabel op={op} />
+        </StepRow>
+      ))}
+    </>
+  )
+}
