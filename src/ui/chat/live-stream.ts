@@ -35,3 +35,15 @@ export function createLiveStreamStore(): LiveStreamStore {
     },
   }
 }
+
+/** What a panel's running turn streams right now. */
+export interface LiveTurnState {
+  store: LiveStreamStore
+  hasText: boolean
+  /** The thought holds more than blanks. */
+  hasThinking: boolean
+  thinkingStartedAt?: number
+}
+
+export const hasLiveThought = ({ hasThinking, thinkingStartedAt }: LiveTurnState): boolean =>
+  hasThinking || thinkingStartedAt !== undefined

@@ -71,6 +71,7 @@ const TOOL_ORB = new Map(
 
 const WAIT_ORB = new Map<string, OrbState>([
   ['planning', 'composing'],
+  ['writing', 'composing'],
   ['waiting-still', 'weaving'],
   ['waiting-network', 'connecting'],
   ['waiting-provider', 'connecting'],

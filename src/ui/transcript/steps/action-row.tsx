@@ -1,3 +1,4 @@
+import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
 import { buildEditDiffPreview, editDiffFromLegacyResult } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { SeenImages } from '../media/seen-images.tsx'
@@ -34,7 +35,11 @@ export function ActionRow({ op }: { op: ActionOp }) {
   }
   return (
     <>
-      <PeekStep glyph={<ActionGlyph op={op} />} body={op.expandable && !failed && <ActionDetail op={op} />}>
+      <PeekStep
+        glyph={<ActionGlyph op={op} />}
+        body={op.expandable && !failed && <ActionDetail op={op} />}
+        end={op.tool === 'enter_plan_mode' && <PlanModeExit switchId={op.call.id} />}
+      >
         <ActionLabel op={op} failed={failed} />
       </PeekStep>
       {seen}

@@ -20,6 +20,9 @@ export const PARKED_LIVE_LEAD = 'Waiting for you'
 
 export const PLANNING: LiveStatus = { statusKey: 'planning', lead: 'Planning', detail: 'next moves…' }
 
+/** The model writes: its words say more than any status. */
+export const WRITING: LiveStatus = { statusKey: 'writing', lead: '' }
+
 /** What a wait for the model's first answer is called after this much active time. */
 const PLANNING_WAITS: { fromMs: number; status: LiveStatus }[] = [
   { fromMs: 12_000, status: { statusKey: 'waiting-still', lead: 'Still planning', detail: 'next moves…' } },

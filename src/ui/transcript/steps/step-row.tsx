@@ -4,26 +4,22 @@ import { IconChevron } from '../../shell/icons.tsx'
 import styles from './step-row.module.css'
 
 interface StepRowProps {
-  /** Stands in the column before the words; rows without one leave it empty, so that all words begin alike. */
+  /** Stands in the column before the words, so that the words of all rows begin alike; a dot where there is none. */
   glyph?: ReactNode
+  /** For a row that is no step itself: its words begin where the text around them does. */
+  flush?: boolean
   children: ReactNode
   /** At the row's far end. */
   end?: ReactNode
 }
 
 /** One line of what the agent did. */
-export const StepRow = ({ glyph, children, end }: StepRowProps) => (
+export const StepRow = ({ glyph, flush, children, end }: StepRowProps) => (
   <div className={styles.row}>
-    <RowContent glyph={glyph}>{children}</RowContent>
+    {!flush && <span className={styles.glyph}>{glyph}</span>}
+    <span className={styles.label}>{children}</span>
     {end}
   </div>
-)
-
-const RowContent = ({ glyph, children }: Pick<StepRowProps, 'glyph' | 'children'>) => (
-  <>
-    <span className={styles.glyph}>{glyph}</span>
-    <span className={styles.label}>{children}</span>
-  </>
 )
 
 interface StepButtonProps extends StepRowProps {
@@ -34,10 +30,11 @@ interface StepButtonProps extends StepRowProps {
 }
 
 /** A line that can be pressed. */
-export const StepButton = ({ glyph, children, end, onClick, open, ariaLabel }: StepButtonProps) => (
+export const StepButton = ({ glyph, flush, children, end, onClick, open, ariaLabel }: StepButtonProps) => (
   <div className={styles.line}>
     <button type="button" className={styles.row} aria-expanded={open} aria-label={ariaLabel} onClick={onClick}>
-      <RowContent glyph={glyph}>{children}</RowContent>
+      {!flush && <span className={styles.glyph}>{glyph}</span>}
+      <span className={styles.label}>{children}</span>
       <IconChevron size={14} className={styles.chevron} />
     </button>
     {end}

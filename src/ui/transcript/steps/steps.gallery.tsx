@@ -1,6 +1,7 @@
 import type { LogEntry } from '../../chat/log-entry.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import { PLANNING } from './live-status.ts'
 import { partitionByParent } from './step-model.ts'
 import { TranscriptSteps } from './transcript-steps.tsx'
 
@@ -71,7 +72,7 @@ const Steps = ({ rows, generating = false }: { rows: LogEntry[]; generating?: bo
       entries={topLevel}
       childrenByParent={childrenByParent}
       generating={generating}
-      showPlanning={generating}
+      waitingLive={PLANNING}
     />
   )
 }

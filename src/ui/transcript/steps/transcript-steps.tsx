@@ -1,20 +1,22 @@
-import { memo, useContext, useEffect, useMemo, useReducer, useState } from 'react'
+import { memo, useContext, useEffect, useMemo, useReducer, useState, useSyncExternalStore } from 'react'
+import { hasLiveThought, type LiveStreamStore, type LiveTurnState } from '../../chat/live-stream.ts'
 import type { LogEntry } from '../../chat/log-entry.ts'
 import { reorderStrandedToolResults } from '../../chat/tool-results.ts'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
 import { Button } from '../../shell/controls/button.tsx'
 import { MediaCard } from '../media/media-strip.tsx'
+import { MessageBody } from '../message/message-body.tsx'
 import { StreamedMessage } from '../message/streamed-message.tsx'
 import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
 import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
 import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
 import { liveActionQueue, parallelCalls } from './live-queue.ts'
-import { type LiveStatus, LONG_PROGRESS_TOOLS, PLANNING, statusOfCall } from './live-status.ts'
-import { LiveStatusSlot } from './live-status-line.tsx'
+import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './live-status.ts'
+import { LiveStatusLine } from './live-status-line.tsx'
 import { SettledRun } from './settled-run.tsx'
 import { buildTranscriptSteps, type ChildRows, type TranscriptStep } from './step-model.ts'
 import { Shimmer, StepRow, Words } from './step-row.tsx'
-import { LiveThought, type LiveThoughtProps } from './thoughts.tsx'
+import { LiveThought } from './thoughts.tsx'
 import styles from './transcript-steps.module.css'
 
 /** The most steps that a running turn shows unasked. */
@@ -26,11 +28,10 @@ interface TranscriptStepsProps {
   entries: LogEntry[]
   /** The turn still works. */
   generating: boolean
-  /** Shows what the run waits for while no call is live. */
-  showPlanning: boolean
+  /** What the run waits for, shown while nothing else goes on. */
   waitingLive?: LiveStatus
-  /** A thought that streams in right now. */
-  liveThought?: LiveThoughtProps
+  /** What streams in right now. */
+  live?: LiveTurnState
   childrenByParent?: ChildRows
   /** The call that waits for the user's word. */
   parkedToolUseId?: string
@@ -40,9 +41,8 @@ interface TranscriptStepsProps {
 export function TranscriptSteps({
   entries,
   generating,
-  showPlanning,
-  waitingLive = PLANNING,
-  liveThought,
+  waitingLive,
+  live,
   childrenByParent,
   parkedToolUseId,
 }: TranscriptStepsProps) {
@@ -54,17 +54,23 @@ export function TranscriptSteps({
   )
   const last = steps.at(-1)
   const run = generating && last?.kind === 'run' ? last.items : NO_ITEMS
-  const { liveIndex, leaveAt } = liveActionQueue(run)
-  const liveItem = run[liveIndex]
-  const liveOp = liveItem?.kind === 'action' ? liveItem.op : undefined
+  const queue = liveActionQueue(run)
+  const queued = run[queue.liveIndex]
+  const thinks = live !== undefined && hasLiveThought(live)
+  const streams = thinks || live?.hasText === true
+  // Once the model writes again its last call is done, even if it has only just been seen.
+  const liveOp = queued?.kind === 'action' && !(streams && queued.op.result) ? queued.op : undefined
+  const liveIndex = liveOp ? queue.liveIndex : -1
   const isParked = parkedToolUseId !== undefined && liveOp?.call.toolUseId === parkedToolUseId
-  const subagentWorks = actionsOf(run).some(({ category, result }) => category === 'delegate' && !result)
-  const waits = showPlanning && !subagentWorks
+  useDrawAgainAt(nextChangeAt(liveOp, queue.leaveAt, isParked))
 
-  useDrawAgainAt(nextChangeAt(liveOp, leaveAt, isParked))
-  if (entries.length === 0) return null
-
-  const live = liveOp ? statusOfCall(liveOp, getActiveElapsed(liveOp.call.createdAt), isParked) : undefined
+  const statusNow = (): LiveStatus | undefined => {
+    if (liveOp) return statusOfCall(liveOp, getActiveElapsed(liveOp.call.createdAt), isParked)
+    const showsItself = actionsOf(run).some(({ category, result }) => category === 'delegate' && !result)
+    if (!generating || thinks || showsItself || last?.kind === 'compaction') return undefined
+    return live?.hasText ? WRITING : (waitingLive ?? WRITING)
+  }
+  const status = statusNow()
   const hidden = generating && !showsAll ? Math.max(0, steps.length - LIVE_STEP_WINDOW) : 0
   return (
     <TranscriptLiveContext value={generating}>
@@ -82,16 +88,23 @@ export function TranscriptSteps({
             compacting={step === last && generating}
           />
         ))}
-        {liveThought && <LiveThought {...liveThought} />}
-        <LiveStatusSlot
-          live={live ?? (waits ? waitingLive : undefined)}
-          sticky={generating && (liveOp !== undefined || waits)}
-          hideOrb={liveThought !== undefined}
-        />
+        {live?.hasText && (
+          <div className={styles.note}>
+            <LiveReplyText store={live.store} />
+          </div>
+        )}
+        {/* There is always one last line, so that nothing jumps when a call, a thought or a text begins or ends. */}
+        {thinks && <LiveThought store={live.store} startedAt={live.thinkingStartedAt} />}
+        {status && <LiveStatusLine status={status} hideOrb={thinks} />}
       </div>
     </TranscriptLiveContext>
   )
 }
+
+/** The text that streams in right now: only this view is drawn again for it. */
+const LiveReplyText = ({ store }: { store: LiveStreamStore }) => (
+  <MessageBody text={useSyncExternalStore(store.subscribe, store.getText)} />
+)
 
 function keyOf(step: TranscriptStep): string {
   if (step.kind !== 'run') return step.entry.id

@@ -1,0 +1,25 @@
+import { useContext } from 'react'
+import { Button } from '../../shell/controls/button.tsx'
+import { IconPlan } from '../../shell/icons.tsx'
+import { PlanSwitchExitContext } from '../panel-context.ts'
+import styles from './plan-mode-marker.module.css'
+
+/** Where plan mode was turned on. */
+export const PlanModeMarker = ({ id }: { id: string }) => (
+  <div className={styles.marker}>
+    <IconPlan size={14} />
+    Plan mode on
+    <PlanModeExit switchId={id} />
+  </div>
+)
+
+/** Plan mode is left where it was turned on last; older places only tell of it. */
+export function PlanModeExit({ switchId }: { switchId: string }) {
+  const { latestSwitchId, planModeOn, onExit } = useContext(PlanSwitchExitContext)
+  if (!planModeOn || switchId !== latestSwitchId) return null
+  return (
+    <Button kind="ghost" size="small" onClick={onExit}>
+      Exit plan mode
+    </Button>
+  )
+}

@@ -1,0 +1,96 @@
+import { memo, type ReactNode } from 'react'
+import { hasLiveThought, type LiveTurnState } from '../../chat/live-stream.ts'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { MediaStrip } from '../media/media-strip.tsx'
+import { StreamedMessage } from '../message/streamed-message.tsx'
+import type { LiveStatus } from '../steps/live-status.ts'
+import { StepRow, Words } from '../steps/step-row.tsx'
+import { TranscriptSteps } from '../steps/transcript-steps.tsx'
+import styles from './agent-turn.module.css'
+import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
+import { WorkedFor } from './worked-for.tsx'
+
+/** What only the newest turn of a chat is told; for older ones nothing of it ever changes. */
+export interface NewestTurn {
+  inProgress: boolean
+  live?: LiveTurnState
+  /** What the run waits for between two calls. */
+  waitingLive?: LiveStatus
+  parkedPlanToolUseId?: string
+  /** Another call that waits for the user's word. */
+  parkedToolUseId?: string
+  /** The checklist or plan that the agent works through, as a card. */
+  checklist?: ReactNode
+  /** Stands under the turn once it rests. */
+  footer?: ReactNode
+}
+
+interface AgentTurnProps {
+  block: LogEntry[]
+  /** The turn went on after a message that the user sent while it worked. */
+  continued: boolean
+  keepStepsOpen?: boolean
+  newest?: NewestTurn
+}
+
+const NO_ROWS: LogEntry[] = []
+
+/** Everything the agent did between two messages: its work in steps, then its answer. */
+export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOpen = false, newest }: AgentTurnProps) {
+  const { inProgress = false, live, waitingLive, parkedPlanToolUseId, parkedToolUseId, checklist } = newest ?? {}
+  // Next steps are of use only under the newest turn.
+  const rows = newest ? block : block.filter(({ kind }) => kind !== 'suggest-next-steps')
+  const shape = shapeOfTurn(rows, {
+    inProgress,
+    continued,
+    worksOn: checklist !== undefined || waitingLive?.statusKey.startsWith('activity:') === true,
+    parkedPlanToolUseId,
+    parkedToolUseId,
+  })
+  const { work, children, reply, media, notices, stoppedAt } = shape
+  const generating = inProgress && !reply && notices.length === 0
+  const streamsOn = reply && live && (live.hasText || hasLiveThought(live))
+
+  return (
+    <div className={styles.turn}>
+      {(work.length > 0 || generating) && (
+        <WorkedFor
+          inProgress={inProgress}
+          startedAt={workStartedAt(work)}
+          endedAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
+          stopped={stoppedAt !== undefined}
+          cutOff={shape.cutOff}
+          keepOpen={keepStepsOpen || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)}
+        >
+          <TranscriptSteps
+            entries={work}
+            childrenByParent={children}
+            generating={generating}
+            waitingLive={waitingLive}
+            live={generating ? live : undefined}
+            parkedToolUseId={parkedToolUseId}
+          />
+        </WorkedFor>
+      )}
+      {checklist}
+      {reply && (
+        <div className={styles.reply}>
+          <StreamedMessage text={reply.text} animate={reply.live && !reply.streamed} revealId={reply.id} />
+          <MediaStrip rows={media} />
+        </div>
+      )}
+      {streamsOn && <TranscriptSteps entries={NO_ROWS} generating live={live} />}
+      {notices.map((row) => (
+        <p key={row.id} className={styles.notice}>
+          {row.text}
+        </p>
+      ))}
+      {shape.endsSilently && !checklist && (
+        <StepRow flush>
+          <Words lead="Finished" calm />
+        </StepRow>
+      )}
+      {!inProgress && newest?.footer}
+    </div>
+  )
+})

@@ -1,0 +1,60 @@
+import { useMemo, useRef } from 'react'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { PlanModeMarker } from '../cards/plan-mode-marker.tsx'
+import { AgentTurn, type NewestTurn } from './agent-turn.tsx'
+import { groupLogIntoBlocks, type LogGroup, reuseSettledBlocks } from './log-groups.ts'
+import styles from './transcript.module.css'
+import { UserTurn } from './user-turn.tsx'
+
+export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
+  /** The rows to show. */
+  log: LogEntry[]
+  /** A run is at work and does not wait for a review of a plan or a change. */
+  agentBusy: boolean
+  undoDisabled: boolean
+  /** Asks to undo the message at this place of the log. */
+  onUndo: (index: number) => void
+}
+
+const NO_ROWS: LogEntry[] = []
+
+/** A chat's log as turns: the user's messages, and what the agent made of them. */
+export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: TranscriptProps) {
+  const previous = useRef<LogGroup[]>([])
+  const groups = useMemo(() => {
+    previous.current = reuseSettledBlocks(groupLogIntoBlocks(log), previous.current)
+    return previous.current
+  }, [log])
+
+  // The agent has begun to work on a message, but there is no row of it yet.
+  const tail = groups.at(-1)
+  const isYetToShow = agentBusy && tail !== undefined && tail.kind !== 'agent'
+  const lastContent = groups.findLast(({ kind }) => kind !== 'marker')
+  const newest = { ...now, inProgress: agentBusy }
+
+  return (
+    <div className={styles.transcript}>
+      {groups.map((group, i) => {
+        if (group.kind === 'marker') return <PlanModeMarker key={group.entry.id} id={group.entry.id} />
+        if (group.kind === 'user') {
+          const { entry, index } = group
+          return <UserTurn key={entry.id} entry={entry} index={index} undoDisabled={undoDisabled} onUndo={onUndo} />
+        }
+        return (
+          <AgentTurn
+            key={turnKey(groups[i - 1])}
+            block={group.block}
+            continued={group.continued}
+            keepStepsOpen={group.continued && agentBusy}
+            newest={group === lastContent && !isYetToShow ? newest : undefined}
+          />
+        )
+      })}
+      {isYetToShow && <AgentTurn key={turnKey(tail)} block={NO_ROWS} continued={false} newest={newest} />}
+    </div>
+  )
+}
+
+/** A turn is known by what stands before it, also before it has rows of its own. */
+const turnKey = (before?: LogGroup): string =>
+  before && before.kind !== 'agent' ? `after ${before.entry.id}` : 'first'

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import { shapeOfTurn, type TurnSituation, workStartedAt } from './turn-shape.ts'
+
+const said = (text: string) => row('assistant', text)
+const luau = () => [call('execute_luau'), result()]
+const stopped = () => row('system', 'Stopped')
+const shot = row('ui-screenshot')
+const nextSteps = (id: string) => row('suggest-next-steps', '', { id, tasks: [] })
+const resultCard = row('suggest-next-steps', '', { id: 'card', resultBlocks: [] })
+
+const ended: TurnSituation = { inProgress: false, continued: false, worksOn: false }
+const running: TurnSituation = { ...ended, inProgress: true }
+
+/** The work as the kinds of its rows, the reply as its text, and "…" where the turn ends without a word. */
+function outline(block: LogEntry[], situation: TurnSituation) {
+  const { work, reply, endsSilently } = shapeOfTurn(block, situation)
+  return [work.map(({ kind }) => kind).join(' '), reply?.text ?? (endsSilently ? '…' : undefined)]
+}
+
+test.each<[string, LogEntry[], TurnSituation, string, string | undefined]>([
+  ['words after work are the answer', [...luau(), said('Done')], ended, 'tool-call tool-result', 'Done'],
+  ['so are words before it, when none follow', [said('A'), ...luau()], ended, 'tool-call tool-result', 'A'],
+  ['pieces read as one', [...luau(), said('Hel'), said('lo')], ended, 'tool-call tool-result', 'Hello'],
+  ['what came twice is said once', [said('Hi'), said('Hi')], ended, '', 'Hi'],
+  ['a remark that the answer repeats goes', [said('Hi'), ...luau(), said('Hi')], ended, 'tool-call tool-result', 'Hi'],
+  ['thoughts after the answer do not hide it', [said('Hi'), thought()], ended, 'thinking', 'Hi'],
+  ['work alone needs a last word', luau(), ended, 'tool-call tool-result', '…'],
+  [
+    'not so a question',
+    [call('ask_question', {}, { toolUseId: 'q' }), result('', { toolUseId: 'q' })],
+    ended,
+    'tool-call tool-result',
+    undefined,
+  ],
+  ['nor a failure', [call('execute_luau'), failure('no')], ended, 'tool-call tool-result', undefined],
+  ['nor a turn with a card', [...luau(), resultCard], ended, 'tool-call tool-result', undefined],
+  [
+    'while a turn works, words are a remark',
+    [...luau(), said('Hm')],
+    running,
+    'tool-call tool-result assistant',
+    undefined,
+  ],
+  ['without any work they are the answer', [said('Hi')], running, '', 'Hi'],
+  ['unless work is announced', [said('Hi')], { ...running, worksOn: true }, 'assistant', undefined],
+  [
+    'a plan that waits lets them be the answer',
+    [said('Look'), call('propose_plan', {}, { toolUseId: 'p' })],
+    { ...running, worksOn: true, parkedPlanToolUseId: 'p' },
+    '',
+    'Look',
+  ],
+  ['a continued turn has no answer yet', [said('Hi')], { ...ended, continued: true }, 'assistant', undefined],
+  [
+    'a stopped turn keeps its remarks',
+    [said('Hi'), ...luau(), stopped()],
+    ended,
+    'assistant tool-call tool-result',
+    undefined,
+  ],
+  ['hidden calls are no work', [call('task_list'), result(), said('Hi')], ended, '', 'Hi'],
+])('%s', (_, block, situation, work, answer) => {
+  expect(outline(block, situation)).toEqual([work, answer])
+})
+
+test('pictures stand under the answer, once there is one', () => {
+  expect(shapeOfTurn([...luau(), shot, said('Look')], ended)).toMatchObject({ media: [shot], work: { length: 2 } })
+  expect(shapeOfTurn([...luau(), shot], running)).toMatchObject({ media: [], work: { length: 3 } })
+})
+
+test('every card shows, but only the newest next steps', () => {
+  const { suggestions } = shapeOfTurn([nextSteps('a'), resultCard, nextSteps('b'), said('Hi'), nextSteps('c')], ended)
+  expect(suggestions.map(({ id }) => id)).toEqual(['card', 'c'])
+})
+
+test('a stop is told by the work, or by itself when there was none', () => {
+  expect(shapeOfTurn([...luau(), stopped()], ended)).toMatchObject({ notices: [], stoppedAt: expect.any(Number) })
+  expect(shapeOfTurn([stopped()], ended).notices).toHaveLength(1)
+  const broken = shapeOfTurn([...luau(), row('system', 'Stopped: Studio disconnected')], ended)
+  expect(broken).toMatchObject({ notices: { length: 1 }, stoppedAt: undefined })
+})
+
+test('a stop counts the subagents that it cut off', () => {
+  const [first, second] = [call('Agent', {}, { toolUseId: 'a' }), call('Agent', {}, { toolUseId: 'b' })]
+  const answers = [result('Seven doors', { toolUseId: 'a' }), result('Run stopped', { toolUseId: 'b' })]
+  expect(shapeOfTurn([first, second, ...answers, stopped()], ended).cutOff).toBe(1)
+  expect(shapeOfTurn([first, second, ...answers], ended).cutOff).toBe(0)
+})
+
+test('work begins with the first thought', () => {
+  const early = { ...thought('a', 5000), createdAt: 10_000 }
+  expect(workStartedAt([{ ...said('b'), createdAt: 8000 }, early])).toBe(5000)
+  expect(workStartedAt([])).toBe(0)
+})

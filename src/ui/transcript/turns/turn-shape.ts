@@ -1,0 +1,148 @@
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { isCutOff } from '../steps/action-op.ts'
+import { isDelegateCall } from '../steps/categories.ts'
+import {
+  type ChildRows,
+  partitionByParent,
+  withoutHiddenCalls,
+  withoutHiddenChildCalls,
+  withoutParkedPlan,
+} from '../steps/step-model.ts'
+import { toolOf } from '../steps/tool-call.ts'
+
+export interface TurnSituation {
+  /** The turn that runs now. */
+  inProgress: boolean
+  /** The turn went on after a message that the user sent while it worked. */
+  continued: boolean
+  /** More work is announced than the rows show: a checklist stands open, or the model writes a call. */
+  worksOn: boolean
+  parkedPlanToolUseId?: string
+  /** Another call that waits for the user. */
+  parkedToolUseId?: string
+}
+
+/** How the rows of a turn are read: what led to what, and what is the answer. */
+export interface TurnShape {
+  /** The steps of the work. */
+  work: LogEntry[]
+  children: ChildRows
+  /** The answer, several rows in a row joined into one. */
+  reply?: LogEntry
+  /** Pictures and clips that stand under the answer. */
+  media: LogEntry[]
+  /** Cards under the answer: offers, results, and the newest next steps. */
+  suggestions: LogEntry[]
+  /** What the system said at the end, such as why the turn broke off. */
+  notices: LogEntry[]
+  /** The user stopped the turn; its work tells so. */
+  stoppedAt?: number
+  /** Subagents that the stop cut off. */
+  cutOff: number
+  /** The turn is over, and nothing in it waits for anybody. */
+  ended: boolean
+  /** Ended with work alone: without a word on it the turn would look broken off. */
+  endsSilently: boolean
+}
+
+const isMedia = ({ kind }: LogEntry) => kind === 'ui-screenshot' || kind === 'ui-motion'
+const isSuggestion = ({ kind }: LogEntry) => kind === 'suggest-next-steps'
+const isWork = ({ kind }: LogEntry) => kind === 'tool-call' || kind === 'tool-result' || kind === 'thinking'
+
+export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation): TurnShape {
+  const { inProgress, continued, worksOn, parkedPlanToolUseId, parkedToolUseId } = situation
+  const { topLevel, childrenByParent } = partitionByParent(block)
+  const rows = withoutParkedPlan(topLevel, parkedPlanToolUseId)
+  const bodyEnd = rows.findLastIndex(({ kind }) => kind !== 'system') + 1
+  const body = rows.slice(0, bodyEnd)
+  const notices = rows.slice(bodyEnd)
+  const stop = notices.find(({ text }) => text === 'Stopped')
+  const ended = !continued && !inProgress && !parkedPlanToolUseId && !parkedToolUseId
+
+  // While the turn still works, its last words are a remark on the way, not the answer.
+  const stillWorks = inProgress && !parkedPlanToolUseId && (worksOn || rows.some(isWork))
+  let last = continued || stillWorks ? -1 : lastWords(body)
+  if (last < 0 && ended && !stop) last = body.findLastIndex(({ kind, text }) => kind === 'assistant' && text.trim())
+  const { start, reply } = joinReply(body, last)
+
+  const suggested = body.filter(isSuggestion)
+  const cards = suggested.filter(({ offerAction, resultBlocks }) => offerAction || resultBlocks)
+  const nextSteps = suggested.findLast((row) => !cards.includes(row))
+  const work = withoutHiddenCalls(
+    body.filter(
+      (row, i) =>
+        !isSuggestion(row) &&
+        !(
+          reply &&
+          ((i >= start && i <= last) || isMedia(row) || (row.kind === 'assistant' && row.text === reply.text))
+        ),
+    ),
+  )
+  const suggestions = nextSteps ? [...cards, nextSteps] : cards
+  return {
+    work,
+    children: withoutHiddenChildCalls(childrenByParent),
+    reply,
+    media: reply ? body.filter(isMedia) : [],
+    suggestions,
+    notices: notices.filter((row) => row !== stop || work.length === 0),
+    stoppedAt: stop?.createdAt,
+    cutOff: stop ? countCutOff(rows) : 0,
+    ended,
+    endsSilently:
+      ended && work.length > 0 && !reply && notices.length === 0 && suggestions.length === 0 && endsInWork(topLevel),
+  }
+}
+
+/** The last thing said, unless work followed it. */
+function lastWords(body: readonly LogEntry[]): number {
+  const last = body.findLastIndex((row) => row.kind !== 'thinking' && !isMedia(row) && !isSuggestion(row))
+  return body[last]?.kind === 'assistant' ? last : -1
+}
+
+/** An answer may come in several rows: they read as one, and what came twice is said once. */
+function joinReply(body: readonly LogEntry[], last: number): { start: number; reply?: LogEntry } {
+  const row = body[last]
+  if (!row) return { start: -1 }
+  const start = body.findLastIndex(({ kind }, i) => i < last && kind !== 'assistant') + 1
+  const texts = body.slice(start, last + 1).map(({ text }) => text)
+  if (texts.length === 1) return { start, reply: row }
+  return { start, reply: { ...row, text: texts.filter((text, i) => text !== texts[i - 1]).join('') } }
+}
+
+function countCutOff(rows: readonly LogEntry[]): number {
+  const answered = new Set(
+    rows
+      .filter((row) => row.kind === 'tool-result' && !isCutOff(row) && !row.stoppedByUser)
+      .map(({ toolUseId }) => toolUseId),
+  )
+  return rows.filter((row) => isDelegateCall(row) && !(row.toolUseId && answered.has(row.toolUseId))).length
+}
+
+/** What these tools did shows in a card of its own. */
+const SPEAK_FOR_THEMSELVES = new Set([
+  'ask_question',
+  'propose_plan',
+  'update_plan',
+  'enter_plan_mode',
+  'read_plan',
+  'task_list',
+  'suggest_next_steps',
+])
+
+function endsInWork(rows: readonly LogEntry[]): boolean {
+  const last = rows.at(-1)
+  if (last?.kind !== 'tool-call' && last?.kind !== 'tool-result') return false
+  if (last.toolError) return false
+  const call =
+    last.kind === 'tool-call'
+      ? last
+      : rows.find(({ kind, toolUseId }) => kind === 'tool-call' && toolUseId === last.toolUseId)
+  return !call || !SPEAK_FOR_THEMSELVES.has(toolOf(call))
+}
+
+/** When the work began: a thought counts from its start, not from its end. */
+export const workStartedAt = (rows: readonly LogEntry[]): number =>
+  rows.length === 0
+    ? 0
+    : Math.min(...rows.map(({ kind, createdAt, durationMs = 0 }) => createdAt - (kind === 'thinking' ? durationMs : 0)))

@@ -1,0 +1,34 @@
+import { memo } from 'react'
+import type { LogEntry } from '../../chat/log-entry.ts'
+import { IconButton } from '../../shell/controls/button.tsx'
+import { IconUndo } from '../../shell/icons.tsx'
+import { CopyButton } from '../message/copy-button.tsx'
+import { UserMessage } from '../message/user-message.tsx'
+import styles from './user-turn.module.css'
+
+interface UserTurnProps {
+  entry: LogEntry
+  /** Its place in the log. */
+  index: number
+  undoDisabled: boolean
+  onUndo: (index: number) => void
+}
+
+export const UserTurn = memo(function UserTurn({ entry, index, undoDisabled, onUndo }: UserTurnProps) {
+  return (
+    <div className={styles.turn}>
+      <UserMessage text={entry.text} attachments={entry.attachments} />
+      <div className={styles.actions}>
+        <CopyButton text={entry.text} />
+        <IconButton
+          label="Undo this message and its changes"
+          size="small"
+          disabled={undoDisabled}
+          onClick={() => onUndo(index)}
+        >
+          <IconUndo size={14} />
+        </IconButton>
+      </div>
+    </div>
+  )
+})

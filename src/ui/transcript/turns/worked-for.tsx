@@ -1,0 +1,45 @@
+import { type ReactNode, useContext, useMemo, useState } from 'react'
+import { Expand } from '../../shell/controls/expand.tsx'
+import { formatWorkedDuration } from '../../shell/durations.ts'
+import { TranscriptActionsContext } from '../panel-context.ts'
+import { StepButton, Words } from '../steps/step-row.tsx'
+
+interface WorkedForProps {
+  inProgress: boolean
+  startedAt: number
+  endedAt: number
+  stopped: boolean
+  /** Subagents that the stop cut off. */
+  cutOff: number
+  /** Something in it waits for the user, or goes on: it must not close by itself. */
+  keepOpen: boolean
+  children: ReactNode
+}
+
+/** The work of a turn: open while it goes on, afterwards one line that tells how long it took. */
+export function WorkedFor({ inProgress, startedAt, endedAt, stopped, cutOff, keepOpen, children }: WorkedForProps) {
+  const { getActiveElapsed } = useContext(TranscriptActionsContext)
+  const duration = useMemo(
+    () => (inProgress ? '' : formatWorkedDuration(getActiveElapsed(startedAt, endedAt))),
+    [inProgress, startedAt, endedAt, getActiveElapsed],
+  )
+  const [chosen, choose] = useState<boolean>()
+  const [wasKeptOpen, setWasKeptOpen] = useState(keepOpen)
+  if (keepOpen && !wasKeptOpen) setWasKeptOpen(true)
+  const open = inProgress || (chosen ?? (wasKeptOpen || stopped))
+
+  const cutOffText = cutOff > 0 && ` · ${cutOff} ${cutOff === 1 ? 'subagent' : 'subagents'} cut off`
+  return (
+    <div>
+      {!inProgress && (
+        <StepButton flush open={open} onClick={() => choose(!open)}>
+          <Words
+            lead={stopped ? 'Stopped' : 'Worked'}
+            detail={`${stopped ? 'after' : 'for'} ${duration}${cutOffText || ''}`}
+          />
+        </StepButton>
+      )}
+      <Expand open={open}>{children}</Expand>
+    </div>
+  )
+}
