@@ -101,6 +101,13 @@ test('a reload by the page starts it anew', async () => {
   expect(await page.evaluate('tesselyn.isFullScreen()')).toBe(false)
 })
 
+test('the page hears when the system turns dark', async () => {
+  const { page } = await launch()
+  await page.evaluate('tesselyn.onSystemThemeChange((theme) => { globalThis.theme = theme })')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(() => page.evaluate('globalThis.theme')).toBe('dark')
+})
+
 test("addresses and notices go through the system's own programs", async () => {
   const programs = mkdtempSync(join(tmpdir(), 'orvane-programs-'))
   const calls = join(programs, 'calls.txt')

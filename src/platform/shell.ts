@@ -181,7 +181,6 @@ export interface ShellWindow {
   loadUrl(url: string): Promise<void>
   /** Loads the window page from a file; every file so loaded shares one origin, and with it the page's storage. */
   loadFile(path: string): Promise<void>
-  reload(): void
   on<Event extends keyof ShellWindowEvents>(
     event: Event,
     tell: (...news: ShellWindowEvents[Event]) => void,

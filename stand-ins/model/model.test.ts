@@ -7,38 +7,38 @@ import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { buildAgentEnv } from '../../src/main/agent/provider-env.ts'
 import { findRuntimeProgram } from '../../src/main/agent/runtime-program.ts'
+import { type Studio, startStudio } from '../studio/start-studio.ts'
 import { startModel } from './model.ts'
 
-const place = new Map([['ServerScriptService.Door', 'print("The door opens")']])
-
-function placeTools() {
+function placeTools({ source }: Studio) {
   const server = new McpServer({ name: 'orvane', version: '1' })
-  server.registerTool('script_read', { inputSchema: { path: z.string() } }, ({ path }) => ({
-    content: [{ type: 'text', text: place.get(path) ?? 'There is no such script.' }],
+  server.registerTool('script_read', { inputSchema: { path: z.string() } }, async ({ path }) => ({
+    content: [{ type: 'text', text: (await source(path)) ?? 'There is no such script.' }],
   }))
   return server
 }
 
 test('the agent runtime reads the place through a tool and answers', { timeout: 30_000 }, async () => {
-  const model = await startModel()
+  const [model, studio] = await Promise.all([startModel(), startStudio()])
+  await studio.setSource('ServerScriptService.CoinPickup', 'print("A coin for everybody")')
   model.script([
     {
       thinking: 'Look first.',
       text: 'I read the script.',
-      calls: [{ name: 'mcp__orvane__script_read', input: { path: 'ServerScriptService.Door' } }],
+      calls: [{ name: 'mcp__orvane__script_read', input: { path: 'ServerScriptService.CoinPickup' } }],
     },
-    { text: 'It opens the door.' },
+    { text: 'Everybody gets one.' },
   ])
   const home = mkdtempSync(join(tmpdir(), 'orvane-turn-'))
   const turn = query({
-    prompt: 'What does the door do?',
+    prompt: 'What do coins do?',
     options: {
       model: 'stand-in',
       cwd: home,
       settingSources: [],
       tools: [],
       allowedTools: ['mcp__orvane__script_read'],
-      mcpServers: { orvane: { type: 'sdk', name: 'orvane', instance: placeTools() } },
+      mcpServers: { orvane: { type: 'sdk', name: 'orvane', instance: placeTools(studio) } },
       pathToClaudeCodeExecutable: findRuntimeProgram({}),
       env: buildAgentEnv({
         provider: { baseUrl: model.url, authToken: 'stand-in' },
@@ -52,8 +52,9 @@ test('the agent runtime reads the place through a tool and answers', { timeout: 
   const results = []
   for await (const message of turn) if (message.type === 'result') results.push(message)
 
-  expect(results).toMatchObject([{ subtype: 'success', result: 'It opens the door.', num_turns: 2 }])
+  expect(results).toMatchObject([{ subtype: 'success', result: 'Everybody gets one.', num_turns: 2 }])
   expect(model.requests).toHaveLength(2)
-  expect(JSON.stringify(model.requests[1]?.messages)).toContain('The door opens')
+  expect(JSON.stringify(model.requests[1]?.messages)).toContain('A coin for everybody')
   model.stop()
+  await studio.close()
 })

@@ -22,28 +22,35 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
+/** An answer as the browser takes it. */
 export interface FileAnswer {
-  status: number
-  type: string
-  body: Buffer
+  responseCode: number
+  responseHeaders: { name: string; value: string }[]
+  /** Base64. */
+  body: string
 }
 
-const MISSING: FileAnswer = { status: 404, type: 'text/plain', body: Buffer.from('There is no such file.') }
+const answer = (responseCode: number, type: string, body: string | Buffer): FileAnswer => ({
+  responseCode,
+  responseHeaders: [
+    { name: 'content-type', value: type },
+    { name: 'cache-control', value: 'no-store' },
+  ],
+  body: Buffer.from(body).toString('base64'),
+})
+
+const MISSING = answer(404, 'text/plain', 'There is no such file.')
+
+/** What a window shows that has no page of its own. */
+export const EMPTY_DOCUMENT = answer(200, 'text/html', '<!doctype html><title>Orvane</title>')
 
 /** Answers an address of the page's origin with a file of this folder, and never with one outside it. */
 export async function answerFromFolder(folder: string, address: string): Promise<FileAnswer> {
   try {
     const path = join(folder, decodeURIComponent(new URL(address).pathname))
     if (!path.startsWith(folder + sep)) return MISSING
-    return { status: 200, type: TYPES[extname(path)] ?? 'application/octet-stream', body: await readFile(path) }
+    return answer(200, TYPES[extname(path)] ?? 'application/octet-stream', await readFile(path))
   } catch {
     return MISSING
   }
-}
-
-/** What a window shows that has no page of its own. */
-export const EMPTY_DOCUMENT: FileAnswer = {
-  status: 200,
-  type: 'text/html',
-  body: Buffer.from('<!doctype html><title>Orvane</title>'),
 }

@@ -4,10 +4,10 @@ import { createEvents } from '../events.ts'
 import type { MessageBox, WebPage, WebPageEvents } from '../shell.ts'
 import { answerFromFolder, EMPTY_DOCUMENT, PAGE_ORIGIN } from './page-files.ts'
 import type { FromPage, ToPage } from './page-messages.ts'
+import { watchPulse } from './pulse.ts'
 
 /** The world beside the page's own, in which the bridge objects live. */
 const WORLD = 'orvane'
-const PULSE_MS = 5000
 
 export interface PageDesk {
   answer(from: WebPage, channel: string, args: unknown[]): unknown
@@ -27,6 +27,8 @@ interface PageChanges {
 
 let pageCount = 0
 
+const warn = (cause: unknown) => console.warn('[window] The page was not loaded.', { cause })
+
 /** The page of one window: its documents come and go, and so may its process. */
 export function createChromiumPage(desk: PageDesk) {
   const events = createEvents<WebPageEvents>()
@@ -34,6 +36,8 @@ export function createChromiumPage(desk: PageDesk) {
   const openBoxes = new Map<number, (button: number) => void>()
   let state: 'alive' | 'gone' | 'destroyed' = 'alive'
   let isSilent = false
+  let hearEnd: (() => void) | undefined
+  let endPulse = () => {}
   let guard: Parameters<WebPage['guard']>[0] | undefined
   let session: CDPSession | undefined
   /** Settles when every document from then on gets the bridge objects. */
@@ -83,7 +87,7 @@ export function createChromiumPage(desk: PageDesk) {
       case 'send':
         return desk.take(page, message.channel, message.args)
       case 'navigate':
-        if (guard?.mayNavigate(message.url)) void load(message.url)
+        if (guard?.mayNavigate(message.url)) load(message.url).catch(warn)
         return
       case 'open':
         return guard?.onWindowOpen(message.url)
@@ -102,45 +106,25 @@ export function createChromiumPage(desk: PageDesk) {
     await isPrepared
     const { origin } = new URL(request.url)
     if (origin === PAGE_ORIGIN) {
-      const { status, type, body } = folder ? await answerFromFolder(folder, request.url) : EMPTY_DOCUMENT
-      return session?.send('Fetch.fulfillRequest', {
-        requestId,
-        responseCode: status,
-        responseHeaders: [
-          { name: 'content-type', value: type },
-          { name: 'cache-control', value: 'no-store' },
-        ],
-        body: body.toString('base64'),
-      })
-    }
-    if (origin === new URL(address).origin) return session?.send('Fetch.continueRequest', { requestId })
-    return session?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      const answer = folder ? await answerFromFolder(folder, request.url) : EMPTY_DOCUMENT
+      await session?.send('Fetch.fulfillRequest', { requestId, ...answer })
+    } else if (origin === new URL(address).origin) await session?.send('Fetch.continueRequest', { requestId })
+    else await session?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
+
+  /** A process caught in an endless loop would never let its page go. */
+  const endProcess = () =>
+    new Promise<void>((resolve) => {
+      hearEnd = resolve
+      session?.send('Page.crash').catch(() => {})
+    })
 
   async function load(url: string) {
     address = url
+    if (isSilent) await endProcess()
     state = 'alive'
-    await session?.send('Page.navigate', { url })
-  }
-
-  function beginPulse(session: CDPSession) {
-    let isWaiting = false
-    const timer = setInterval(() => {
-      if (state !== 'alive') return
-      if (isWaiting && !isSilent) {
-        isSilent = true
-        changes.emit('unresponsive')
-      }
-      if (isWaiting) return
-      isWaiting = true
-      const hearPulse = () => {
-        isWaiting = false
-        if (isSilent) changes.emit('responsive')
-        isSilent = false
-      }
-      session.send('Runtime.evaluate', { expression: '0' }).then(hearPulse, hearPulse)
-    }, PULSE_MS)
-    session.once('Inspector.detached', () => clearInterval(timer))
+    const reply = await session?.send('Page.navigate', { url })
+    if (reply?.errorText) throw new Error(`${url} gave no page: ${reply.errorText}`)
   }
 
   function forgetDocument() {
@@ -157,7 +141,6 @@ export function createChromiumPage(desk: PageDesk) {
       folder = dirname(path)
       return load(`${PAGE_ORIGIN}/${basename(path)}`)
     },
-    reload: () => load(address),
 
     /** Whether it could draw a message box now. */
     isAnswering: () => state === 'alive' && world !== undefined && !isSilent,
@@ -182,11 +165,19 @@ export function createChromiumPage(desk: PageDesk) {
       session.on('Page.windowOpen', ({ url }) => guard?.onWindowOpen(url))
       session.on('Page.loadEventFired', () => changes.emit('loaded'))
       session.on('Inspector.targetCrashed', () => {
-        state = 'gone'
         forgetDocument()
+        if (hearEnd) {
+          hearEnd()
+          hearEnd = undefined
+          return
+        }
+        state = 'gone'
         events.emit('gone', { reason: 'crashed', exitCode: 1 })
       })
-      beginPulse(session)
+      endPulse = watchPulse(session, (isAnswering) => {
+        isSilent = !isAnswering
+        changes.emit(isAnswering ? 'responsive' : 'unresponsive')
+      })
       isPrepared = Promise.all([
         session.send('Page.enable'),
         session.send('Runtime.enable'),
@@ -203,6 +194,7 @@ export function createChromiumPage(desk: PageDesk) {
       })
     },
     destroy() {
+      endPulse()
       forgetDocument()
       state = 'destroyed'
     },

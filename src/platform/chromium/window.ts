@@ -136,7 +136,6 @@ export function createChromiumWindow(
     flash() {},
     loadUrl: (url) => load(() => chromiumPage.load(url)),
     loadFile: (path) => load(() => chromiumPage.loadFile(path)),
-    reload: () => void load(chromiumPage.reload),
     on: events.on,
   }
   return {

@@ -162,9 +162,14 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   }
 }
 
+/** Pages whose hanging process was ended so that they can load again. */
+const replaced = new WeakSet<Electron.WebContents>()
+
 function wrapPage(contents: Electron.WebContents): WebPage {
   const events = createEvents<{ gone: [{ reason: string; exitCode: number }]; 'console-message': [string] }>()
-  contents.on('render-process-gone', (_event, gone) => events.emit('gone', gone))
+  contents.on('render-process-gone', (_event, gone) => {
+    if (!replaced.delete(contents)) events.emit('gone', gone)
+  })
   contents.on('console-message', ({ message }) => events.emit('console-message', message))
   contents.on('will-attach-webview', (event) => event.preventDefault())
   return {
@@ -188,6 +193,21 @@ function wrapPage(contents: Electron.WebContents): WebPage {
 }
 
 function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow {
+  let isHanging = false
+  window.on('unresponsive', () => {
+    isHanging = true
+  })
+  window.on('responsive', () => {
+    isHanging = false
+  })
+  /** A process caught in an endless loop would never let its page go. */
+  function endIfHanging() {
+    if (!isHanging) return
+    isHanging = false
+    replaced.add(window.webContents)
+    window.webContents.forcefullyCrashRenderer()
+  }
+
   return {
     page,
     isDestroyed: () => window.isDestroyed(),
@@ -213,9 +233,14 @@ function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow 
     setBackgroundColor: (color) => window.setBackgroundColor(color),
     setOverlay: (overlay) => window.setTitleBarOverlay(overlay),
     flash: (on) => window.flashFrame(on),
-    loadUrl: (url) => window.loadURL(url),
-    loadFile: (path) => window.loadFile(path),
-    reload: () => window.reload(),
+    loadUrl(url) {
+      endIfHanging()
+      return window.loadURL(url)
+    },
+    loadFile(path) {
+      endIfHanging()
+      return window.loadFile(path)
+    },
     on(event, tell) {
       // Each event of ours has Electron's own name; its overloads know only one name at a time.
       const emitter: NodeJS.EventEmitter = window

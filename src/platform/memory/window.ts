@@ -207,7 +207,6 @@ export function createMemoryWindow(
     },
     loadUrl: (url: string) => load(url),
     loadFile: (path: string) => load(path, pathToFileURL(path).href),
-    reload: () => void load(page.url()),
 
     /** The page hangs, or answers again. */
     hang: () => events.emit('unresponsive'),
