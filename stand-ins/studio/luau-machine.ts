@@ -43,6 +43,8 @@ export async function openLuau(): Promise<LuauMachine> {
   library ??= loadLibrary()
   const { LuauState, module, memory } = await library
   const state = idle.pop() ?? (await LuauState.createAsync())
+  // Each new state sets the package's warnings up anew. Places may well run side by side: they take turns.
+  Object.assign(module, { fprintwarn() {} })
   const held = module.states[(state as unknown as { stateIdx: number }).stateIdx] as unknown as Held
   const ownValues = new Set(held.luaValueCache.keys())
   let forgotten = held.nextTXKey
@@ -99,7 +101,6 @@ async function loadLibrary() {
     // Whatever goes wrong in Luau is answered to the caller, so they are silenced.
     console.error = () => {}
     idle.push(await LuauState.createAsync())
-    Object.assign(module, { fprintwarn() {} })
     if (!memory) throw new Error('Luau started without its memory')
     return { LuauState, module, memory }
   } finally {

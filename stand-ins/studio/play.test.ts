@@ -54,6 +54,49 @@ test('a character walks, and a coin that it touches is its own', async () => {
   )
 })
 
+test('a sword comes to hand, follows it, and strikes on both sides', async () => {
+  await place.stop()
+  await edit(`
+    local sword = Instance.new("Tool")
+    sword.Name = "Sword"
+    local handle = Instance.new("Part")
+    handle.Name, handle.Parent = "Handle", sword
+    for _, className in { "Script", "LocalScript" } do
+      local listener = Instance.new(className)
+      listener.Source = [[
+        local sword = script.Parent
+        sword.Equipped:Connect(function() print(script.ClassName, "holds", sword.Parent) end)
+        sword.Activated:Connect(function() print(script.ClassName, "strikes") end)]]
+      listener.Parent = sword
+    end
+    sword.Parent = game.StarterPack`)
+  await place.start()
+  await press({ key: 'One', isDown: true })
+  await press({ key: 'One', isDown: false })
+  await press({ button: 'MouseButton1', isDown: true })
+  await press({ key: 'W', isDown: true })
+  await place.ask('advance', { seconds: 1 })
+  expect(
+    String(await place.ask('console'))
+      .split('\n')
+      .sort(),
+  ).toEqual(['LocalScript holds Player1', 'LocalScript strikes', 'Script holds Player1', 'Script strikes'])
+  const reach =
+    'local figure = workspace.Player1 return (figure.Sword.Handle.Position - figure.RightHand.Position).Magnitude < 1'
+  expect([await server(reach), await client(reach)]).toEqual(['true', 'true'])
+})
+
+test('a map that is taken out of storage begins to run', async () => {
+  await server(`
+    local map = Instance.new("Model")
+    local trap = Instance.new("Script")
+    trap.Source, trap.Parent = 'print("The trap is set")', map
+    map.Name, map.Parent = "Map", game.ServerStorage`)
+  expect(await place.ask('console')).toBe('')
+  await server('game.ServerStorage.Map.Parent = workspace')
+  expect(await place.ask('console')).toBe('The trap is set')
+})
+
 test('what the server tells a player who joins waits for the script that listens', async () => {
   await place.stop()
   await edit('Instance.new("RemoteEvent", game.ReplicatedStorage).Name = "Greet"')

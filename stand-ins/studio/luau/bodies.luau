@@ -56,22 +56,8 @@ local function heading(humanoid, root, seconds)
 	return offset.Unit
 end
 
-local function walk(world, character, seconds)
-	local humanoid = character:FindFirstChildOfClass("Humanoid")
-	local root = humanoid and humanoids.rootOf(humanoid)
-	if not root or get(root, "Anchored") or get(humanoid, "Health") <= 0 then
-		return
-	end
-	local own = state(humanoid)
-	local settings = solid({ character })
-	local frame = get(root, "CFrame")
-	local height = get(root, "Size").Y / 2 + get(humanoid, "HipHeight")
-	local direction = heading(humanoid, root, seconds)
-	local position = frame.Position
-
-	-- Sideways, as far as nothing stands in the way.
-	local pushed = get(root, "AssemblyLinearVelocity")
-	local step = direction * get(humanoid, "WalkSpeed") * seconds + Vector3.new(pushed.X, 0, pushed.Z) * seconds
+-- Where a step leads, as far as nothing stands in the way.
+local function stepAside(world, position, step, height, settings)
 	for _, part in { step * Vector3.new(1, 0, 0), step * Vector3.new(0, 0, 1) } do
 		if part.Magnitude > 0 then
 			local body = CFrame.new(position + part + Vector3.new(0, STEP / 2, 0))
@@ -80,35 +66,58 @@ local function walk(world, character, seconds)
 			end
 		end
 	end
+	return position
+end
 
-	-- Up and down.
-	local rise = own.rise or pushed.Y
+local function jumpSpeed(humanoid, gravity)
+	return if get(humanoid, "UseJumpPower") then get(humanoid, "JumpPower") else math.sqrt(2 * gravity * get(humanoid, "JumpHeight"))
+end
+
+-- Where a figure is after this moment of jumping, falling or standing.
+local function riseOrFall(world, humanoid, position, seconds, height, pushed, settings)
+	local own = state(humanoid)
+	local rise = own.rise or pushed
 	local gravity = get(world:service("Workspace"), "Gravity")
 	local reach = height + STEP + math.max(0, -rise * seconds)
 	local ground = space.cast(world, position + Vector3.new(0, STEP / 2, 0), Vector3.new(0, -reach, 0), settings)
 	local floor = ground and ground.Position.Y + height
 	if own.wantsJump and (floor and rise <= 0 or own.wantsJump ~= true) then
-		rise = if get(humanoid, "UseJumpPower") then get(humanoid, "JumpPower") else math.sqrt(2 * gravity * get(humanoid, "JumpHeight"))
+		rise = jumpSpeed(humanoid, gravity)
 		humanoids.changeState(humanoid, Enum.HumanoidStateType.Jumping)
 		instances.fire(humanoid, "Jumping", true)
 	end
 	own.wantsJump = nil
 	if rise <= 0 and floor and position.Y + rise * seconds <= floor + 0.05 then
-		position = Vector3.new(position.X, floor, position.Z)
 		if own.rise then
 			humanoids.changeState(humanoid, Enum.HumanoidStateType.Landed)
 		end
 		humanoids.changeState(humanoid, Enum.HumanoidStateType.Running)
 		own.rise = nil
 		set(humanoid, "FloorMaterial", ground.Material)
-	else
-		position += Vector3.new(0, rise * seconds, 0)
-		own.rise = rise - gravity * seconds
-		if own.rise < 0 then
-			humanoids.changeState(humanoid, Enum.HumanoidStateType.Freefall)
-		end
-		set(humanoid, "FloorMaterial", Enum.Material.Air)
+		return Vector3.new(position.X, floor, position.Z)
 	end
+	own.rise = rise - gravity * seconds
+	if own.rise < 0 then
+		humanoids.changeState(humanoid, Enum.HumanoidStateType.Freefall)
+	end
+	set(humanoid, "FloorMaterial", Enum.Material.Air)
+	return position + Vector3.new(0, rise * seconds, 0)
+end
+
+local function walk(world, character, seconds)
+	local humanoid = character:FindFirstChildOfClass("Humanoid")
+	local root = humanoid and humanoids.rootOf(humanoid)
+	if not root or get(root, "Anchored") or get(humanoid, "Health") <= 0 then
+		return
+	end
+	local settings = solid({ character })
+	local frame = get(root, "CFrame")
+	local height = get(root, "Size").Y / 2 + get(humanoid, "HipHeight")
+	local direction = heading(humanoid, root, seconds)
+	local pushed = get(root, "AssemblyLinearVelocity")
+	local step = (direction * get(humanoid, "WalkSpeed") + Vector3.new(pushed.X, 0, pushed.Z)) * seconds
+	local position = stepAside(world, frame.Position, step, height, settings)
+	position = riseOrFall(world, humanoid, position, seconds, height, pushed.Y, settings)
 	if pushed.Magnitude > 0 then
 		set(root, "AssemblyLinearVelocity", Vector3.zero)
 	end
@@ -156,10 +165,10 @@ end, function(world, seconds)
 	end
 end)
 
+-- Loose parts ----------------------------------------------------------------
+
 -- More parts than this take turns.
 local MOST_FALLING = 200
-
--- Loose parts ----------------------------------------------------------------
 
 -- Falls until something holds it.
 local function fall(world, part, seconds)

@@ -37,6 +37,8 @@ export type Behaviour = {
 	-- Called when an instance comes into a data model, and when it leaves it.
 	entered: ((any) -> ())?,
 	left: ((any) -> ())?,
+	-- Called when it, or something above it, got another parent in the same data model.
+	moved: ((any) -> ())?,
 }
 
 local behaviours: { [string]: { Behaviour } } = {}
@@ -128,7 +130,7 @@ local function applyBehaviour(class: any, behaviour: Behaviour)
 			return method(self, ...)
 		end
 	end
-	for _, moment in { "created", "entered", "left" } do
+	for _, moment in { "created", "entered", "left", "moved" } do
 		if (behaviour :: any)[moment] then
 			class[moment] = table.clone(class[moment])
 			table.insert(class[moment], (behaviour :: any)[moment])
@@ -153,6 +155,7 @@ function classes.get(name: string): any
 		created = if parent then parent.created else {},
 		entered = if parent then parent.entered else {},
 		left = if parent then parent.left else {},
+		moved = if parent then parent.moved else {},
 	}
 	class.ancestors[name] = true
 	for member in string.gmatch(members, "[^,]+") do

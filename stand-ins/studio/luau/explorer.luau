@@ -135,6 +135,12 @@ function explorer.scripts(game: any): { any }
 	return found
 end
 
+-- A faulty pattern shows only where it is tried.
+local function matches(line, pattern)
+	local fine, found = pcall(string.find, line, pattern)
+	return if fine then found else error(found, 0)
+end
+
 -- Lines that hold the Luau pattern. Studio counts lines without the blank ones.
 function explorer.grep(game: any, pattern: string, most: number): { string }
 	local lines = {}
@@ -143,7 +149,7 @@ function explorer.grep(game: any, pattern: string, most: number): { string }
 		for _, line in string.split(script.source, "\n") do
 			if string.find(line, "%S") then
 				count += 1
-				if string.find(line, pattern) and #lines < most then
+				if matches(line, pattern) and #lines < most then
 					table.insert(lines, `Path: {script.path} | Line: {count} | {line}`)
 				end
 			end

@@ -206,7 +206,7 @@ end
 
 -- The tree -------------------------------------------------------------------
 
--- Lets a subtree arrive in a data model, or leave it.
+-- Lets a subtree arrive in a data model, leave it, or find its new place there.
 local function settleIn(instance: any, world: any)
 	local state = instance[STATE]
 	local former = state.world
@@ -223,6 +223,10 @@ local function settleIn(instance: any, world: any)
 			for _, entered in state.class.entered do
 				entered(instance)
 			end
+		end
+	elseif world then
+		for _, moved in state.class.moved do
+			moved(instance)
 		end
 	end
 	for _, child in state.children or {} do

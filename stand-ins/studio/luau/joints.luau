@@ -6,32 +6,35 @@ local joints = {}
 
 local get, state = instances.get, instances.state
 
+local ENDS = { "Part0", "Part1" }
 local NONE = {}
 
--- The joints of each part, read anew after one came, went or changed.
-local function indexOf(world)
-	if world.joints and world.joints.revision == world.jointRevision then
-		return world.joints.byPart
-	end
-	local byPart = {}
-	instances.each(world.game, function(instance)
-		if instances.isA(instance, "JointInstance") or instances.isA(instance, "WeldConstraint") then
-			for _, side in { "Part0", "Part1" } do
-				local part = get(instance, side)
-				if part then
-					byPart[part] = byPart[part] or {}
-					table.insert(byPart[part], instance)
-				end
-			end
-		end
-	end)
-	world.joints = { revision = world.jointRevision, byPart = byPart }
-	return byPart
+-- The joints that hold a part.
+function joints.of(part: any): { any }
+	return state(part).joints or NONE
 end
 
-function joints.of(part: any): { any }
-	local world = state(part).world
-	return world and indexOf(world)[part] or NONE
+function joints.forget(joint: any)
+	for _, part in state(joint).holds or NONE do
+		local list = state(part).joints
+		table.remove(list, table.find(list, joint))
+	end
+	state(joint).holds = nil
+end
+
+-- Lists a joint with the parts that it holds now.
+function joints.note(joint: any)
+	joints.forget(joint)
+	local holds = {}
+	for _, name in ENDS do
+		local part = get(joint, name)
+		if part then
+			table.insert(holds, part)
+			state(part).joints = state(part).joints or {}
+			table.insert(state(part).joints, joint)
+		end
+	end
+	state(joint).holds = holds
 end
 
 -- Whether the one who moves a part moves all that hangs on it as well.
@@ -45,14 +48,14 @@ function joints.carry(move: () -> ())
 	isCarrying = before
 end
 
--- All parts that are fixed to this one, near or far, up to those that stand firm.
-local function assemblyOf(part)
+-- All parts that are fixed to this one, near or far, up to those that stand firm. One joint may be left out.
+local function assemblyOf(part, except)
 	local found, seen = { part }, { [part] = true }
 	local index = 1
 	while found[index] do
 		for _, joint in joints.of(found[index]) do
 			local other = if get(joint, "Part0") == found[index] then get(joint, "Part1") else get(joint, "Part0")
-			if other and get(joint, "Enabled") and not seen[other] and not get(other, "Anchored") then
+			if joint ~= except and other and get(joint, "Enabled") and not seen[other] and not get(other, "Anchored") then
 				seen[other] = true
 				table.insert(found, other)
 			end
@@ -74,6 +77,28 @@ function joints.follow(part: any, frame: any, before: any)
 			if index > 1 then
 				instances.set(other, "CFrame", move * get(other, "CFrame"))
 			end
+		end
+	end)
+end
+
+-- Brings the parts of a joint together as it wants them, each with what hangs on it.
+function joints.settle(joint: any)
+	local first, second = get(joint, "Part0"), get(joint, "Part1")
+	if isCarrying or not state(joint).world or not first or not second or not get(joint, "Enabled") then
+		return
+	end
+	local turned = if instances.isA(joint, "Motor6D") then get(joint, "C0") * get(joint, "Transform") else get(joint, "C0")
+	local goal = get(first, "CFrame") * turned * get(joint, "C1"):Inverse()
+	local moving, move = second, goal * get(second, "CFrame"):Inverse()
+	if get(second, "Anchored") then
+		moving, move = first, move:Inverse()
+	end
+	if get(moving, "Anchored") or goal:FuzzyEq(get(second, "CFrame"), 1e-4) then
+		return
+	end
+	joints.carry(function()
+		for _, part in assemblyOf(moving, joint) do
+			instances.set(part, "CFrame", move * get(part, "CFrame"))
 		end
 	end)
 end

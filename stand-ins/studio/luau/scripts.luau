@@ -41,8 +41,16 @@ function scripts.bind(chunk: any, globals: any): any
 	return chunk(scheduler.check)
 end
 
-local function isUnder(script: any, className: string): boolean
-	return script:FindFirstAncestorOfClass(className) ~= nil
+local SERVER_CONTAINERS = { "ServerScriptService", "Workspace", "Backpack" }
+local CLIENT_CONTAINERS = { "PlayerGui", "PlayerScripts", "Backpack", "ReplicatedFirst" }
+
+local function isUnderAny(script: any, classNames: { string }): boolean
+	for _, className in classNames do
+		if script:FindFirstAncestorOfClass(className) then
+			return true
+		end
+	end
+	return false
 end
 
 -- Whether a script stands where its kind of script runs.
@@ -50,18 +58,15 @@ local function runsHere(script: any): boolean
 	local world = instances.state(script).world
 	local context = instances.get(script, "RunContext").Name
 	if world.side == "Server" then
-		local isServerScript = instances.state(script).class.name == "Script" and context ~= "Client"
-		return isServerScript and (context == "Server" or isUnder(script, "ServerScriptService") or isUnder(script, "Workspace"))
+		if instances.state(script).class.name ~= "Script" or context == "Client" then
+			return false
+		end
+		return context == "Server" or isUnderAny(script, SERVER_CONTAINERS)
 	elseif not instances.isA(script, "LocalScript") then
 		return context == "Client"
 	end
-	for _, container in { "PlayerGui", "PlayerScripts", "Backpack", "ReplicatedFirst" } do
-		if isUnder(script, container) then
-			return true
-		end
-	end
 	local character = instances.get(world.localPlayer, "Character")
-	return character ~= nil and instances.isInside(script, character)
+	return isUnderAny(script, CLIENT_CONTAINERS) or character ~= nil and instances.isInside(script, character)
 end
 
 function scripts.stop(script: any)

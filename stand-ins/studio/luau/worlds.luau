@@ -3,6 +3,7 @@
 local classes = require("classes")
 local console = require("console")
 local instances = require("instances")
+local joints = require("joints")
 
 local worlds = {}
 
@@ -53,7 +54,6 @@ function worlds.create(side: "Edit" | "Server" | "Client", source: any?): any
 		stirred = {},
 		humanoids = {},
 		guiRevision = 0,
-		jointRevision = 0,
 		-- Seconds since it began, and the tweens that play.
 		time = 0,
 		tweens = {},
@@ -106,7 +106,7 @@ function World:countChange(instance: any, name: string?)
 	elseif ancestors.GuiBase or ancestors.UIBase then
 		self.guiRevision += 1
 	elseif ancestors.JointInstance or ancestors.WeldConstraint then
-		self.jointRevision += 1
+		joints.note(instance)
 	end
 end
 
@@ -140,6 +140,7 @@ end
 function World:instanceLeft(instance: any)
 	self:countChange(instance)
 	self.humanoids[instance] = nil
+	joints.forget(instance)
 	for tag in instances.state(instance).tags or {} do
 		instances.fire(self:service("CollectionService"), `removed {tag}`, instance)
 	end

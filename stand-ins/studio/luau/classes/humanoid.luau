@@ -4,6 +4,7 @@ local classes = require("classes")
 local instances = require("instances")
 local players = require("services/players")
 local scheduler = require("scheduler")
+local tools = require("classes/tools")
 local types = require("types")
 local values = require("values")
 
@@ -101,39 +102,21 @@ classes.describe({
 			SetStateEnabled = function() end,
 			GetStateEnabled = function() return true end,
 			EquipTool = function(self, tool)
-				instances.setParent(tool, state(self).parent)
+				local far = state(self).origin
+				if far then
+					far:EquipTool(state(tool).origin)
+				else
+					tools.take(state(self).parent, types.expect(tool, 1, "Instance"))
+				end
 			end,
 			UnequipTools = function(self)
-				local player = players.ofCharacter(state(self).world, state(self).parent)
-				for _, child in table.clone(instances.children(state(self).parent)) do
-					if player and instances.isA(child, "Tool") then
-						instances.setParent(child, player:FindFirstChildOfClass("Backpack"))
-					end
-				end
+				tools.putAway(state(state(self).origin or self).parent)
 			end,
 			GetAppliedDescription = function()
 				return instances.create("HumanoidDescription")
 			end,
 			LoadAnimation = function(self, animation)
 				return require("classes/animations").load(self, animation)
-			end,
-		},
-	},
-	Tool = {
-		defaults = { Enabled = true, CanBeDropped = true, RequiresHandle = true },
-		changed = {},
-		entered = function(self)
-			local parent = state(self).parent
-			if parent and instances.isA(parent, "Model") and state(self).world.side ~= "Edit" then
-				instances.fire(self, "Equipped")
-			end
-		end,
-		methods = {
-			Activate = function(self)
-				instances.fire(self, "Activated")
-			end,
-			Deactivate = function(self)
-				instances.fire(self, "Deactivated")
 			end,
 		},
 	},

@@ -70,6 +70,11 @@ local function pivotOf(self)
 	return get(self, "CFrame")
 end
 
+-- What attachments count from.
+local function frameOf(self)
+	return if instances.isA(self, "BasePart") then get(self, "CFrame") else pivotOf(self)
+end
+
 local function pivotTo(self, target)
 	if instances.isA(self, "BasePart") then
 		set(self, "CFrame", target * get(self, "PivotOffset"):Inverse())
@@ -89,6 +94,18 @@ end
 
 local function modelBounds(model)
 	return boundsOf(partsOf(model), pivotOf(model).Rotation)
+end
+
+-- Lets a model fall apart, which no figure survives.
+local function breakJoints(self)
+	instances.each(self, function(instance)
+		for _, joint in table.clone(joints.of(instance)) do
+			instances.destroy(joint)
+		end
+		if instances.isA(instance, "Humanoid") then
+			instance.Health = 0
+		end
+	end)
 end
 
 local noCallNeeded = function() end
@@ -150,6 +167,7 @@ classes.describe({
 		},
 		methods = {
 			GetMass = massOf,
+			BreakJoints = breakJoints,
 			GetRootPart = function(self) return self end,
 			GetVelocityAtPosition = function(self) return get(self, "AssemblyLinearVelocity") end,
 			ApplyImpulse = function(self, impulse)
@@ -173,6 +191,7 @@ classes.describe({
 		read = { WorldPivot = pivotOf },
 		methods = {
 			GetBoundingBox = modelBounds,
+			BreakJoints = breakJoints,
 			GetExtentsSize = function(self) return select(2, modelBounds(self)) end,
 			GetModelSize = function(self) return select(2, modelBounds(self)) end,
 			GetModelCFrame = function(self) return (modelBounds(self)) end,
@@ -211,7 +230,7 @@ classes.describe({
 			Orientation = function(self) return degrees(get(self, "CFrame"):ToOrientation()) end,
 			WorldCFrame = function(self)
 				local parent = instances.state(self).parent
-				return if parent and instances.isA(parent, "PVInstance") then pivotOf(parent) * get(self, "CFrame") else get(self, "CFrame")
+				return if parent and instances.isA(parent, "PVInstance") then frameOf(parent) * get(self, "CFrame") else get(self, "CFrame")
 			end,
 			WorldPosition = function(self) return self.WorldCFrame.Position end,
 		},
@@ -224,16 +243,21 @@ classes.describe({
 				set(self, "CFrame", turned + get(self, "CFrame").Position)
 			end,
 			WorldCFrame = function(self, target)
-				set(self, "CFrame", pivotOf(instances.state(self).parent):ToObjectSpace(target))
+				set(self, "CFrame", frameOf(instances.state(self).parent):ToObjectSpace(target))
 			end,
 			WorldPosition = function(self, position)
-				local parent = pivotOf(instances.state(self).parent)
+				local parent = frameOf(instances.state(self).parent)
 				set(self, "CFrame", get(self, "CFrame").Rotation + parent:PointToObjectSpace(position))
 			end,
 		},
 	},
 	WeldConstraint = { defaults = { Enabled = true } },
-	JointInstance = { defaults = { Enabled = true } },
+	JointInstance = {
+		defaults = { Enabled = true },
+		entered = joints.settle,
+		changed = { Part0 = joints.settle, Part1 = joints.settle, C0 = joints.settle, C1 = joints.settle, Enabled = joints.settle },
+	},
+	Motor6D = { changed = { Transform = joints.settle } },
 })
 
 return { boundsOf = boundsOf, partsOf = partsOf, pivotTo = pivotTo }

@@ -12,6 +12,7 @@ classes.describe({
 	BaseScript = {
 		defaults = { Enabled = true },
 		entered = scripts.consider,
+		moved = scripts.consider,
 		left = scripts.stop,
 		changed = { Enabled = scripts.consider },
 		read = {

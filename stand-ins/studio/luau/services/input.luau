@@ -6,6 +6,7 @@ local layout = require("layout")
 local scheduler = require("scheduler")
 local screens = require("screens")
 local space = require("space")
+local tools = require("classes/tools")
 local types = require("types")
 local values = require("values")
 
@@ -117,30 +118,56 @@ function input.moveMouse(world: any, point: any)
 	scheduler.settle()
 end
 
+local function pressElement(element, object, number, isDown, isSecondHalf)
+	instances.fire(element, if isDown then "InputBegan" else "InputEnded", object)
+	if instances.isA(element, "GuiButton") then
+		local point = get(object, "Position")
+		instances.fire(element, `MouseButton{number}{if isDown then "Down" else "Up"}`, point.X, point.Y)
+		if isSecondHalf then
+			instances.fire(element, `MouseButton{number}Click`)
+			instances.fire(element, if number == 1 then "Activated" else "SecondaryActivated", object, 1)
+		end
+	elseif instances.isA(element, "TextBox") and not isDown then
+		element:CaptureFocus()
+	end
+end
+
+-- The click detector of a part, or of a model around it.
+local function detectorOf(part)
+	local current = part
+	while current do
+		local detector = current:FindFirstChildOfClass("ClickDetector")
+		if detector then
+			return detector
+		end
+		current = state(current).parent
+	end
+	return nil
+end
+
+-- Uses the tool in hand, and clicks what stands in the world.
+local function pressWorld(world, point, isDown)
+	tools.use(get(world.localPlayer, "Character"), isDown)
+	local hit = if isDown then nil else partAt(world, point)
+	local detector = hit and detectorOf(hit.Instance)
+	if detector then
+		instances.fire(detector, "MouseClick", world.localPlayer)
+		if state(detector).origin then
+			instances.fire(state(detector).origin, "MouseClick", state(world.localPlayer).origin)
+		end
+	end
+end
+
 function input.pressMouse(world: any, button: any, isDown: boolean)
 	local device = deviceOf(world)
 	local point, number = device.position, table.find(MOUSE, button) or 1
 	local element = elementAt(world, point)
 	local object = newInput(world, button, if isDown then Began else Ended)
-	device.held[button] = if isDown then { element = element } else nil
+	device.held[button] = isDown or nil
 	if element then
-		instances.fire(element, if isDown then "InputBegan" else "InputEnded", object)
-		if instances.isA(element, "GuiButton") then
-			instances.fire(element, `MouseButton{number}{if isDown then "Down" else "Up"}`, point.X, point.Y)
-			if not isDown and device.pressed == element then
-				instances.fire(element, `MouseButton{number}Click`)
-				instances.fire(element, if number == 1 then "Activated" else "SecondaryActivated", object, 1)
-			end
-		elseif instances.isA(element, "TextBox") and not isDown then
-			element:CaptureFocus()
-		end
-	elseif not isDown and number == 1 then
-		local hit = partAt(world, point)
-		local detector = hit and hit.Instance:FindFirstChildOfClass("ClickDetector")
-		if detector then
-			instances.fire(detector, "MouseClick", world.localPlayer)
-			instances.fire(state(detector).origin, "MouseClick", state(world.localPlayer).origin)
-		end
+		pressElement(element, object, number, isDown, not isDown and device.pressed == element)
+	elseif number == 1 then
+		pressWorld(world, point, isDown)
 	end
 	device.pressed = if isDown then element else nil
 	if device.mouse then
@@ -161,6 +188,9 @@ function input.scroll(world: any, steps: number)
 	announce(world, newInput(world, Enum.UserInputType.MouseWheel, Changed), element ~= nil)
 	scheduler.settle()
 end
+
+-- The keys of the tools at the bottom of the screen.
+local DIGITS = { "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine", "Zero" }
 
 local WAYS = { W = Vector3.new(0, 0, -1), S = Vector3.new(0, 0, 1), A = Vector3.new(-1, 0, 0), D = Vector3.new(1, 0, 0) }
 
@@ -200,7 +230,7 @@ end
 
 function input.pressKey(world: any, key: any, isDown: boolean)
 	local device = deviceOf(world)
-	device.held[key] = if isDown then {} else nil
+	device.held[key] = isDown or nil
 	local focused = device.focused
 	announce(world, newInput(world, Enum.UserInputType.Keyboard, if isDown then Began else Ended, key), focused ~= nil)
 	scheduler.settle()
@@ -212,6 +242,8 @@ function input.pressKey(world: any, key: any, isDown: boolean)
 	end
 	if WAYS[key.Name] then
 		steer(world)
+	elseif isDown and table.find(DIGITS, key.Name) then
+		tools.choose(state(world.localPlayer).origin, table.find(DIGITS, key.Name))
 	elseif key == Enum.KeyCode.Space and isDown then
 		local character = get(world.localPlayer, "Character")
 		local humanoid = character and character:FindFirstChildOfClass("Humanoid")
@@ -286,10 +318,10 @@ classes.describe({
 		methods = {
 			GetMouseLocation = function(self) return deviceOf(worldOf(self)).position end,
 			IsKeyDown = function(self, key)
-				return deviceOf(worldOf(self)).held[toEnum(Enum.KeyCode, key)] ~= nil
+				return deviceOf(worldOf(self)).held[toEnum(Enum.KeyCode, key)] == true
 			end,
 			IsMouseButtonPressed = function(self, button)
-				return deviceOf(worldOf(self)).held[toEnum(Enum.UserInputType, button)] ~= nil
+				return deviceOf(worldOf(self)).held[toEnum(Enum.UserInputType, button)] == true
 			end,
 			GetFocusedTextBox = function(self) return deviceOf(worldOf(self)).focused end,
 			GetLastInputType = function() return Enum.UserInputType.MouseMovement end,

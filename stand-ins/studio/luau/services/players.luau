@@ -11,24 +11,33 @@ local players = {}
 local CFrame, Color3, Vector3, Enum = values.CFrame, values.Color3, values.Vector3, values.Enum
 local get, set, state = instances.get, instances.set, instances.state
 
--- Body parts with their size and where they stand, seen from the root part.
+-- Body parts with their size and where they stand, seen from the root part, then the joint that holds them, and to what.
 -- stylua: ignore
 local BODY = {
-	{ "Head", Vector3.new(1.2, 1.2, 1.2), Vector3.new(0, 1.6, 0) },
-	{ "UpperTorso", Vector3.new(2, 1.6, 1), Vector3.new(0, 0.2, 0) },
-	{ "LowerTorso", Vector3.new(2, 0.4, 1), Vector3.new(0, -0.8, 0) },
-	{ "LeftUpperArm", Vector3.new(1, 1.1, 1), Vector3.new(-1.5, 0.45, 0) },
-	{ "LeftLowerArm", Vector3.new(1, 0.9, 1), Vector3.new(-1.5, -0.55, 0) },
-	{ "LeftHand", Vector3.new(1, 0.3, 1), Vector3.new(-1.5, -1.15, 0) },
-	{ "RightUpperArm", Vector3.new(1, 1.1, 1), Vector3.new(1.5, 0.45, 0) },
-	{ "RightLowerArm", Vector3.new(1, 0.9, 1), Vector3.new(1.5, -0.55, 0) },
-	{ "RightHand", Vector3.new(1, 0.3, 1), Vector3.new(1.5, -1.15, 0) },
-	{ "LeftUpperLeg", Vector3.new(1, 1, 1), Vector3.new(-0.5, -1.5, 0) },
-	{ "LeftLowerLeg", Vector3.new(1, 0.7, 1), Vector3.new(-0.5, -2.35, 0) },
-	{ "LeftFoot", Vector3.new(1, 0.3, 1), Vector3.new(-0.5, -2.85, 0) },
-	{ "RightUpperLeg", Vector3.new(1, 1, 1), Vector3.new(0.5, -1.5, 0) },
-	{ "RightLowerLeg", Vector3.new(1, 0.7, 1), Vector3.new(0.5, -2.35, 0) },
-	{ "RightFoot", Vector3.new(1, 0.3, 1), Vector3.new(0.5, -2.85, 0) },
+	{ "LowerTorso", Vector3.new(2, 0.4, 1), Vector3.new(0, -0.8, 0), "Root", "HumanoidRootPart" },
+	{ "UpperTorso", Vector3.new(2, 1.6, 1), Vector3.new(0, 0.2, 0), "Waist", "LowerTorso" },
+	{ "Head", Vector3.new(1.2, 1.2, 1.2), Vector3.new(0, 1.6, 0), "Neck", "UpperTorso" },
+	{ "LeftUpperArm", Vector3.new(1, 1.1, 1), Vector3.new(-1.5, 0.45, 0), "LeftShoulder", "UpperTorso" },
+	{ "LeftLowerArm", Vector3.new(1, 0.9, 1), Vector3.new(-1.5, -0.55, 0), "LeftElbow", "LeftUpperArm" },
+	{ "LeftHand", Vector3.new(1, 0.3, 1), Vector3.new(-1.5, -1.15, 0), "LeftWrist", "LeftLowerArm" },
+	{ "RightUpperArm", Vector3.new(1, 1.1, 1), Vector3.new(1.5, 0.45, 0), "RightShoulder", "UpperTorso" },
+	{ "RightLowerArm", Vector3.new(1, 0.9, 1), Vector3.new(1.5, -0.55, 0), "RightElbow", "RightUpperArm" },
+	{ "RightHand", Vector3.new(1, 0.3, 1), Vector3.new(1.5, -1.15, 0), "RightWrist", "RightLowerArm" },
+	{ "LeftUpperLeg", Vector3.new(1, 1, 1), Vector3.new(-0.5, -1.5, 0), "LeftHip", "LowerTorso" },
+	{ "LeftLowerLeg", Vector3.new(1, 0.7, 1), Vector3.new(-0.5, -2.35, 0), "LeftKnee", "LeftUpperLeg" },
+	{ "LeftFoot", Vector3.new(1, 0.3, 1), Vector3.new(-0.5, -2.85, 0), "LeftAnkle", "LeftLowerLeg" },
+	{ "RightUpperLeg", Vector3.new(1, 1, 1), Vector3.new(0.5, -1.5, 0), "RightHip", "LowerTorso" },
+	{ "RightLowerLeg", Vector3.new(1, 0.7, 1), Vector3.new(0.5, -2.35, 0), "RightKnee", "RightUpperLeg" },
+	{ "RightFoot", Vector3.new(1, 0.3, 1), Vector3.new(0.5, -2.85, 0), "RightAnkle", "RightLowerLeg" },
+}
+
+-- Where effects, forces and accessories take hold.
+local ATTACHMENTS = {
+	HumanoidRootPart = { "RootAttachment", "RootRigAttachment" },
+	Head = { "HatAttachment", "FaceFrontAttachment" },
+	UpperTorso = { "BodyFrontAttachment", "BodyBackAttachment", "NeckAttachment" },
+	LeftHand = { "LeftGripAttachment" },
+	RightHand = { "RightGripAttachment" },
 }
 
 -- From the root part's middle down to the soles.
@@ -51,25 +60,38 @@ local function buildCharacter(name, starterPlayer)
 	set(root, "Size", Vector3.new(2, 2, 1))
 	set(root, "Transparency", 1)
 	instances.setParent(root, character)
+	local parts, places = { HumanoidRootPart = root }, { HumanoidRootPart = Vector3.zero }
 	for _, limb in BODY do
+		local name, size, place, jointName, holder = table.unpack(limb)
 		local part = instances.create("Part")
-		set(part, "Name", limb[1])
-		set(part, "Size", limb[2])
-		set(part, "CFrame", CFrame.new(limb[3]))
-		set(part, "Color", colorOf(limb[1]))
-		set(part, "CanCollide", limb[1] == "Head" or limb[1] == "UpperTorso" or limb[1] == "LowerTorso")
+		set(part, "Name", name)
+		set(part, "Size", size)
+		set(part, "CFrame", CFrame.new(place))
+		set(part, "Color", colorOf(name))
+		set(part, "CanCollide", name == "Head" or name == "UpperTorso" or name == "LowerTorso")
 		instances.setParent(part, character)
+		parts[name], places[name] = part, place
+		-- Head and chest turn about their lower end, limbs about their upper one.
+		local turningPoint = Vector3.new(0, (if jointName == "Neck" or jointName == "Waist" then -1 else 1) * size.Y / 2, 0)
 		local joint = instances.create("Motor6D")
-		set(joint, "Name", `{limb[1]}Joint`)
-		set(joint, "Part0", root)
+		set(joint, "Name", jointName)
+		set(joint, "Part0", parts[holder])
 		set(joint, "Part1", part)
-		set(joint, "C0", CFrame.new(limb[3]))
+		set(joint, "C0", CFrame.new(place + turningPoint - places[holder]))
+		set(joint, "C1", CFrame.new(turningPoint))
 		instances.setParent(joint, part)
+	end
+	for holder, names in ATTACHMENTS do
+		for _, attachmentName in names do
+			local attachment = instances.create("Attachment")
+			set(attachment, "Name", attachmentName)
+			instances.setParent(attachment, parts[holder])
+		end
 	end
 	set(character, "PrimaryPart", root)
 	local humanoid = instances.create("Humanoid")
 	set(humanoid, "DisplayName", name)
-	for setting, property in { CharacterWalkSpeed = "WalkSpeed", CharacterJumpPower = "JumpPower", CharacterJumpHeight = "JumpHeight" } do
+	for setting, property in { CharacterWalkSpeed = "WalkSpeed", CharacterJumpPower = "JumpPower", CharacterJumpHeight = "JumpHeight", CharacterUseJumpPower = "UseJumpPower" } do
 		set(humanoid, property, get(starterPlayer, setting))
 	end
 	instances.setParent(instances.create("Animator"), humanoid)
