@@ -16,6 +16,7 @@ import {
   FileText,
   FileUser,
   Folder,
+  FolderPlus,
   Gauge,
   Layers,
   ListChecks,
@@ -76,6 +77,7 @@ export const IconEdit = icon(Pencil)
 export const IconEye = icon(Eye)
 export const IconFile = icon(FileText)
 export const IconFolder = icon(Folder)
+export const IconFolderPlus = icon(FolderPlus)
 export const IconGauge = icon(Gauge)
 export const IconHelp = icon(CircleQuestionMark)
 export const IconLoader = icon(LoaderCircle)

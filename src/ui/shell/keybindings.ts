@@ -102,6 +102,10 @@ const isEditable = (target: EventTarget | null): boolean =>
 export const matchesWindowBinding = (event: KeyboardEvent, binding: string): boolean =>
   matchesBinding(event, binding) && !(writesText(binding) && isEditable(event.target))
 
+/** An input method puts a word together: the key is its own. Some tell it only by the key's code. */
+export const isComposing = ({ isComposing, keyCode }: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>): boolean =>
+  isComposing || keyCode === 229
+
 /** The binding that a key press records, or nothing while only modifiers are held. */
 export function bindingFromEvent(event: KeyPress): string | undefined {
   const key = recordedKey(event.key)

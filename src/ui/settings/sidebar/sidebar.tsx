@@ -1,33 +1,283 @@
-import type { ChatGroup } from '../../../shared/chats.ts'
+import { type KeyboardEvent, type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ChatGroup, NEW_CHAT_TITLE, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { createDeleteDialog, DeleteDialog } from '../../shell/controls/dialog.tsx'
+import { EmptyState } from '../../shell/controls/empty-state.tsx'
+import { Skeleton, SkeletonStack } from '../../shell/controls/skeleton.tsx'
+import { Spoken } from '../../shell/controls/spoken.tsx'
+import { IconChat, IconFolderPlus, IconSearch, IconSquarePen } from '../../shell/icons.tsx'
+import { bindingHint, type Keybindings } from '../../shell/keybindings.ts'
+import { chatStatus } from '../chat-nav.ts'
+import { ChatMenu } from './chat-menu.tsx'
+import { ChatRow } from './chat-row.tsx'
+import {
+  CHATS_VISIBLE_STEP,
+  defaultNewProjectName,
+  deletedProjectText,
+  showsDraftRow,
+  visibleChats,
+  withDraftGroup,
+} from './chat-rows.ts'
+import { NewProjectDialog } from './new-project-dialog.tsx'
+import { ProjectMenu } from './project-menu.tsx'
+import { ProjectSection } from './project-section.tsx'
 import styles from './sidebar.module.css'
+import { useOpenProjects, useSeenErrors } from './sidebar-state.ts'
 
-export interface SidebarProps {
-  groups: ChatGroup[]
-  activeChatId: string | null
+/** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
+export interface SidebarActions {
   onSelectChat: (chatId: string) => void
   onNewChat: () => void
+  onOpenSearch: () => void
+  onRenameChat: (chatId: string, title: string) => void
+  onDeleteChat: (chatId: string) => void
+  onMoveChat: (chatId: string, projectId: string, projectName: string) => void
+  onCreateProject: (name: string) => void
+  onRenameProject: (projectId: string, name: string) => void
+  onDeleteProject: (projectId: string) => void
+  onMergeProject: (fromProjectId: string, toProjectId: string) => void
+  onLinkPlace: (projectId: string) => void
+  onUnlinkPlace: (projectId: string, placeKey: string) => void
+  onNewChatInProject: (projectId: string, projectName: string) => void
 }
 
-export const Sidebar = ({ groups, activeChatId, onSelectChat, onNewChat }: SidebarProps) => (
-  <nav className={styles.sidebar} aria-label="Chats">
-    <button type="button" className={styles.row} onClick={onNewChat}>
-      New chat
-    </button>
-    {groups.map(({ projectId, projectName, chats }) => (
-      <section key={projectId}>
-        <h2 className={styles.head}>{projectName}</h2>
-        {chats.map(({ id, title }) => (
-          <button
-            key={id}
-            type="button"
-            className={styles.row}
-            aria-current={id === activeChatId || undefined}
-            onClick={() => onSelectChat(id)}
-          >
-            {title}
-          </button>
-        ))}
-      </section>
-    ))}
-  </nav>
+export interface SidebarProps {
+  /** In the order in which they are shown. */
+  groups: readonly ChatGroup[]
+  loading: boolean
+  activeChatId: string | null
+  /** A new chat is on screen. */
+  draftActive: boolean
+  busyChatIds: ReadonlySet<string>
+  needsInputChatIds: ReadonlySet<string>
+  /** Asks to open a project; honoured once. */
+  expandProject: { projectId: string; nonce: number } | null
+  /** Out of sight, but as it was when it comes back. */
+  collapsed: boolean
+  /** Null for the chats of no project. */
+  activeProjectId: string | null
+  connectedPlace: PlaceLink | null
+  /** The connected place while no project holds it. */
+  unlinkedPlace: PlaceLink | null
+  keybindings: Keybindings
+  actions: SidebarActions
+}
+
+const deleteDialog = createDeleteDialog()
+const SKELETON_WIDTHS = ['78%', '62%', '70%', '54%']
+
+export function Sidebar({
+  groups,
+  loading,
+  activeChatId,
+  draftActive,
+  busyChatIds,
+  needsInputChatIds,
+  expandProject,
+  collapsed,
+  activeProjectId,
+  connectedPlace,
+  unlinkedPlace,
+  keybindings,
+  actions,
+}: SidebarProps) {
+  const draftProjectId = activeProjectId ?? UNCONNECTED_ID
+  const hasDraftRow = showsDraftRow({ groups, activeChatId, draftActive, loading })
+  const shownGroups = hasDraftRow ? withDraftGroup(groups, draftProjectId) : groups
+  const projects = groups.filter(({ places }) => places !== undefined)
+  const activeGroup = groups.find(({ chats }) => chats.some(({ id }) => id === activeChatId))
+
+  const { openIds, toggle } = useOpenProjects({
+    loading,
+    startProjectId: activeGroup?.projectId ?? activeProjectId,
+    draftProjectId: hasDraftRow ? draftProjectId : null,
+    expandProject,
+  })
+  const seenErrors = useSeenErrors(activeGroup?.chats.find(({ id }) => id === activeChatId))
+  const [extraChats, setExtraChats] = useState<Readonly<Record<string, number>>>({})
+  /** A chat or a project. */
+  const [renamingId, setRenamingId] = useState<string>()
+  const endRename = useCallback(() => setRenamingId(undefined), [])
+  const [newProjectName, setNewProjectName] = useState('')
+  const [isNamingProject, setIsNamingProject] = useState(false)
+
+  const list = useRef<HTMLDivElement>(null)
+  const focusRenamed = () => list.current?.querySelector('input') ?? true
+
+  const openNewProject = () => {
+    setNewProjectName(defaultNewProjectName(connectedPlace?.name))
+    setIsNamingProject(true)
+  }
+
+  return (
+    <>
+      {!collapsed && (
+        <div className={styles.sidebar}>
+          <nav className={styles.entries} aria-label="Chats">
+            <Entry
+              icon={<IconSearch className={styles.icon} />}
+              hint={bindingHint(keybindings.commandPalette)}
+              onClick={actions.onOpenSearch}
+            >
+              Search<Spoken> chats</Spoken>
+            </Entry>
+            <Entry
+              icon={<IconSquarePen className={styles.icon} />}
+              hint={bindingHint(keybindings.newChat)}
+              onClick={actions.onNewChat}
+            >
+              New chat
+            </Entry>
+            <Entry icon={<IconFolderPlus className={styles.icon} />} onClick={openNewProject}>
+              New project
+            </Entry>
+          </nav>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: only makes the way between its buttons shorter */}
+          <div ref={list} className={styles.list} onKeyDown={moveBetweenRows}>
+            {loading && groups.length === 0 && (
+              <SkeletonStack className={styles.loading}>
+                {SKELETON_WIDTHS.map((width) => (
+                  <Skeleton key={width} width={width} height={14} radius={6} label="Loading chats" />
+                ))}
+              </SkeletonStack>
+            )}
+            {!loading && shownGroups.length === 0 && (
+              <EmptyState
+                icon={<IconChat size={20} />}
+                title="No chats yet"
+                detail="Your projects and chats will show up here."
+              />
+            )}
+            {shownGroups.map((group) => {
+              const { projectId, projectName, chats } = group
+              const isOpen = openIds.has(projectId)
+              const extra = extraChats[projectId] ?? 0
+              const { shown, link } = visibleChats(chats, extra, activeChatId)
+              return (
+                <ProjectSection
+                  key={projectId}
+                  group={group}
+                  isOpen={isOpen}
+                  isCurrent={group === activeGroup || projectId === activeProjectId}
+                  isRenaming={projectId === renamingId}
+                  onToggle={() => toggle(projectId)}
+                  onRename={(name) => actions.onRenameProject(projectId, name)}
+                  onRenameEnd={endRename}
+                  onNewChat={() => actions.onNewChatInProject(projectId, projectName)}
+                >
+                  {isOpen && hasDraftRow && projectId === draftProjectId && (
+                    <li className={styles.row} data-active>
+                      <button type="button" className={styles.open} aria-current="page">
+                        <span className={styles.name}>{NEW_CHAT_TITLE}</span>
+                      </button>
+                    </li>
+                  )}
+                  {shown
+                    .filter(({ id }) => isOpen || id === activeChatId)
+                    .map((chat) => (
+                      <ChatRow
+                        key={chat.id}
+                        chat={chat}
+                        status={chatStatus(chat, busyChatIds, needsInputChatIds, seenErrors)}
+                        isActive={chat.id === activeChatId}
+                        isRenaming={chat.id === renamingId}
+                        onSelect={actions.onSelectChat}
+                        onRename={actions.onRenameChat}
+                        onRenameEnd={endRename}
+                      />
+                    ))}
+                  {isOpen && link && (
+                    <li>
+                      <button
+                        type="button"
+                        className={styles.more}
+                        onClick={() =>
+                          setExtraChats({
+                            ...extraChats,
+                            [projectId]: link.shows === 'more' ? extra + CHATS_VISIBLE_STEP : 0,
+                          })
+                        }
+                      >
+                        {link.label}
+                      </button>
+                    </li>
+                  )}
+                </ProjectSection>
+              )
+            })}
+          </div>
+        </div>
+      )}
+
+      <ChatMenu
+        projects={projects}
+        finalFocus={focusRenamed}
+        onRename={setRenamingId}
+        onMove={actions.onMoveChat}
+        onDelete={({ id, title }) =>
+          deleteDialog.openWithPayload({
+            title: 'Delete chat?',
+            description: `“${title}” will be removed. This can’t be undone.`,
+            onDelete: () => actions.onDeleteChat(id),
+          })
+        }
+      />
+      <ProjectMenu
+        projects={projects}
+        unlinkedPlace={unlinkedPlace}
+        finalFocus={focusRenamed}
+        onRename={setRenamingId}
+        onMerge={actions.onMergeProject}
+        onLinkPlace={actions.onLinkPlace}
+        onUnlinkPlace={actions.onUnlinkPlace}
+        onDelete={({ projectId, projectName, chats }) =>
+          deleteDialog.openWithPayload({
+            title: 'Delete project?',
+            description: deletedProjectText(projectName, chats.length),
+            onDelete: () => actions.onDeleteProject(projectId),
+          })
+        }
+      />
+      <DeleteDialog dialog={deleteDialog} />
+      <NewProjectDialog
+        open={isNamingProject}
+        name={newProjectName}
+        onNameChange={setNewProjectName}
+        onCreate={actions.onCreateProject}
+        onClose={() => setIsNamingProject(false)}
+      />
+    </>
+  )
+}
+
+interface EntryProps {
+  icon: ReactNode
+  hint?: string
+  onClick: () => void
+  children: ReactNode
+}
+
+const Entry = ({ icon, hint, onClick, children }: EntryProps) => (
+  <button type="button" className={styles.entry} onClick={onClick}>
+    {icon}
+    <span className={styles.name}>{children}</span>
+    {hint && (
+      <kbd className={styles.hint} aria-hidden>
+        {hint}
+      </kbd>
+    )}
+  </button>
 )
+
+/** Up and down go from one heading or chat to the next, past the buttons beside them. */
+function moveBetweenRows(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step || event.target instanceof HTMLInputElement) return
+  const stops = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>(`.${styles.heading}, .${styles.open}, .${styles.more}`),
+  ]
+  const row = document.activeElement?.closest('li, h2')
+  const next = stops[stops.findIndex((stop) => row?.contains(stop)) + step]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}

@@ -43,12 +43,15 @@ export function Button({
 export interface IconButtonProps extends Omit<ButtonProps, 'icon' | 'aria-label'> {
   /** Names the button to everybody: as its tooltip and to a screen reader. */
   label: string
+  /** For a screen reader, where the tooltip is too short without what stands around the button. */
+  spokenLabel?: string
   shortcut?: string
   tooltipSide?: TooltipSide
 }
 
 export const IconButton = ({
   label,
+  spokenLabel = label,
   shortcut,
   tooltipSide,
   kind = 'ghost',
@@ -57,7 +60,7 @@ export const IconButton = ({
   ...rest
 }: IconButtonProps) => (
   <Tooltip label={label} shortcut={shortcut} side={tooltipSide}>
-    <Button {...rest} kind={kind} busy={busy} aria-label={label} data-icon-only>
+    <Button {...rest} kind={kind} busy={busy} aria-label={spokenLabel} data-icon-only>
       {!busy && children}
     </Button>
   </Tooltip>

@@ -45,14 +45,46 @@ interface AlertDialogProps extends FrameProps {
 /** Asks something that must be answered: a press beside it does not close it, Escape does. */
 export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) => (
   <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
-    <BaseAlert.Portal>
-      <BaseAlert.Backdrop className={styles.backdrop} />
-      <BaseAlert.Viewport className={styles.viewport}>
-        <BaseAlert.Popup className={styles.popup}>
-          <Frame {...frame} />
-        </BaseAlert.Popup>
-      </BaseAlert.Viewport>
-    </BaseAlert.Portal>
+    <AlertPopup {...frame} />
+  </BaseAlert.Root>
+)
+
+const AlertPopup = (frame: FrameProps) => (
+  <BaseAlert.Portal>
+    <BaseAlert.Backdrop className={styles.backdrop} />
+    <BaseAlert.Viewport className={styles.viewport}>
+      <BaseAlert.Popup className={styles.popup}>
+        <Frame {...frame} />
+      </BaseAlert.Popup>
+    </BaseAlert.Viewport>
+  </BaseAlert.Portal>
+)
+
+interface Deletion {
+  title: string
+  description: string
+  onDelete: () => void
+}
+
+/** `openWithPayload` on it asks whether something shall be deleted. */
+export const createDeleteDialog = () => BaseAlert.createHandle<Deletion>()
+
+export const DeleteDialog = ({ dialog }: { dialog: ReturnType<typeof createDeleteDialog> }) => (
+  <BaseAlert.Root handle={dialog}>
+    {({ payload }) => (
+      <AlertPopup
+        title={payload?.title}
+        description={payload?.description}
+        actions={
+          <>
+            <BaseAlert.Close render={<Button />}>Cancel</BaseAlert.Close>
+            <BaseAlert.Close render={<Button kind="danger" />} onClick={payload?.onDelete}>
+              Delete
+            </BaseAlert.Close>
+          </>
+        }
+      />
+    )}
   </BaseAlert.Root>
 )
 

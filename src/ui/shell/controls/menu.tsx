@@ -53,6 +53,33 @@ export const Menu = ({ trigger, open, onOpenChange, ...popup }: MenuProps) => (
   </Base.Root>
 )
 
+/** One menu for the buttons of many rows, which are lighter for it. What it offers depends on whose button opened it. */
+export const createRowMenu = <Row,>() => Base.createHandle<Row>()
+export type RowMenuHandle<Row> = Base.Handle<Row>
+
+interface RowMenuProps<Row> extends Omit<MenuPopupProps, 'children'> {
+  menu: RowMenuHandle<Row>
+  children: (row: Row) => ReactNode
+}
+
+export const RowMenu = <Row,>({ menu, children, ...popup }: RowMenuProps<Row>) => (
+  <Base.Root handle={menu}>
+    {({ payload }) => <MenuPopup {...popup}>{payload !== undefined && children(payload)}</MenuPopup>}
+  </Base.Root>
+)
+
+interface RowMenuButtonProps<Row> {
+  menu: RowMenuHandle<Row>
+  row: Row
+  id?: string
+  /** The button. */
+  children: ReactElement
+}
+
+export const RowMenuButton = <Row,>({ menu, row, id, children }: RowMenuButtonProps<Row>) => (
+  <Base.Trigger handle={menu} payload={row} id={id} render={children} />
+)
+
 interface MenuItemProps {
   icon?: ReactNode
   children: ReactNode

@@ -38,9 +38,12 @@ export const firstPanels = (): PanelList => withPanel([], newDraft())
 export const activeChatOf = ({ panels, activePanelId }: PanelList): string | null =>
   panels.find(({ id }) => id === activePanelId)?.chatId ?? null
 
+const isWorking = ({ busy, hasMoreToSend }: PanelStatus) => busy || hasMoreToSend
+/** A new chat whose first message is on its way gets its id in a moment, and is no longer free. */
+const isFree = ({ chatId, status }: ChatPanelEntry) => chatId === null && !isWorking(status)
+
 /** Goes back to the new chat that is open already, or opens one. */
-export const startNewChat = ({ panels }: PanelList): PanelList =>
-  withPanel(panels, panels.find(({ chatId }) => chatId === null) ?? newDraft())
+export const startNewChat = ({ panels }: PanelList): PanelList => withPanel(panels, panels.find(isFree) ?? newDraft())
 
 export const showChat = ({ panels }: PanelList, chatId: string): PanelList =>
   withPanel(panels, panels.find((panel) => panel.chatId === chatId) ?? newPanel(chatId, chatId))
@@ -48,7 +51,7 @@ export const showChat = ({ panels }: PanelList, chatId: string): PanelList =>
 /** A fresh new chat beside the panel that was just written in and works on. */
 export const leaveInBackground = ({ panels }: PanelList, panelId: string): PanelList =>
   withPanel(
-    panels.filter(({ id, chatId }) => id === panelId || chatId !== null),
+    panels.filter((panel) => panel.id === panelId || !isFree(panel)),
     newDraft(),
   )
 
@@ -59,8 +62,6 @@ const change = (list: PanelList, panelId: string, changes: Partial<ChatPanelEntr
 
 export const giveChat = (list: PanelList, panelId: string, chatId: string): PanelList =>
   change(list, panelId, { chatId })
-
-const isWorking = ({ busy, hasMoreToSend }: PanelStatus) => busy || hasMoreToSend
 
 /** Takes over what a panel reports. One that has done its work unseen and wants nothing from the user closes. */
 export function reportStatus(

@@ -1,20 +1,54 @@
-import { memo, useEffect, useMemo, useState } from 'react'
-import { ChatPanel, type ChatPanelProps } from '../../chat/panel/chat-panel.tsx'
-import { Sidebar } from '../../settings/sidebar/sidebar.tsx'
+import { useEffect, useMemo, useState } from 'react'
+import { UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { CommandPalette } from '../../settings/palette/command-palette.tsx'
+import { Sidebar, type SidebarActions } from '../../settings/sidebar/sidebar.tsx'
+import { useAppearance } from '../../settings/use-appearance.ts'
 import { Logo } from '../brand.tsx'
 import { tesselyn } from '../bridges.ts'
-import { readKeybindings } from '../keybindings.ts'
+import { globalAccelerator, readKeybindings } from '../keybindings.ts'
 import { useOnlineStatus } from '../online-status.ts'
 import { usePref } from '../prefs.ts'
 import { useRendererMounted, useReportBusy } from '../reports.ts'
 import { useStore } from '../store.ts'
 import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
-import { activeChatOf, busyChats, type ChatPanelEntry } from './panels.ts'
+import { SIDEBAR_DEFAULT } from './layout.ts'
+import { OpenChat } from './open-chat.tsx'
+import { activeChatOf, busyChats, waitingChats } from './panels.ts'
 import { TitleBar } from './title-bar.tsx'
+import { useShortcuts } from './use-shortcuts.ts'
+import { useFullScreen, useStoredState } from './use-window-state.ts'
 import styles from './window.module.css'
 import { createWorkspace, type Workspace } from './workspace.ts'
 
+const sidebarActions = (workspace: Workspace, onOpenSearch: () => void): SidebarActions => ({
+  onSelectChat: workspace.selectChat,
+  onNewChat: workspace.newChat,
+  onOpenSearch,
+  onRenameChat: workspace.renameChat,
+  onDeleteChat: workspace.deleteChat,
+  onMoveChat: workspace.projects.moveChat,
+  onCreateProject: workspace.projects.create,
+  onRenameProject: workspace.projects.rename,
+  onDeleteProject: workspace.projects.remove,
+  onMergeProject: workspace.projects.merge,
+  onLinkPlace: workspace.projects.linkPlace,
+  onUnlinkPlace: workspace.projects.unlinkPlace,
+  onNewChatInProject: workspace.projects.startChatIn,
+})
+
+const windowClass = (platform: string, isFullScreen: boolean, hasSidebar: boolean) =>
+  [
+    'app-shell',
+    platform === 'darwin' ? 'is-mac' : 'is-win',
+    isFullScreen && 'is-fullscreen',
+    hasSidebar && 'has-sidebar',
+    styles.shell,
+  ]
+    .filter(Boolean)
+    .join(' ')
+
+/** The window in which people work. */
 export function WorkingWindow() {
   useRendererMounted()
   const [workspace] = useState(() => createWorkspace())
@@ -25,34 +59,79 @@ export function WorkingWindow() {
 
   const panels = useStore(workspace.panels, (list) => list)
   const { groups, hasArrived } = useStore(workspace.chatList.store, (list) => list)
-  const { activeId, activeName, placeKey, placeName } = useStore(workspace.projectsStore, (state) => state)
+  const { activeId, activeName, placeKey, placeName, unlinkedPlace, expandProject } = useStore(
+    workspace.projectsStore,
+    (state) => state,
+  )
   const studio = useStudioConnection(workspace.projects.resolvePlace)
+  const { theme } = useAppearance()
+  const isOnline = useOnlineStatus()
+  const isFullScreen = useFullScreen()
   const keybindings = usePref('keybindings', readKeybindings)
-  const [collapsed, setCollapsed] = useState(false)
+  const [sidebarCollapsed, setSidebarCollapsed] = useStoredState(false, 'sidebarCollapsed')
+  const [sidebarWidth] = useStoredState(SIDEBAR_DEFAULT, 'sidebarWidth')
+  const [isSearching, setIsSearching] = useState(false)
+
   const activeChatId = activeChatOf(panels)
-  useReportBusy(busyChats(panels).size > 0)
+  const busyChatIds = useMemo(() => busyChats(panels), [panels])
+  const needsInputChatIds = useMemo(() => waitingChats(panels), [panels])
+  useReportBusy(panels.panels.some(({ status }) => status.busy))
+
+  const focusShortcut = globalAccelerator(keybindings.focusNeedsInput)
+  useEffect(() => {
+    tesselyn().setFocusNeedsInputShortcut(focusShortcut)
+  }, [focusShortcut])
+
+  const toggleSidebar = () => setSidebarCollapsed(!sidebarCollapsed)
+  useShortcuts({
+    bindings: keybindings,
+    actions: {
+      newChat: workspace.newChat,
+      toggleSidebar,
+      commandPalette: () => setIsSearching(!isSearching),
+      findInChat: () => {},
+      chatBack: () => workspace.stepInHistory(-1),
+      chatForward: () => workspace.stepInHistory(1),
+    },
+    onDigit(digit) {
+      const chatId = workspace.chatOfDigit(digit)
+      if (chatId) workspace.selectChat(chatId)
+      return chatId !== undefined
+    },
+  })
+  const actions = useMemo(() => sidebarActions(workspace, () => setIsSearching(true)), [workspace])
 
   return (
-    <div className={`app-shell ${styles.shell}`} style={{ '--sidebar-width': '268px' }}>
+    <div
+      className={windowClass(tesselyn().platform, isFullScreen, !sidebarCollapsed)}
+      style={{ '--sidebar-width': `${sidebarWidth}px` }}
+    >
       <TitleBar
         projectName={placeName}
         connection={{ status: studio.settledConnStatus, readiness: studio.readiness }}
-        sidebarCollapsed={collapsed}
-        onToggleSidebar={() => setCollapsed(!collapsed)}
+        sidebarCollapsed={sidebarCollapsed}
+        onToggleSidebar={toggleSidebar}
         onNewChat={workspace.newChat}
         chatTitle={titleOf(groups, activeChatId) ?? ''}
         rightRailOpen={false}
-        offline={!useOnlineStatus()}
+        offline={!isOnline}
       />
       <div className={styles.body}>
-        {!collapsed && (
-          <Sidebar
-            groups={groups}
-            activeChatId={activeChatId}
-            onSelectChat={workspace.selectChat}
-            onNewChat={workspace.newChat}
-          />
-        )}
+        <Sidebar
+          groups={groups}
+          loading={!hasArrived}
+          activeChatId={activeChatId}
+          draftActive={activeChatId === null}
+          busyChatIds={busyChatIds}
+          needsInputChatIds={needsInputChatIds}
+          expandProject={expandProject}
+          collapsed={sidebarCollapsed}
+          activeProjectId={activeId === UNCONNECTED_ID ? null : activeId}
+          connectedPlace={placeKey === null ? null : { key: placeKey, name: placeName }}
+          unlinkedPlace={unlinkedPlace}
+          keybindings={keybindings}
+          actions={actions}
+        />
         <main className={styles.main}>
           {hasArrived ? (
             panels.panels.map((entry) => (
@@ -66,7 +145,7 @@ export function WorkingWindow() {
                 firstRun={groups.every(({ chats }) => chats.length === 0)}
                 placeKey={placeKey}
                 placeName={placeName}
-                theme="dark"
+                theme={theme}
                 connStatus={studio.connStatus}
                 readiness={studio.readiness}
                 availableModels={studio.availableModels}
@@ -83,31 +162,12 @@ export function WorkingWindow() {
           )}
         </main>
       </div>
+      <CommandPalette
+        open={isSearching}
+        onOpenChange={setIsSearching}
+        groups={groups}
+        onSelectChat={workspace.selectChat}
+      />
     </div>
   )
 }
-
-type Given = 'chatId' | 'panelId' | 'onChatCreated' | 'onChatUpdated' | 'onStatusChange' | 'onBackgroundSend'
-
-interface OpenChatProps extends Omit<ChatPanelProps, Given> {
-  entry: ChatPanelEntry
-  workspace: Workspace
-}
-
-const OpenChat = memo(({ entry, workspace, ...facts }: OpenChatProps) => {
-  const panelId = entry.id
-  const reports = useMemo(
-    () => ({
-      onChatCreated: (chatId: string) => workspace.chatCreated(panelId, chatId),
-      onChatUpdated: workspace.chatList.refreshSoon,
-      onStatusChange: (status: ChatPanelEntry['status']) => workspace.panelReported(panelId, status),
-      onBackgroundSend: () => workspace.newChatBeside(panelId),
-    }),
-    [workspace, panelId],
-  )
-  return (
-    <div className={styles.chat} hidden={!facts.panelActive}>
-      <ChatPanel {...facts} {...reports} panelId={panelId} chatId={entry.chatId} />
-    </div>
-  )
-})

@@ -3,7 +3,8 @@ import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { type ChatHistory, chatNavStep, nthSidebarChat, pushChatHistory } from '../../settings/chat-nav.ts'
 import { tesselyn } from '../bridges.ts'
 import { createStore } from '../store.ts'
-import { chatIdsOf, createChatList } from './chat-list.ts'
+import { createAttention } from './attention.ts'
+import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
 import {
   activeChatOf,
   busyChats,
@@ -30,6 +31,11 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     store: projectsStore,
     chatList,
     startNewChat: () => setPanels(startNewChat(panels.get())),
+  })
+  const attention = createAttention({
+    bridge,
+    panels,
+    chatTitle: (chatId) => titleOf(chatList.store.get().groups, chatId),
   })
   let history: ChatHistory = { ids: [], index: -1 }
 
@@ -60,6 +66,11 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
       .setChatUnread(chatId, true)
       .catch((cause) => console.warn('[app] set chat unread failed', { chatId, cause }))
     await chatList.refresh()
+  }
+
+  function selectWaitingChat() {
+    const [chatId] = waitingChats(panels.get())
+    if (chatId) selectChat(chatId)
   }
 
   return {
@@ -123,9 +134,16 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
 
     /** Loads what is stored and follows what happens to it; returns the operation that ends it. */
     start(): () => void {
-      const stop = chatList.followRenames()
       chatList.load(UNCONNECTED_ID).then(projects.settleActive)
-      return stop
+      const stops = [
+        chatList.followRenames(),
+        attention.start(),
+        bridge.onFocusChat(selectChat),
+        bridge.onFocusNeedsInput(selectWaitingChat),
+      ]
+      return () => {
+        for (const stop of stops) stop()
+      }
     },
   }
 }

@@ -1,0 +1,136 @@
+import { Dialog } from '@base-ui/react/dialog'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import type { ChatGroup } from '../../../shared/chats.ts'
+import { Spoken } from '../../shell/controls/spoken.tsx'
+import { IconChat, IconSearch } from '../../shell/icons.tsx'
+import { shortcutHint } from '../../shell/keybindings.ts'
+import { relativeTime } from '../chat-nav.ts'
+import styles from './command-palette.module.css'
+import { matchingChats, paletteChats } from './palette-chats.ts'
+
+interface CommandPaletteProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  groups: readonly ChatGroup[]
+  onSelectChat: (chatId: string) => void
+}
+
+/** Goes to any chat by its name. */
+export const CommandPalette = ({ open, onOpenChange, ...search }: CommandPaletteProps) => (
+  <Dialog.Root open={open} onOpenChange={onOpenChange}>
+    <Dialog.Portal>
+      <Dialog.Backdrop className={styles.backdrop} />
+      <Dialog.Viewport className={styles.viewport}>
+        <Dialog.Popup className={styles.popup}>
+          <Dialog.Title render={<Spoken />}>Search chats</Dialog.Title>
+          <ChatSearch {...search} onDone={() => onOpenChange(false)} />
+        </Dialog.Popup>
+      </Dialog.Viewport>
+    </Dialog.Portal>
+  </Dialog.Root>
+)
+
+interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups' | 'onSelectChat'> {
+  onDone: () => void
+}
+
+function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
+  const [query, setQuery] = useState('')
+  const [active, setActive] = useState(0)
+  /** A row that comes to rest under a still pointer must not take the highlight from the arrow keys. */
+  const [isByKeyboard, setIsByKeyboard] = useState(false)
+  const chats = useMemo(() => paletteChats(groups), [groups])
+  const found = matchingChats(chats, query)
+  const activeRow = useRef<HTMLButtonElement>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks at the row that has just become the active one
+  useEffect(() => {
+    if (isByKeyboard) activeRow.current?.scrollIntoView({ block: 'nearest' })
+  }, [active, isByKeyboard])
+
+  const type = (text: string) => {
+    setQuery(text)
+    setActive(0)
+    setIsByKeyboard(false)
+  }
+  const choose = (index: number) => {
+    const chat = found[index]
+    if (!chat) return
+    onSelectChat(chat.id)
+    onDone()
+  }
+  const steer = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (found.length === 0) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      event.preventDefault()
+      const end = event.currentTarget.value.length
+      event.currentTarget.setSelectionRange(end, end)
+      setIsByKeyboard(true)
+      setActive(Math.max(0, Math.min(active + step, found.length - 1)))
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      choose(active)
+    }
+  }
+
+  return (
+    <>
+      <label className={styles.search}>
+        <IconSearch />
+        <input
+          type="text"
+          role="combobox"
+          aria-label="Search chats"
+          aria-expanded={found.length > 0}
+          aria-controls="palette-chats"
+          aria-activedescendant={found[active] && `palette-${found[active].id}`}
+          placeholder="Search chats…"
+          autoComplete="off"
+          spellCheck={false}
+          value={query}
+          onChange={(event) => type(event.target.value)}
+          onKeyDown={steer}
+        />
+      </label>
+      {found.length === 0 ? (
+        <div className={styles.none} role="status">
+          {query.trim() ? (
+            `No matches for “${query.trim()}”`
+          ) : (
+            <>
+              No chats yet
+              <span>{shortcutHint('⌘N')} for a new chat</span>
+            </>
+          )}
+        </div>
+      ) : (
+        <div className={styles.results} onPointerMove={() => setIsByKeyboard(false)}>
+          {!query.trim() && <p className={styles.head}>Recent</p>}
+          <div id="palette-chats" role="listbox" aria-label="Chats" data-by-keyboard={isByKeyboard}>
+            {found.map(({ id, title, projectName, updatedAt }, index) => (
+              <button
+                key={id}
+                ref={index === active ? activeRow : undefined}
+                id={`palette-${id}`}
+                type="button"
+                role="option"
+                tabIndex={-1}
+                aria-selected={index === active}
+                className={styles.chat}
+                onPointerEnter={() => !isByKeyboard && setActive(index)}
+                onClick={() => choose(index)}
+              >
+                <IconChat />
+                <span className={styles.name}>{title}</span>
+                <span className={styles.detail}>
+                  {projectName} · {relativeTime(updatedAt)}
+                </span>
+              </button>
+            ))}
+          </div>
+        </div>
+      )}
+    </>
+  )
+}

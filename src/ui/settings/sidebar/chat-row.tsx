@@ -1,0 +1,71 @@
+import { memo, useId } from 'react'
+import type { ChatSummary } from '../../../shared/chats.ts'
+import { Button } from '../../shell/controls/button.tsx'
+import { createRowMenu, RowMenuButton, type RowMenuHandle } from '../../shell/controls/menu.tsx'
+import { IconMore } from '../../shell/icons.tsx'
+import type { ChatStatus } from '../chat-nav.ts'
+import { displayChatTitle } from './chat-rows.ts'
+import { Renamable } from './renamable.tsx'
+import styles from './sidebar.module.css'
+import { StatusMark } from './status-mark.tsx'
+
+export const chatMenu: RowMenuHandle<ChatSummary> = createRowMenu()
+
+interface ChatRowProps {
+  chat: ChatSummary
+  status: ChatStatus
+  isActive: boolean
+  isRenaming: boolean
+  onSelect: (chatId: string) => void
+  onRename: (chatId: string, title: string) => void
+  onRenameEnd: () => void
+}
+
+export const ChatRow = memo(({ chat, status, isActive, isRenaming, onSelect, onRename, onRenameEnd }: ChatRowProps) => {
+  const id = useId()
+  const menuId = `${id}-menu`
+  return (
+    <li
+      className={`${styles.row} ${styles.near}`}
+      data-active={isActive || undefined}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        chatMenu.open(menuId)
+      }}
+    >
+      <Renamable
+        name={chat.title}
+        isRenaming={isRenaming}
+        onRename={(title) => onRename(chat.id, title)}
+        onEnd={onRenameEnd}
+      >
+        {(button) => (
+          <>
+            <button
+              ref={button}
+              type="button"
+              className={styles.open}
+              aria-current={isActive ? 'page' : undefined}
+              aria-describedby={status === 'idle' ? undefined : id}
+              onClick={() => onSelect(chat.id)}
+            >
+              <span className={styles.name}>{displayChatTitle(chat.title)}</span>
+            </button>
+            {status !== 'idle' && (
+              <span className={styles.mark}>
+                <StatusMark id={id} status={status} />
+              </span>
+            )}
+            <span className={styles.tools}>
+              <RowMenuButton menu={chatMenu} row={chat} id={menuId}>
+                <Button kind="ghost" size="small" aria-label={`Chat options for ${chat.title}`} data-icon-only>
+                  <IconMore />
+                </Button>
+              </RowMenuButton>
+            </span>
+          </>
+        )}
+      </Renamable>
+    </li>
+  )
+})

@@ -1,0 +1,49 @@
+import type { KeyboardEvent } from 'react'
+import { Button } from '../../shell/controls/button.tsx'
+import { AlertDialog } from '../../shell/controls/dialog.tsx'
+import { TextField } from '../../shell/controls/field.tsx'
+import { isComposing } from '../../shell/keybindings.ts'
+
+interface NewProjectDialogProps {
+  open: boolean
+  name: string
+  onNameChange: (name: string) => void
+  onCreate: (name: string) => void
+  onClose: () => void
+}
+
+export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }: NewProjectDialogProps) {
+  const create = () => {
+    onClose()
+    if (name.trim()) onCreate(name.trim())
+  }
+  const createOnEnter = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && !isComposing(event.nativeEvent)) create()
+  }
+  return (
+    <AlertDialog
+      open={open}
+      onOpenChange={onClose}
+      title="New project"
+      description="Group chats by place or project."
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button kind="primary" disabled={!name.trim()} onClick={create}>
+            Create
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        aria-label="Project name"
+        placeholder="Project name"
+        autoComplete="off"
+        value={name}
+        onChange={(event) => onNameChange(event.target.value)}
+        onFocus={(event) => event.target.select()}
+        onKeyDown={createOnEnter}
+      />
+    </AlertDialog>
+  )
+}

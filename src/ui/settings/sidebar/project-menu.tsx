@@ -1,0 +1,63 @@
+import type { ChatGroup, PlaceLink } from '../../../shared/chats.ts'
+import { MenuItem, type MenuPopupProps, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
+import { IconBoxes, IconEdit, IconFolder, IconTrash } from '../../shell/icons.tsx'
+import { projectMenu } from './project-section.tsx'
+
+interface ProjectMenuProps extends Pick<MenuPopupProps, 'finalFocus'> {
+  projects: readonly ChatGroup[]
+  unlinkedPlace: PlaceLink | null
+  onRename: (projectId: string) => void
+  onMerge: (fromProjectId: string, toProjectId: string) => void
+  onLinkPlace: (projectId: string) => void
+  onUnlinkPlace: (projectId: string, placeKey: string) => void
+  onDelete: (project: ChatGroup) => void
+}
+
+export const ProjectMenu = ({
+  projects,
+  unlinkedPlace,
+  finalFocus,
+  onRename,
+  onMerge,
+  onLinkPlace,
+  onUnlinkPlace,
+  onDelete,
+}: ProjectMenuProps) => (
+  <RowMenu menu={projectMenu} finalFocus={finalFocus}>
+    {(project) => {
+      const { projectId, places = [] } = project
+      return (
+        <>
+          <MenuItem icon={<IconEdit />} onClick={() => onRename(projectId)}>
+            Rename
+          </MenuItem>
+          {(unlinkedPlace || places.length > 0) && (
+            <Submenu icon={<IconBoxes />} label="Places">
+              {unlinkedPlace && <MenuItem onClick={() => onLinkPlace(projectId)}>Add {unlinkedPlace.name}</MenuItem>}
+              {places.map(({ key, name }) => (
+                <MenuItem key={key} onClick={() => onUnlinkPlace(projectId, key)}>
+                  Unlink {name}
+                </MenuItem>
+              ))}
+            </Submenu>
+          )}
+          {projects.length > 1 && (
+            <Submenu icon={<IconFolder />} label="Merge into">
+              {projects
+                .filter((other) => other.projectId !== projectId)
+                .map((other) => (
+                  <MenuItem key={other.projectId} onClick={() => onMerge(projectId, other.projectId)}>
+                    {other.projectName}
+                  </MenuItem>
+                ))}
+            </Submenu>
+          )}
+          <MenuSeparator />
+          <MenuItem icon={<IconTrash />} danger onClick={() => onDelete(project)}>
+            Delete project
+          </MenuItem>
+        </>
+      )
+    }}
+  </RowMenu>
+)

@@ -1,0 +1,57 @@
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { tesselyn } from '../shell/bridges.ts'
+import { writePref } from '../shell/prefs.ts'
+import {
+  type Appearance,
+  type PaletteId,
+  readAppearancePref,
+  readPalettePref,
+  readResolvedBgHex,
+  resolveTheme,
+  systemTheme,
+  type Theme,
+} from './appearance.ts'
+
+/** The theme now, also when the system changes its own. */
+function useResolvedTheme(appearance: Appearance): Theme {
+  const [system, setSystem] = useState(systemTheme)
+  useEffect(() => {
+    if (appearance !== 'system') return
+    const media = matchMedia('(prefers-color-scheme: dark)')
+    const look = () => setSystem(systemTheme())
+    look()
+    media.addEventListener('change', look)
+    const stop = tesselyn().onSystemThemeChange(setSystem)
+    return () => {
+      media.removeEventListener('change', look)
+      stop()
+    }
+  }, [appearance])
+  return appearance === 'system' ? system : resolveTheme(appearance)
+}
+
+/** Theme and accent, kept in the preferences and put on the page and on the window's title bar. */
+export function useAppearance() {
+  const [appearance, setAppearance] = useState(readAppearancePref)
+  const [palette, setPalette] = useState(readPalettePref)
+  const theme = useResolvedTheme(appearance)
+
+  useEffect(() => {
+    writePref('appearance', appearance)
+    writePref('theme', appearance)
+  }, [appearance])
+  useEffect(() => writePref('palette', palette), [palette])
+
+  useLayoutEffect(() => {
+    const { dataset } = document.documentElement
+    dataset.theme = theme
+    if (palette === 'ink') delete dataset.palette
+    else dataset.palette = palette
+
+    if (tesselyn().platform === 'darwin') return
+    const frame = requestAnimationFrame(() => tesselyn().setTitleBarTheme(theme, readResolvedBgHex() ?? undefined))
+    return () => cancelAnimationFrame(frame)
+  }, [theme, palette])
+
+  return { appearance, setAppearance, palette: palette as PaletteId, setPalette, theme }
+}

@@ -1,0 +1,30 @@
+import { useEffect, useEffectEvent } from 'react'
+import { digitFromKey } from '../../settings/chat-nav.ts'
+import { isModOnly, type Keybindings, matchesWindowBinding } from '../keybindings.ts'
+
+/** In this order; the first whose binding fits acts. The other bindings belong to the chat's panel. */
+const WINDOW_ACTIONS = ['newChat', 'toggleSidebar', 'commandPalette', 'findInChat', 'chatBack', 'chatForward'] as const
+
+interface Shortcuts {
+  bindings: Keybindings
+  actions: Record<(typeof WINDOW_ACTIONS)[number], () => void>
+  /** Opens the chat of that number. False when there is none, and the key is left to the page. */
+  onDigit: (digit: number) => boolean
+}
+
+export function useShortcuts({ bindings, actions, onDigit }: Shortcuts): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const action = WINDOW_ACTIONS.find((id) => matchesWindowBinding(event, bindings[id]))
+    if (action) {
+      event.preventDefault()
+      return actions[action]()
+    }
+    const digit = digitFromKey(event.key)
+    if (digit && isModOnly(event) && onDigit(digit)) event.preventDefault()
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => press(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [])
+}
