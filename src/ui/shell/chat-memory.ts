@@ -111,3 +111,26 @@ export function writeQueuedMessages(chatId: ChatId, texts: readonly string[]): v
   const isSame = stored?.length === texts.length && texts.every((text, index) => text === stored[index])
   if (!isSame) queues.set(chatId, [...texts])
 }
+
+/** A text of the user that has left the composer and may not have reached the stored chat yet. */
+export interface OutgoingText {
+  /** The id of its row in the chat. */
+  id: string
+  text: string
+  /** The user has the text back; its row is on the way out of the stored chat. */
+  isReturned?: boolean
+}
+
+const isOutgoingText = (value: unknown): value is OutgoingText =>
+  isRecord(value) && typeof value.id === 'string' && typeof value.text === 'string'
+
+const outgoing = createChatMemory<OutgoingText[]>({
+  prefKey: 'outgoingTexts',
+  field: 'texts',
+  limit: 30,
+  parse: (stored) => (Array.isArray(stored) ? stored.filter(isOutgoingText) : undefined),
+  isEmpty: (texts) => texts.length === 0,
+})
+
+export const readOutgoingTexts = (chatId: ChatId): OutgoingText[] => outgoing.get(keyOf(chatId)) ?? []
+export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void => outgoing.set(keyOf(chatId), texts)

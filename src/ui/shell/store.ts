@@ -7,6 +7,8 @@ export interface Store<State> {
   subscribe(tell: () => void): () => void
 }
 
+export type ReadableStore<State> = Pick<Store<State>, 'get' | 'subscribe'>
+
 /** State that several views share. */
 export function createStore<State>(initial: State): Store<State> {
   let state = initial
@@ -25,6 +27,13 @@ export function createStore<State>(initial: State): Store<State> {
   }
 }
 
+/** Takes over new values for some fields. Listeners hear of it only when one of them is really new. */
+export function change<State extends object>(store: Store<State>, fields: Partial<State>): void {
+  const state = store.get()
+  const keys = Object.keys(fields) as (keyof State)[]
+  if (keys.some((key) => !Object.is(state[key], fields[key]))) store.set({ ...state, ...fields })
+}
+
 /** Pick something the state already holds: what the picker makes anew is a change on every look. */
-export const useStore = <State, Picked>(store: Store<State>, pick: (state: State) => Picked): Picked =>
+export const useStore = <State, Picked>(store: ReadableStore<State>, pick: (state: State) => Picked): Picked =>
   useSyncExternalStore(store.subscribe, () => pick(store.get()))

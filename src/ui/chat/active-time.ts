@@ -1,0 +1,42 @@
+/** Why a chat's work stands still: the user is asked, or nobody can look. */
+export type PauseReason = 'review' | 'plan' | 'hidden' | 'frozen'
+
+const overlapMs = (from: number, to: number, pausedFrom: number, pausedTo: number) =>
+  Math.max(0, Math.min(to, pausedTo) - Math.max(from, pausedFrom))
+
+/** Measures how long the agent really worked: the time on the clock without the pauses. */
+export function createActiveTime() {
+  const reasons = new Set<PauseReason>()
+  let pauses: { from: number; to: number }[] = []
+  let pausedSince: number | undefined
+
+  function endPause(now: number) {
+    if (pausedSince !== undefined) pauses.push({ from: pausedSince, to: now })
+    pausedSince = undefined
+  }
+
+  return {
+    /** A pause lasts from the first reason that comes to the last one that goes. */
+    setPaused(reason: PauseReason, paused: boolean, now = Date.now()) {
+      if (paused) reasons.add(reason)
+      else reasons.delete(reason)
+      if (reasons.size === 0) endPause(now)
+      else pausedSince ??= now
+    },
+
+    /** For a new run: whatever paused the last one is over, and nothing before the chat's first row is asked for again. */
+    reset(oldestAnchor?: number, now = Date.now()) {
+      endPause(now)
+      reasons.clear()
+      if (oldestAnchor !== undefined) pauses = pauses.filter(({ to }) => to > oldestAnchor)
+    },
+
+    elapsed(anchor: number, end = Date.now()): number {
+      const open = pausedSince === undefined ? 0 : overlapMs(anchor, end, pausedSince, end)
+      const paused = pauses.reduce((sum, { from, to }) => sum + overlapMs(anchor, end, from, to), open)
+      return Math.max(0, end - anchor - paused)
+    },
+  }
+}
+
+export type ActiveTime = ReturnType<typeof createActiveTime>

@@ -1,0 +1,332 @@
+import type { ChatMessage } from '../../shared/chats.ts'
+import type { LogEntry } from './log-entry.ts'
+
+/** What the user reads about a failure, and what can be done about it. */
+export interface ParsedError {
+  friendly: string
+  resolution?: string
+  /** False for a text that no rule knows. */
+  known: boolean
+  action: 'none' | 'retry' | 'continue'
+}
+
+const GENERIC: ParsedError = {
+  friendly: 'An unknown error occurred.',
+  resolution: 'Try again. If it keeps happening, join the Orvane Discord to let us know.',
+  known: false,
+  action: 'retry',
+}
+
+const BAD_KEY: ParsedError = {
+  friendly: "That API key isn't working.",
+  resolution: 'Check Settings → Advanced, or sign in under Settings → Account.',
+  known: true,
+  action: 'none',
+}
+
+type Rule = [test: RegExp, friendly: string, resolution: string, action: ParsedError['action']]
+
+/** The first that fits decides. */
+const RULES: Rule[] = [
+  [
+    /Studio connection lost during this run/i,
+    'Lost connection to Studio.',
+    'Make sure your place is open, then send your message again.',
+    'none',
+  ],
+  [
+    /not connected|AgentCore\.run called before a successful connect|No project connected|Connect a place in Studio first/i,
+    "Studio isn't connected.",
+    'Make sure your place is open in Roblox Studio, then send again.',
+    'none',
+  ],
+  [
+    /Sign in (?:again )?to start a run|Sign in (?:again )?to continue|You were signed out/i,
+    'Sign in to run the agent.',
+    'Open Settings → Account and sign in, then send again.',
+    'none',
+  ],
+  [
+    /No API key|Add your OpenRouter key|OpenRouter key/i,
+    'Add an API key before sending.',
+    'Add your OpenRouter key in Settings → Advanced.',
+    'none',
+  ],
+  [
+    /only available on a Orvane account/i,
+    'This model needs a Orvane account.',
+    'It does not run with your own API key. Pick another model.',
+    'none',
+  ],
+  [/cannot read images/i, 'This model cannot read images.', 'Remove the attachment or pick another model.', 'none'],
+  [
+    /^Update Orvane|not available in this version of Orvane/i,
+    'This model needs a newer Orvane.',
+    'Update Orvane, then send again.',
+    'none',
+  ],
+  [/No model selected|requires an explicit model/i, 'No model selected.', 'Pick a model, then send again.', 'none'],
+  [/Still starting up/i, 'Orvane is still starting up.', 'Wait a moment and send again.', 'retry'],
+  [/Too many requests\. Try again in a moment/i, 'Too many requests.', 'Wait a moment, then send again.', 'retry'],
+  [
+    /Could not reach (?:the service|Orvane)/i,
+    "Can't reach Orvane.",
+    'Check your internet connection, then try again.',
+    'retry',
+  ],
+  [
+    /^(?:agent query failed:\s*)?model_not_found$/i,
+    "This model isn't available right now.",
+    'Switch to a different model, then send again.',
+    'none',
+  ],
+  [
+    /^(?:agent query failed:\s*)?max_output_tokens$|exceeded the \d+ output token maximum/i,
+    "The reply hit the model's length limit.",
+    'Send another message to continue from here.',
+    'continue',
+  ],
+  [
+    /^(?:agent query failed:\s*)?server_error$|API Error: (?!529)5\d\d\b/i,
+    'The AI service hit a problem on its end.',
+    'Wait a moment and try again, or switch to a different model.',
+    'retry',
+  ],
+  [
+    /\b429\b|API Error: 529\b|rate.?limit|overloaded|too many requests|upstream_provider_shared_pool/i,
+    'This model is overloaded right now.',
+    'Wait a moment and try again, or switch to a different model.',
+    'retry',
+  ],
+  [
+    /empty or malformed response|not a Message|returned an empty|stream (?:idle|stalled|ended|closed)|terminated unexpectedly/i,
+    "The reply didn't come through.",
+    'This is usually a brief hiccup on the AI service. Try again, or switch to a different model.',
+    'retry',
+  ],
+  [
+    /prompt is too long|context.?length|context window|maximum context|request_too_large|request too large|\b413\b|too many tokens/i,
+    'This chat is too long for the model.',
+    'Compact the chat or start a new one, then send again.',
+    'none',
+  ],
+  [
+    /content.?policy|usage policy|content.?filter|stop_reason[^a-z]*refusal|violates (?:our|the )/i,
+    "The model couldn't help with that request.",
+    'Rephrase it and try again, or switch to a different model.',
+    'none',
+  ],
+  [
+    /API Error: 40[34]\b|\b403\b.*forbidden|permission_error|no endpoints found|not available in your region/i,
+    "This model isn't available to you right now.",
+    'Switch to a different model, then send again.',
+    'none',
+  ],
+  [
+    /API Error: 400\b|invalid_request_error|\b400\b.*(?:bad request|invalid)/i,
+    "That request couldn't be processed.",
+    'Try again. If it keeps happening, start a new chat or switch to a different model.',
+    'retry',
+  ],
+  [
+    /API Error:|mid-response|response above may be incomplete/i,
+    'The reply was interrupted.',
+    'Wait a moment and try again, or switch to a different model.',
+    'retry',
+  ],
+  [
+    /No response after \d+s/i,
+    "Didn't get a response in time.",
+    'Check your internet connection, then send again. The AI service may be overloaded or having issues.',
+    'retry',
+  ],
+  [
+    /No message found with message\.uuid/i,
+    "Couldn't resume this chat's prior session.",
+    'Try again. If it keeps happening, start a new chat.',
+    'retry',
+  ],
+  [
+    /ENOTFOUND|ENETUNREACH|ECONNREFUSED|ECONNRESET|ETIMEDOUT|network|fetch failed|getaddrinfo|offline|ERR_INTERNET_DISCONNECTED|ERR_NETWORK_CHANGED|Could not reach|timed out|upstream_unavailable|service is unavailable|not responding/i,
+    "Can't connect right now.",
+    'Check your internet connection, then try again.',
+    'retry',
+  ],
+  [/step limit/i, 'This run reached its step limit.', 'Try sending a new message to continue from here.', 'continue'],
+  [
+    /Run ended early/i,
+    'The run stopped before it finished.',
+    'Try again. If it keeps stopping, start a new chat.',
+    'retry',
+  ],
+  [
+    /no pending review|no pending plan draft/i,
+    'That review is no longer waiting.',
+    'It may have already been handled. Try sending a new message.',
+    'none',
+  ],
+  [
+    /Couldn't undo|stopped after \d+ edit/i,
+    "Couldn't undo those changes.",
+    "Use Studio's Edit → Undo if you need to revert manually.",
+    'none',
+  ],
+  [
+    /Approve failed|answers required|planApproved or planFeedback required/i,
+    "Couldn't apply that change.",
+    'Check the diff and try approving again, or reject and ask the agent to revise.',
+    'none',
+  ],
+  [
+    /Play mode (?:was started by|is already active by|is already active from) another chat/i,
+    'Play mode is already running in another chat.',
+    'Stop Play there first, then try again.',
+    'none',
+  ],
+  [
+    /Couldn't reject that review/i,
+    "Couldn't reject that review.",
+    'Try again, or stop the agent and try again.',
+    'none',
+  ],
+  [
+    /Could not send plan feedback/i,
+    "Couldn't send plan feedback.",
+    'Try again, or reject the plan and start a new one.',
+    'none',
+  ],
+  [
+    /Couldn't (?:save|load) this chat/i,
+    "Couldn't save or load this chat.",
+    'Try again. Your messages are still saved.',
+    'none',
+  ],
+  [
+    /Something went wrong on our side|request was not valid|conflicting state|account cannot perform that action/i,
+    'Orvane hit a server error.',
+    'Wait a moment and try again. If it keeps happening, join the Orvane Discord to let us know.',
+    'retry',
+  ],
+  [/^Cancelled\.?$/i, 'Request cancelled.', 'Send again when you are ready.', 'none'],
+]
+
+const WRAPPERS = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
+
+/** A key that is refused, not one that is missing. */
+export const isProviderAuthError = (raw: string): boolean =>
+  !/no api key|add your openrouter|openrouter key|only available on a Orvane account/i.test(raw) &&
+  /anthropic_auth_token|api key|authentication|(?<!\d)401(?!\d)|unauthorized|invalid x-api-key/i.test(raw)
+
+export function parseError(raw: string): ParsedError {
+  const text = raw.trim()
+  if (!text) return GENERIC
+  if (isProviderAuthError(text)) return BAD_KEY
+  for (const [test, friendly, resolution, action] of RULES) {
+    if (test.test(text)) return { friendly, resolution, known: true, action }
+  }
+  const payload = WRAPPERS.map((wrapper) => wrapper.exec(text)?.[1]?.trim()).find(Boolean)
+  return payload ? parseError(payload) : GENERIC
+}
+
+/** What stands behind these words is the technical detail. */
+const DETAIL_PREFIXES = [
+  /^agent query failed:\s*([\s\S]*)$/i,
+  /^Failed to start:\s*([\s\S]*)$/i,
+  /^Run ended early\s*\(([\s\S]*)\)\.?\s*$/i,
+  /^Approve failed:\s*([\s\S]*)$/i,
+  /^stopped after \d+ edit\(s\): ([\s\S]*)$/i,
+  /^Couldn't reject that review:\s*([\s\S]*)$/i,
+  /^Could not send plan feedback:\s*([\s\S]*)$/i,
+  /^Couldn't save this chat:\s*([\s\S]*)$/i,
+]
+
+/** Written for the user already, so there is nothing technical in them. */
+const PLAIN_WORDS = [
+  /^Studio connection lost during this run/i,
+  /^Studio is not connected\. Open a place in Roblox Studio and try again\.\s*$/i,
+  /^No response after \d+s/i,
+  /^Reached this run's step limit \(\d+ steps\) before finishing\. Send another message to continue from here\.\s*$/i,
+  /^AgentCore\.run called before a successful connect\(\)\s*$/i,
+  /^Couldn't undo those edits\. Nothing was changed back\.\s*$/i,
+  /^Approve failed\s*$/i,
+  /^The active Roblox Studio place changed since this was proposed/i,
+  /^No model selected\s*$/i,
+  /^This model is only available on a Orvane account/i,
+  /^This model cannot read images\./i,
+  /^Update Orvane to use this model\./i,
+  /^This model is not available in this version of Orvane/i,
+  /^Sign in to start a run\.\s*$/i,
+  /^Still starting up\. Try again in a moment\.\s*$/i,
+  /^No API key set\. Add your OpenRouter key in Settings → Advanced, then try again\.\s*$/i,
+  /^Add your OpenRouter key in Settings → Advanced\.\s*$/i,
+  /^Sign in again to continue\.\s*$/i,
+  /^Could not reach the service\. Try again in a moment\.\s*$/i,
+  /^Too many requests\. Try again in a moment\.\s*$/i,
+]
+
+const SAYS_NOTHING = /^(?:StudioClient )?not connected$/i
+
+const isPlain = (text: string) => PLAIN_WORDS.some((words) => words.test(text))
+
+/** The desktop puts the name of the channel before the message of a failed call. */
+const withoutChannel = (text: string) =>
+  text.replace(/^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/i, '').trim()
+
+/** A provider's code such as "rate_limit", which tells a person nothing. */
+const isBareCode = (text: string) => /^[a-z]\w*$/i.test(text)
+
+const lettersOnly = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s]/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** The part of the raw text worth showing beside the friendly words. */
+export function extractErrorTrace(raw: string): string | undefined {
+  const text = raw.trim()
+  if (!text) return undefined
+  const wrapped = DETAIL_PREFIXES.map((prefix) => prefix.exec(text)).find(Boolean)
+  if (wrapped) {
+    const detail = withoutChannel((wrapped[1] ?? '').trim())
+    return detail && !isBareCode(detail) && !isPlain(detail) ? detail : undefined
+  }
+  if (isPlain(text) || SAYS_NOTHING.test(text)) return undefined
+  const { known, friendly, resolution = '' } = parseError(text)
+  return known && lettersOnly(`${friendly} ${resolution}`).includes(lettersOnly(text)) ? undefined : text
+}
+
+/** Why an approval had to wait, as its warning says it. */
+export function parseBlockedMessage(raw: string): string {
+  if (/place changed since this was proposed/i.test(raw)) {
+    return 'Switch Studio back to the original place, or start a new chat for the place you have open now.'
+  }
+  return /Blocked/i.test(raw) ? 'Check Studio and try approving again.' : raw
+}
+
+/** Some failures also come as a reply of the agent, word for word. */
+const repeatsError = (text: string, rawError: string): boolean => text.trim() !== '' && text.trim() === rawError.trim()
+
+/** The rows without replies of the last turn that only repeat the error; the rows themselves when there are none. */
+export function stripErrorLikeAssistants(rows: readonly LogEntry[], rawError: string): readonly LogEntry[] {
+  const lastUser = rows.findLastIndex(({ kind }) => kind === 'user')
+  if (lastUser < 0) return rows
+  const kept = rows.filter(
+    ({ kind, text }, i) => !(i > lastUser && kind === 'assistant' && repeatsError(text, rawError)),
+  )
+  return kept.length === rows.length ? rows : kept
+}
+
+/** A stored chat without its errors, which stand above the composer, and without replies that repeat them. */
+export function filterHistoryForDisplay(messages: readonly ChatMessage[]): ChatMessage[] {
+  const repeated = new Set<ChatMessage>()
+  for (const [at, { role, text, rawError = text }] of messages.entries()) {
+    if (role !== 'error') continue
+    const asked = messages.findLastIndex((message, i) => i < at && message.role === 'user')
+    if (asked < 0) continue
+    for (const message of messages.slice(asked + 1, at)) {
+      if (message.role === 'assistant' && repeatsError(message.text, rawError)) repeated.add(message)
+    }
+  }
+  return messages.filter((message) => message.role !== 'error' && !repeated.has(message))
+}

@@ -1,0 +1,137 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { Outcome } from '../../../shared/outcome.ts'
+import { newId } from '../../shell/new-id.ts'
+import { createStore } from '../../shell/store.ts'
+import type { LogEntry, LogKind } from '../log-entry.ts'
+import { reorderStrandedToolResults } from '../tool-results.ts'
+import { messageOfRow, type RowFields, settleUnresolvedToolCalls, thinkingInsertIndex } from './log-rows.ts'
+import type { Outbox } from './outbox.ts'
+import type { Session } from './session.ts'
+import type { StoredChat } from './stored-chat.ts'
+
+export interface ChatLogOptions {
+  bridge: Tesselyn
+  chat: StoredChat
+  session: Session
+  outbox: Outbox
+  /** The place that is open now: each message of the user ties the chat to it. */
+  place(): { placeKey?: string; placeName?: string }
+  /** The stored chat has changed. */
+  onStored(): void
+}
+
+/** The rows of the chat, on screen at once and stored behind it, in the same order. */
+export function createChatLog({ bridge, chat, session, outbox, place, onStored }: ChatLogOptions) {
+  const state = createStore<LogEntry[]>([])
+  const replace = (id: string, row: (old: LogEntry) => LogEntry) =>
+    state.set(state.get().map((old) => (old.id === id ? row(old) : old)))
+
+  /** Writes a change of the stored chat, and tells when it is there. */
+  async function store<Answer>(send: (chatId: string) => Promise<Answer>): Promise<Outcome<{ answer: Answer }>> {
+    const stored = await chat.write(send)
+    if (stored.ok) onStored()
+    return stored
+  }
+
+  async function storeMessage(message: ReturnType<typeof messageOfRow>, id: string) {
+    const stored = await store((chatId) => bridge.appendChatMessage({ ...message, chatId }))
+    if (!stored.ok) return
+    // Without an answer the chat was deleted, and its texts with it.
+    outbox.isStored(id)
+    const storedId = stored.answer?.messages.at(-1)?.id
+    if (storedId && storedId !== id) replace(id, (row) => ({ ...row, id: storedId }))
+  }
+
+  function storeRow(row: LogEntry) {
+    const { placeKey, placeName } = row.kind === 'user' ? place() : {}
+    void storeMessage({ ...messageOfRow(row), ...(placeKey && { placeKey, placeName }) }, row.id)
+  }
+
+  async function truncateStored(first?: LogEntry): Promise<Outcome> {
+    if (!first || !chat.state.get().chatId) return { ok: true }
+    const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
+    if (removed.ok) outbox.isGone(first.id)
+    return removed
+  }
+
+  return {
+    state,
+    rows: state.get,
+    load: (rows: LogEntry[]) => state.set(reorderStrandedToolResults(rows)),
+
+    append(kind: LogKind, text: string, fields: RowFields = {}, id = newId()): LogEntry {
+      const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
+      const rows = [...state.get(), row]
+      state.set(kind === 'tool-result' ? reorderStrandedToolResults(rows) : rows)
+      storeRow(row)
+      return row
+    },
+
+    /** A thought may be told twice: while it streams, and once more with its duration. */
+    appendThought(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
+      const rows = state.get()
+      const at = thinkingInsertIndex(rows, parentToolUseId)
+      const before = rows[at - 1]
+      if (before?.kind === 'thinking' && before.text === text && before.parentToolUseId === parentToolUseId) {
+        const isTimed = !before.durationMs && Boolean(durationMs)
+        replace(before.id, (row) => ({ ...row, live: false, ...(isTimed && { durationMs }) }))
+        if (isTimed) void store((chatId) => bridge.setMessageDurationMs(chatId, before.id, durationMs ?? 0))
+        return
+      }
+      const fields = { durationMs, parentToolUseId, streamed }
+      const row: LogEntry = { ...fields, id: newId(), kind: 'thinking', text, live: false, createdAt: Date.now() }
+      state.set(rows.toSpliced(at, 0, row))
+      storeRow(row)
+    },
+
+    /** Stored among the rows, but never one on screen. */
+    storeError: (text: string, fields: { rawError: string; retryTask?: string; runId?: string }) => {
+      const id = newId()
+      void storeMessage({ ...fields, clientId: id, role: 'error', text }, id)
+    },
+
+    /** Changes a row on screen; `send` tells the stored chat about it. */
+    change(id: string, fields: Partial<LogEntry>, send: (chatId: string) => Promise<unknown>) {
+      replace(id, (row) => ({ ...row, ...fields }))
+      void chat.write(send)
+    },
+
+    /** The results that calls lack because their run is over. They are only on screen. */
+    settleOpenCalls(text: string, { toolError = true, parkedPlanToolUseId = '' } = {}) {
+      state.set(
+        settleUnresolvedToolCalls(
+          state.get(),
+          ({ id, toolUseId }) => ({
+            id: `settle-${id}`,
+            kind: 'tool-result',
+            text,
+            toolError,
+            toolUseId,
+            createdAt: Date.now(),
+          }),
+          (call) => call.text === 'propose_plan' && call.toolUseId === parkedPlanToolUseId,
+        ),
+      )
+    },
+
+    /** Takes the rows from this one on out of the chat. */
+    removeFrom(index: number) {
+      const rows = state.get()
+      void truncateStored(rows[index])
+      session.rewind(rows, index)
+      state.set(rows.slice(0, index))
+    },
+
+    /** The same, but everything stays as it is when the stored chat cannot be changed. */
+    async tryRemoveFrom(index: number): Promise<Outcome> {
+      const rows = state.get()
+      const removed = await truncateStored(rows[index])
+      if (!removed.ok) return removed
+      session.rewind(rows, index)
+      state.set(rows.slice(0, index))
+      return removed
+    },
+  }
+}
+
+export type ChatLog = ReturnType<typeof createChatLog>

@@ -1,0 +1,59 @@
+import type { TodoItem } from '../../../shared/plans.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { WaitReason } from '../../transcript/steps/live-status.ts'
+
+export interface CurrentRunState {
+  /** A run works, and does not wait for an answer to its plan. */
+  busy: boolean
+  /** Stays after the run's end: what it still has to tell is heard until the next run. */
+  activeRunId?: string
+  /** The run has not ended, though it may wait for an answer to its plan. */
+  isLive: boolean
+  /** The model has answered since the run began or went on. */
+  modelReached: boolean
+  /** What a run waits for before the model can answer. */
+  waitReason?: WaitReason
+  /** What the agent is doing in a few words, or false while it writes or asks. */
+  activity?: string | false
+  runStartedAt?: number
+  /** What the agent has set out to do, in its own words. */
+  activeChecklist?: TodoItem[]
+}
+
+const RESTING: Partial<CurrentRunState> = {
+  busy: false,
+  runStartedAt: undefined,
+  activity: undefined,
+  waitReason: undefined,
+}
+
+/** The run that a chat's panel follows. */
+export function createCurrentRun() {
+  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false })
+  const work = (fields: Partial<CurrentRunState>) =>
+    change(state, {
+      ...fields,
+      busy: true,
+      modelReached: false,
+      waitReason: undefined,
+      activity: undefined,
+      runStartedAt: Date.now(),
+    })
+
+  return {
+    state,
+    begin: (runId: string) => work({ activeRunId: runId, isLive: true }),
+    /** After it waited for the user; unless it ended meanwhile. */
+    goOn: () => state.get().isLive && work({}),
+    /** Takes up a run that an earlier page started and that waits for the user. */
+    adopt: (runId: string, busy: boolean) => change(state, { activeRunId: runId, isLive: true, busy }),
+    reachModel: (activity?: string | false) =>
+      change(state, { modelReached: true, waitReason: undefined, ...(activity !== undefined && { activity }) }),
+    show: (activity?: string | false) => change(state, { activity }),
+    /** Nothing to do until the user answers. */
+    rest: () => change(state, RESTING),
+    end: () => change(state, { ...RESTING, isLive: false }),
+  }
+}
+
+export type CurrentRun = ReturnType<typeof createCurrentRun>

@@ -1,0 +1,133 @@
+import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
+import { readComposerDraft, writeComposerDraft } from '../../shell/chat-memory.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
+
+export const MAX_COMPOSER_IMAGES = 5
+const MAX_REMEMBERED_CHATS = 30
+
+/** What the agent reads when the user sends nothing but images. */
+const IMAGES_ONLY_TEXT = 'See the attached image(s).'
+
+/** A message of the user before it is sent. */
+export interface Message extends DraftExtras {
+  text: string
+}
+
+export const isEmptyMessage = ({ text, attachments, planMentions }: Message): boolean =>
+  !text && attachments.length === 0 && planMentions.length === 0
+
+/** The message as the agent reads it. */
+export function taskOf({ text, attachments, planMentions }: Message): string {
+  const words = text || (attachments.length > 0 ? IMAGES_ONLY_TEXT : '')
+  return [words, serializePlanMentions(planMentions)].filter(Boolean).join('\n\n')
+}
+
+/** The message that became this task, as the user wrote it. */
+export function messageOf(task: string, attachments: readonly ComposerAttachment[] = []): Message {
+  const { clean, mentions } = extractPlanMentions(task)
+  return { text: clean === IMAGES_ONLY_TEXT ? '' : clean, attachments, planMentions: mentions }
+}
+
+export interface DraftState extends DraftExtras {
+  input: string
+}
+
+export interface DraftOptions {
+  chatId(): string | undefined
+  memory: PageMemory
+}
+
+const NO_EXTRAS: DraftExtras = { attachments: [], planMentions: [] }
+
+/** What stands in a chat's composer. It is remembered with every change. */
+export function createDraft({ chatId, memory: { draftExtras } }: DraftOptions) {
+  const state = createStore<DraftState>({
+    input: readComposerDraft(chatId()),
+    ...(draftExtras.get(chatId() ?? '') ?? NO_EXTRAS),
+  })
+
+  function rememberExtras({ attachments, planMentions }: DraftExtras) {
+    const key = chatId() ?? ''
+    draftExtras.delete(key)
+    if (attachments.length + planMentions.length > 0) draftExtras.set(key, { attachments, planMentions })
+    for (const oldest of [...draftExtras.keys()].slice(0, -MAX_REMEMBERED_CHATS)) draftExtras.delete(oldest)
+  }
+
+  function set(fields: Partial<DraftState>) {
+    const before = state.get()
+    change(state, fields)
+    const { input, ...extras } = state.get()
+    if (input !== before.input) writeComposerDraft(chatId(), input)
+    if (extras.attachments !== before.attachments || extras.planMentions !== before.planMentions) rememberExtras(extras)
+  }
+
+  const content = (): Message => {
+    const { input, ...extras } = state.get()
+    return { text: input.trim(), ...extras }
+  }
+
+  return {
+    state,
+    /** The text without the blanks around it, and what goes with it. */
+    content,
+
+    setInput: (input: string) => set({ input }),
+    addAttachments: (added: readonly ComposerAttachment[]) =>
+      set({ attachments: [...state.get().attachments, ...added].slice(0, MAX_COMPOSER_IMAGES) }),
+    removeAttachment: (localId: string) =>
+      set({ attachments: state.get().attachments.filter((image) => image.localId !== localId) }),
+    addPlanMention: (mention: PlanMention) => set({ planMentions: oncePerId([...state.get().planMentions, mention]) }),
+    removePlanMention: (id: string) =>
+      set({ planMentions: state.get().planMentions.filter((mention) => mention.id !== id) }),
+
+    /** Hands over all that stands there. */
+    take(): Message {
+      const message = content()
+      set({ input: '', ...NO_EXTRAS })
+      return message
+    },
+    /** The same for a message that has to wait; the plans stay for the next one that goes out. */
+    takeWithoutPlans(): Message {
+      const message = { ...content(), planMentions: [] }
+      set({ input: '', attachments: [] })
+      return message
+    },
+
+    /** Puts a message back before what was written since. */
+    giveBack({ text, attachments, planMentions }: Message, separator = '\n') {
+      const { input, ...own } = state.get()
+      const isOnlyText = ['', text].includes(input.trim())
+      set({
+        input: !text ? input : isOnlyText ? text : `${text}${separator}${input}`,
+        attachments: [...attachments, ...own.attachments].slice(0, MAX_COMPOSER_IMAGES),
+        planMentions: oncePerId([...planMentions, ...own.planMentions]),
+      })
+    },
+
+    /** The text was taken as it stood; what was added to it meanwhile stays. */
+    drop(text: string) {
+      const input = state.get().input.trimStart()
+      const rest = input.slice(text.length)
+      if (input.startsWith(text) && /^(?:\s|$)/.test(rest)) set({ input: rest.trimStart() })
+    },
+
+    /** The new chat gets its id, and takes its draft along. */
+    moveTo(newChatId: string) {
+      const { input } = state.get()
+      writeComposerDraft(newChatId, input)
+      // Another new chat may have been opened meanwhile, with a draft of its own.
+      if (input && readComposerDraft(undefined) === input) writeComposerDraft(undefined, '')
+      const extras = draftExtras.get('')
+      if (!extras || extras.attachments !== state.get().attachments) return
+      draftExtras.delete('')
+      draftExtras.set(newChatId, extras)
+    },
+  }
+}
+
+export type Draft = ReturnType<typeof createDraft>
+
+const oncePerId = (mentions: readonly PlanMention[]): PlanMention[] => [
+  ...new Map(mentions.map((mention) => [mention.id, mention])).values(),
+]

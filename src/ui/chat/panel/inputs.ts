@@ -1,0 +1,41 @@
+import type { ModelChoice } from '../../../shared/models.ts'
+import type { StackInfo } from '../../../shared/stack.ts'
+import type { Readiness } from '../../../shared/studio.ts'
+import type { ConnectionStatus } from '../../shell/studio-connection.ts'
+
+/** What a chat's panel is told by the window around it. */
+export interface PanelInputs {
+  /** This chat is the one on screen. */
+  panelActive: boolean
+  projectId: string
+  projectName: string
+  /** The place that Studio has open. */
+  placeKey?: string
+  placeName?: string
+  connStatus: ConnectionStatus
+  readiness?: Readiness
+  availableModels: readonly ModelChoice[]
+  defaultModel?: string
+  online: boolean
+  signedIn: boolean
+  /** The account's record has been read. */
+  hasAccount: boolean
+  /** Nothing until the application has told. */
+  stack?: Pick<StackInfo, 'mode' | 'isPackaged'>
+}
+
+export const NO_INPUTS: PanelInputs = {
+  panelActive: true,
+  projectId: '',
+  projectName: '',
+  connStatus: 'waiting',
+  availableModels: [],
+  online: true,
+  signedIn: false,
+  hasAccount: false,
+}
+
+/** A run would have nobody to pay for it. */
+export const isApiKeyMissing = ({ signedIn, readiness }: PanelInputs): boolean =>
+  !signedIn &&
+  readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true

@@ -1,0 +1,76 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { createQueue } from '../../../shared/queue.ts'
+import type { PermissionKind } from '../../../shared/reviews.ts'
+import { onPrefChange } from '../../shell/prefs.ts'
+import { readDefaultRunModeState, type RunModeState, writeDefaultRunModeState } from '../../shell/run-mode.ts'
+import { change, createStore } from '../../shell/store.ts'
+
+export interface PermissionState {
+  chatPermissions: PermissionKind[]
+  allowAll: boolean
+}
+
+/** What the agent may do unasked. The panels show one setting, and the application keeps one for all chats. */
+export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId(): string | undefined }) {
+  const state = createStore<PermissionState>({ chatPermissions: [], allowAll: false })
+  const inOrder = createQueue()
+  /** Until then the panel does not know what holds, and must not replace it. */
+  let isKnown = false
+
+  function show({ kinds, allowAll }: RunModeState) {
+    isKnown = true
+    change(state, { chatPermissions: kinds, allowAll })
+  }
+
+  /** Never allows more than is wanted in between: what takes away comes first, what gives most last. */
+  const send = (id = chatId() ?? '') =>
+    inOrder(async () => {
+      const { chatPermissions, allowAll } = state.get()
+      if (!allowAll) await bridge.setChatAllowAll(id, false)
+      await bridge.setChatPermissions(id, chatPermissions)
+      if (allowAll) await bridge.setChatAllowAll(id, true)
+    })
+
+  return {
+    state,
+
+    async load(id: string) {
+      const kinds = await bridge.listChatPermissions(id)
+      return { kinds, allowAll: await bridge.getChatAllowAll(id) }
+    },
+    /** The last chat that was opened decides how new ones start. */
+    loaded(found: RunModeState) {
+      show(found)
+      writeDefaultRunModeState(found)
+    },
+
+    /** A new chat starts with the last setting. */
+    seed() {
+      show(readDefaultRunModeState())
+      send().catch(() => {}) // Sent again with the first run.
+    },
+
+    async applyPermissionState(next: RunModeState) {
+      show(next)
+      writeDefaultRunModeState(next)
+      try {
+        await send()
+      } catch (cause) {
+        console.warn('[chat] failed to save permissions', { chatId: chatId(), cause })
+      }
+    },
+
+    /** Before a run: a withdrawal that did not arrive would leave the agent free. */
+    async confirm(id: string) {
+      try {
+        if (isKnown) await send(id)
+      } catch (cause) {
+        console.warn('[chat] failed to apply run mode', { chatId: id, cause })
+      }
+    },
+
+    follow: () => onPrefChange('defaultRunMode', () => show(readDefaultRunModeState())),
+  }
+}
+
+export type Permissions = ReturnType<typeof createPermissions>

@@ -1,0 +1,161 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { agentFn } from '../../shell/bridges.ts'
+import { readQueuedMessages, writeQueuedMessages } from '../../shell/chat-memory.ts'
+import { newId } from '../../shell/new-id.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import { type Draft, type Message, messageOf } from './draft.ts'
+import type { Outbox } from './outbox.ts'
+import type { ComposerAttachment } from './page-memory.ts'
+import type { Reviews } from './reviews.ts'
+
+/** A message that waits for its turn. */
+export interface QueuedMessage {
+  id: string
+  text: string
+  attachments: readonly ComposerAttachment[]
+  /** Left from an earlier page: it goes only when the user says so. */
+  restored?: boolean
+  /** The running agent has it and will read it with its next step. */
+  delivered?: boolean
+}
+
+export interface QueueState {
+  queued: readonly QueuedMessage[]
+  /** Ids of those that were handed to the running agent, which has not answered yet. */
+  offered: readonly string[]
+}
+
+export interface QueueOptions {
+  bridge: Tesselyn
+  chatId(): string | undefined
+  run: CurrentRun
+  reviews: Reviews
+  draft: Draft
+  log: ChatLog
+  outbox: Outbox
+}
+
+/** What the user wrote while the agent was busy. */
+export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }: QueueOptions) {
+  const state = createStore<QueueState>({ queued: readQueuedMessages(chatId()).map(restoredMessage), offered: [] })
+  /** The agent may have taken the message already. */
+  const isOffered = (id: string) => state.get().offered.includes(id)
+
+  const find = (id: string) => state.get().queued.find((message) => message.id === id)
+
+  function set(queued: readonly QueuedMessage[]) {
+    change(state, { queued })
+    remember()
+  }
+  function remember() {
+    const waiting = state.get().queued.filter(({ text, delivered }) => text && !delivered)
+    writeQueuedMessages(
+      chatId(),
+      waiting.map(({ text }) => text),
+    )
+  }
+  function remove(id: string) {
+    set(state.get().queued.filter((message) => message.id !== id))
+    outbox.isGone(id)
+  }
+  const update = (id: string, fields: Partial<QueuedMessage>) =>
+    set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
+
+  /** Hands a message to the agent that works. An urgent one cuts its current step short. */
+  async function tryInject(message: QueuedMessage, interrupt = false): Promise<boolean> {
+    const { id, text, attachments, delivered, restored } = message
+    const { activeRunId, busy } = run.state.get()
+    const inject = agentFn(bridge, 'injectMessage')
+    const isWords = text !== '' && attachments.length === 0 && text !== COMPACT_COMMAND
+    if (!inject || !activeRunId || !busy || reviews.state.get().review || !isWords) return false
+    if (delivered || (restored && !interrupt) || isOffered(id)) return false
+    change(state, { offered: [...state.get().offered, id] })
+    try {
+      const { injected } = await inject(activeRunId, text, interrupt)
+      if (injected && find(id)) {
+        outbox.leaves(id, text)
+        update(id, { delivered: true })
+      }
+      return injected
+    } catch {
+      return false // It waits for the next chance.
+    } finally {
+      change(state, { offered: state.get().offered.filter((other) => other !== id) })
+    }
+  }
+
+  return {
+    state,
+    find,
+    remove,
+    tryInject,
+    isOffered,
+
+    add: (message: Message) => set([...state.get().queued, newMessage(message)]),
+    /** Back from an earlier page. */
+    restore: (text: string) => set([restoredMessage(text), ...state.get().queued]),
+    /** The user wants it next, wherever it came from. */
+    moveToFront(id: string) {
+      const message = find(id)
+      if (!message) return
+      set([{ ...message, restored: undefined }, ...state.get().queued.filter((other) => other !== message)])
+    },
+
+    removeQueued(id: string) {
+      if (!isOffered(id)) remove(id)
+    },
+
+    /** The message and what stands in the composer change places. */
+    editQueued(id: string) {
+      const message = find(id)
+      if (!message || message.delivered || isOffered(id)) return
+      const written = draft.takeWithoutPlans()
+      const swapped = written.text || written.attachments.length > 0 ? [newMessage(written)] : []
+      set(state.get().queued.flatMap((other) => (other === message ? swapped : other)))
+      draft.giveBack(messageOf(message.text, message.attachments))
+    },
+
+    returnQueueToComposer() {
+      const { queued } = state.get()
+      if (queued.length === 0) return
+      set([])
+      const text = queued.map((message) => message.text).filter(Boolean)
+      const attachments = queued.flatMap((message) => message.attachments)
+      draft.giveBack(messageOf(text.join('\n\n'), attachments), '\n\n')
+      for (const { id } of queued) outbox.isGone(id)
+    },
+
+    /** The agent has read so many of the messages that it was handed. */
+    consumed(count: number) {
+      const { queued } = state.get()
+      const taken = [
+        ...queued.filter(({ delivered }) => delivered),
+        // The news may be here before the answer to the offer.
+        ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
+      ].slice(0, count)
+      for (const message of queued.filter((one) => taken.includes(one))) {
+        const rowId = newId()
+        outbox.leaves(rowId, message.text)
+        remove(message.id)
+        log.append('user', message.text, { midRun: true }, rowId)
+      }
+    },
+
+    /** The new chat gets its id. */
+    remember,
+  }
+}
+
+export type Queue = ReturnType<typeof createQueue>
+
+const newMessage = ({ text, attachments }: Message): QueuedMessage => ({ id: `q-${newId(4)}`, text, attachments })
+
+const restoredMessage = (text: string): QueuedMessage => ({
+  id: `q-restored-${newId(4)}`,
+  text,
+  attachments: [],
+  restored: true,
+})

@@ -1,0 +1,53 @@
+import { parseError } from '../errors.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { Problems } from './problems.ts'
+import type { FailedTurn, Sending } from './sending.ts'
+
+/** A turn that was cut off longer ago is the user's to take up again. */
+const RESUME_WITHIN_MS = 10 * 60_000
+const TELL_AGAIN_MS = 1200
+const LOST_CONNECTION = 'Lost connection to Studio.'
+
+export interface ReconnectOptions {
+  run: CurrentRun
+  sending: Sending
+  problems: Problems
+}
+
+/** Takes a turn up again that lost Studio, as soon as Studio is back. */
+export function createReconnect({ run, sending, problems }: ReconnectOptions) {
+  let cutOff: (FailedTurn & { at: number }) | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  return {
+    cutOff: (turn: FailedTurn) => {
+      cutOff = { ...turn, at: Date.now() }
+    },
+
+    connected() {
+      const turn = cutOff
+      cutOff = undefined
+      const { composerError } = problems.state.get()
+      if (!turn) {
+        const isOver = composerError && !composerError.transient && parseError(composerError.raw).friendly === LOST_CONNECTION
+        if (isOver) problems.clear()
+        return
+      }
+      const { busy, activeRunId } = run.state.get()
+      const isLatest = !busy && activeRunId === turn.runId
+      if (!isLatest || !turn.retryTask || Date.now() - turn.at >= RESUME_WITHIN_MS) {
+        return problems.tell('Studio reconnected')
+      }
+
+      const tell = () => problems.tell('Studio reconnected, continuing')
+      tell()
+      void sending.retryTurn(turn)
+      // The new run takes the notice away.
+      timer = setTimeout(() => !problems.state.get().composerError && tell(), TELL_AGAIN_MS)
+    },
+
+    close: () => clearTimeout(timer),
+  }
+}
+
+export type Reconnect = ReturnType<typeof createReconnect>

@@ -1,0 +1,134 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import type {
+  ApproveReviewOptions,
+  ApproveReviewResult,
+  PendingReview,
+  QuestionAnswer,
+  ReviewRecord,
+} from '../../../shared/reviews.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { Draft } from './draft.ts'
+import type { Problems } from './problems.ts'
+
+const BLOCKED = 'Blocked. Try again once the active place is back.'
+
+export interface ReviewsState {
+  /** The call that waits for the user. */
+  review?: PendingReview
+  /** Why the approval has to wait although the user gave it. */
+  approveBlockedMessage?: string
+  /** A decision of the user is on its way; until it has arrived, all others are refused. */
+  mutating: boolean
+}
+
+export type ReviewKind = ReviewRecord['kind']
+
+/** Whether the call would change the place or run code in it. */
+export const isMutatingReview = (review?: PendingReview): boolean =>
+  review !== undefined && 'permission' in review.review
+
+export interface ReviewsOptions {
+  bridge: Tesselyn
+  run: CurrentRun
+  draft: Draft
+  problems: Problems
+}
+
+/** The agent's calls that wait for the user, and the answers to them. */
+export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
+  const state = createStore<ReviewsState>({ mutating: false })
+
+  /** Only the card that was answered goes: the agent's next one may be there by then. */
+  function clear(toolUseID: string) {
+    if (state.get().review?.toolUseID === toolUseID) {
+      change(state, { review: undefined, approveBlockedMessage: undefined })
+    }
+  }
+
+  /** One decision at a time. Answers nothing when another one is on its way. */
+  async function decide<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
+    if (state.get().mutating) return undefined
+    change(state, { mutating: true })
+    try {
+      return await work()
+    } finally {
+      change(state, { mutating: false })
+    }
+  }
+
+  /** Tells why an approval was refused; true when it can be given again. */
+  function refused({ error, blocked }: Extract<ApproveReviewResult, { ok: false }>): boolean {
+    if (blocked) change(state, { approveBlockedMessage: error || BLOCKED })
+    else problems.record(error || 'Approve failed')
+    return blocked === true
+  }
+
+  async function approveWith(options: ApproveReviewOptions): Promise<boolean> {
+    const { review } = state.get()
+    if (!review) return false
+    const { toolUseID } = review
+    try {
+      const answer = await bridge.approveReview(toolUseID, options)
+      if (!answer.ok) {
+        if (!refused(answer)) clear(toolUseID)
+        return false
+      }
+      clear(toolUseID)
+      if (review.review.kind === 'plan') run.goOn()
+      return true
+    } catch (cause) {
+      problems.record(`Approve failed: ${errorMessage(cause)}`)
+      return false
+    }
+  }
+
+  async function reject(note?: string): Promise<boolean> {
+    const { review } = state.get()
+    if (!review || review.review.kind === 'plan') return false
+    const { toolUseID } = review
+    const isSent = await decide(async () => {
+      try {
+        await bridge.rejectReview(toolUseID, note)
+        clear(toolUseID)
+        return true
+      } catch (cause) {
+        problems.record(`Couldn't reject that review: ${errorMessage(cause)}`)
+        return false
+      }
+    })
+    return isSent === true
+  }
+
+  return {
+    state,
+    decide,
+    refused,
+    approveWith,
+
+    async approve(answers?: QuestionAnswer[]): Promise<void> {
+      if (state.get().review?.review.kind === 'questions' && !answers) return
+      await decide(() => approveWith({ answers }))
+    },
+    reject,
+    async rejectWithNote(note?: string): Promise<void> {
+      if ((await reject(note)) && note) draft.drop(note)
+    },
+
+    park(review?: PendingReview) {
+      change(state, { review, approveBlockedMessage: undefined })
+    },
+    settled: clear,
+    unblock: () => change(state, { approveBlockedMessage: undefined }),
+    /** The plan that waits was revised. */
+    revise(plan: Partial<ReviewRecord>) {
+      const { review } = state.get()
+      if (review?.review.kind === 'plan') {
+        change(state, { review: { ...review, review: { ...review.review, ...plan } as ReviewRecord } })
+      }
+    },
+  }
+}
+
+export type Reviews = ReturnType<typeof createReviews>

@@ -1,0 +1,173 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { RunRequest } from '../../../shared/agent-events.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import { newId } from '../../shell/new-id.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import { type Draft, type Message, messageOf, taskOf } from './draft.ts'
+import { readImages, saveImages } from './message-images.ts'
+import type { Outbox } from './outbox.ts'
+import type { Problems } from './problems.ts'
+import type { Session } from './session.ts'
+import type { StoredChat } from './stored-chat.ts'
+
+/** How the agent is to work. */
+export type RunSettings = Pick<
+  RunRequest,
+  'allowAll' | 'effort' | 'thinking' | 'panelId' | 'allowWithoutStudio'
+> & { model?: string }
+
+export interface RunStartOptions {
+  bridge: Tesselyn
+  chat: StoredChat
+  log: ChatLog
+  session: Session
+  outbox: Outbox
+  draft: Draft
+  run: CurrentRun
+  problems: Problems
+  /** Brings the application's settings of the chat up to date. */
+  prepare(chatId: string): Promise<void>
+  settings(): RunSettings
+}
+
+/** A message between the user and the agent. */
+interface Start {
+  runId: string
+  /** Of the row that the message becomes. */
+  rowId: string
+  message: Message
+  /** The application has been asked to run it. */
+  isHandedOver: boolean
+}
+
+interface Failure {
+  /** Missing when the user wanted it so. */
+  raw?: string
+  canRetry?: boolean
+}
+
+/** Turns a message into a run. Whatever keeps it from becoming one gives the message back to the user. */
+export function createRunStart(options: RunStartOptions) {
+  const { bridge, chat, log, session, outbox, draft, run, problems, prepare, settings } = options
+  const state = createStore<{ sending: boolean }>({ sending: false })
+  let current: Start | undefined
+
+  function finish() {
+    current = undefined
+    change(state, { sending: false })
+  }
+
+  function giveBack({ rowId, message }: Start) {
+    if (message.text !== COMPACT_COMMAND) draft.giveBack(message)
+    outbox.isGone(rowId)
+  }
+
+  /** Step by step, until the application has the run. A start that was cancelled meanwhile goes no further. */
+  async function handOver(start: Start): Promise<Failure | undefined> {
+    const { runId, rowId, message } = start
+    const task = taskOf(message)
+    const isCancelled = () => current !== start
+
+    const saved = await saveImages(bridge, message.attachments)
+    if (!saved.ok) return { raw: saved.error }
+    if (isCancelled()) return undefined
+    let chatId: string
+    try {
+      chatId = await chat.ensureChatId()
+    } catch (cause) {
+      return { raw: `Couldn't save this chat: ${errorMessage(cause)}` }
+    }
+    await prepare(chatId)
+    if (isCancelled()) return undefined
+
+    const { model, allowAll, effort, thinking, panelId, allowWithoutStudio } = settings()
+    if (!model) return { raw: 'No model selected', canRetry: true }
+    if (task === COMPACT_COMMAND) log.append('compaction', 'manual', { runId, model }, rowId)
+    else log.append('user', task, { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) }, rowId)
+
+    start.isHandedOver = true
+    const { sessionId, resumeAt } = session.begin()
+    const images = message.attachments.map(({ data, mimeType }) => ({ data, mimeType }))
+    try {
+      await bridge.run(
+        task,
+        model,
+        'agent',
+        sessionId,
+        chatId,
+        resumeAt,
+        allowAll,
+        runId,
+        effort,
+        thinking,
+        panelId,
+        images,
+        allowWithoutStudio,
+      )
+      return undefined
+    } catch (cause) {
+      const reason = errorMessage(cause)
+      return /abort|cancel/i.test(reason) ? {} : { raw: `Failed to start: ${reason}`, canRetry: true }
+    }
+  }
+
+  /** Takes back a message that the agent has not answered. False when there is already something to keep. */
+  function withdraw(runId: string): boolean {
+    const rows = log.rows()
+    const index = rows.findIndex((row) => row.kind === 'user' && row.runId === runId)
+    const row = rows[index]
+    if (!row || rows.slice(index + 1).some(({ kind }) => kind !== 'plan-mode')) return false
+    outbox.returns(row.id, row.text)
+    log.removeFrom(index)
+    if (current?.runId === runId) {
+      draft.giveBack(current.message)
+    } else {
+      draft.giveBack(messageOf(row.text))
+      void readImages(bridge, row.attachments).then((images = []) => draft.addAttachments(images))
+    }
+    return true
+  }
+
+  return {
+    state,
+    withdraw,
+    /** Nothing else is sent until the next start is over, or until this is taken back. */
+    reserve: () => change(state, { sending: true }),
+    release: finish,
+
+    async start(message: Message): Promise<void> {
+      const start: Start = { runId: `run-${newId()}`, rowId: newId(), message, isHandedOver: false }
+      const { runId, rowId } = start
+      const retryTask = taskOf(message)
+      current = start
+      change(state, { sending: true })
+      outbox.leaves(rowId, retryTask)
+      run.begin(runId)
+      problems.clear()
+
+      const failure = await handOver(start)
+      if (current !== start) return
+      if (failure) {
+        run.end()
+        if (!start.isHandedOver) giveBack(start)
+        else withdraw(runId)
+        if (failure.raw) problems.record(failure.raw, failure.canRetry ? { retryTask, runId } : {})
+      }
+      finish()
+    },
+
+    /** Gives up a start of which the application has not heard yet. */
+    cancel(): boolean {
+      if (!current || current.isHandedOver) return false
+      giveBack(current)
+      finish()
+      run.end()
+      return true
+    },
+  }
+}
+
+export type RunStart = ReturnType<typeof createRunStart>

@@ -1,0 +1,155 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import type { PendingReview } from '../../../shared/reviews.ts'
+import { newId } from '../../shell/new-id.ts'
+import type { LogEntry } from '../log-entry.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import { type Draft, isEmptyMessage, type Message, messageOf } from './draft.ts'
+import { readImages } from './message-images.ts'
+import type { Outbox } from './outbox.ts'
+import type { ErrorNotice, Problems } from './problems.ts'
+import type { Queue } from './queue.ts'
+import type { Reviews } from './reviews.ts'
+import type { RunStart } from './run-start.ts'
+import type { SendGate } from './send-gate.ts'
+
+/** A turn that ended badly: the run, and the message that began it. */
+export type FailedTurn = Pick<ErrorNotice, 'retryTask' | 'runId'>
+
+export interface SendingOptions {
+  bridge: Tesselyn
+  log: ChatLog
+  run: CurrentRun
+  starts: RunStart
+  draft: Draft
+  queue: Queue
+  reviews: Reviews
+  outbox: Outbox
+  problems: Problems
+  gate: SendGate
+  /** The chat's rows are there. */
+  isLoaded(): boolean
+  /** These rows leave the chat to be worked out anew; what they changed in Studio stays. */
+  onReplaced(rows: readonly LogEntry[]): void
+}
+
+const beganRun = ({ kind }: LogEntry) => kind === 'user' || kind === 'compaction'
+
+/** Errors of earlier versions do not name their run. */
+const findTurn = (rows: readonly LogEntry[], { retryTask, runId }: FailedTurn): number =>
+  runId
+    ? rows.findIndex((row) => beganRun(row) && row.runId === runId)
+    : rows.findLastIndex(({ kind, text }) => kind === 'user' && text === retryTask)
+
+/** What the user says to the agent: a new message, an answer to its plan, the same once more, or stop. */
+export function createSending(options: SendingOptions) {
+  const { bridge, log, run, starts, draft, queue, reviews, outbox, problems, gate, isLoaded, onReplaced } = options
+
+  /** The agent is to revise its plan. What stands in the composer is taken from there only once it has heard. */
+  async function answerPlan({ toolUseID, runId }: PendingReview, message: Message, isFromComposer: boolean) {
+    const { text } = message
+    const rowId = newId()
+    if (!isFromComposer) outbox.leaves(rowId, text)
+    const refusal = await reviews.decide(async () => {
+      try {
+        const answer = await bridge.approveReview(toolUseID, { planFeedback: text })
+        return answer.ok ? undefined : answer.error || 'Could not send plan feedback'
+      } catch (cause) {
+        return `Could not send plan feedback: ${errorMessage(cause)}`
+      }
+    })
+    if (refusal !== undefined) {
+      if (!isFromComposer) draft.giveBack(message)
+      outbox.isGone(rowId)
+      return problems.record(refusal)
+    }
+    outbox.leaves(rowId, text)
+    log.append('user', text, { runId }, rowId)
+    if (isFromComposer) draft.drop(text)
+    else draft.giveBack({ ...message, text: '' })
+    reviews.settled(toolUseID)
+    run.goOn()
+  }
+
+  /** True when the message is taken: it is sent, or waits in the queue. Without one, what the composer holds. */
+  function trySend(given?: Message): boolean {
+    const message = given ?? draft.content()
+    if (isEmptyMessage(message) || gate.refuses(message)) return false
+    const { review, mutating } = reviews.state.get()
+    if (review?.review.kind === 'plan') {
+      if (mutating || !message.text) return false
+      void answerPlan(review, message, given === undefined)
+      return true
+    }
+    if (run.state.get().busy || mutating || !isLoaded()) {
+      if (given) return false
+      queue.add(draft.takeWithoutPlans())
+      return true
+    }
+    if (starts.state.get().sending) return false
+    void starts.start(given ?? draft.take())
+    return true
+  }
+
+  /** A start that failed has given its message back; then it is the composer that is sent again. */
+  function sendAgain(task: string) {
+    const message = messageOf(task)
+    const written = draft.content()
+    if (!isEmptyMessage(written) && written.text.includes(message.text)) trySend()
+    else trySend(message)
+  }
+
+  /** Takes the turn out of the chat and sends its message anew. */
+  async function retryTurn(turn: FailedTurn): Promise<void> {
+    if (gate.isClosed() || run.state.get().busy || starts.state.get().sending) return
+    const index = findTurn(log.rows(), turn)
+    const row = log.rows()[index]
+    if (!row) return sendAgain(turn.retryTask ?? '')
+
+    starts.reserve()
+    const attachments = await readImages(bridge, row.attachments)
+    if (!attachments) {
+      starts.release()
+      return problems.record("Couldn't reattach the image from that message. Attach it again and send.", turn)
+    }
+    const rows = log.rows().slice(index)
+    onReplaced(rows)
+    outbox.returns(row.id, row.text)
+    // What the user added while the agent worked is still to be said.
+    for (const { kind, text } of rows.slice(1)) if (kind === 'user') queue.add(messageOf(text))
+    log.removeFrom(index)
+    await starts.start(messageOf(row.kind === 'compaction' ? COMPACT_COMMAND : row.text, attachments))
+  }
+
+  return {
+    trySend,
+    retryTurn,
+
+    /** What the shown error offers. */
+    async retry(): Promise<void> {
+      const { composerError } = problems.state.get()
+      if (composerError?.retryTask) await retryTurn(composerError)
+    },
+    continueRun() {
+      problems.clear()
+      trySend(messageOf('Continue'))
+    },
+
+    async stop({ keepQueue = false } = {}): Promise<void> {
+      const { busy, activeRunId } = run.state.get()
+      if (!busy) return
+      if (!keepQueue) queue.returnQueueToComposer()
+      if (starts.cancel()) return
+      const isStopping = await bridge.stop(activeRunId).then(
+        ({ stopped }) => stopped,
+        (cause) => console.warn('[chat] stop failed', { runId: activeRunId, cause }),
+      )
+      // Otherwise the run's last event is on its way.
+      if (!isStopping && run.state.get().activeRunId === activeRunId) run.end()
+    },
+  }
+}
+
+export type Sending = ReturnType<typeof createSending>

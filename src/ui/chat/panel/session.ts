@@ -1,0 +1,83 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { agentFn } from '../../shell/bridges.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { LogEntry } from '../log-entry.ts'
+import { planSessionAfterRemoval } from '../plan-mode.ts'
+import type { StoredChat } from './stored-chat.ts'
+
+export interface SessionState {
+  /** How full the agent's memory of the chat is; nothing while unknown. */
+  contextTokens?: number
+}
+
+/** The agent's own memory of the chat, with which the next run goes on. */
+export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: StoredChat }) {
+  const state = createStore<SessionState>({})
+  let sessionId: string | undefined
+  let resumeAt: string | undefined
+  /** The current run has told which session it writes. */
+  let isConfirmed = false
+
+  const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, sessionId ?? null))
+
+  async function readContextTokens() {
+    const asked = sessionId
+    if (!asked) return
+    try {
+      const tokens = (await agentFn(bridge, 'getContextTokens')?.(asked))?.tokens
+      if (asked === sessionId && tokens && state.get().contextTokens === undefined) {
+        change(state, { contextTokens: tokens })
+      }
+    } catch {
+      // The meter stays away until a run tells.
+    }
+  }
+
+  return {
+    state,
+
+    load(storedId?: string) {
+      sessionId = storedId || undefined
+      resumeAt = undefined
+      // A run that an earlier page started has told it there.
+      isConfirmed = true
+      change(state, { contextTokens: undefined })
+      void readContextTokens()
+    },
+
+    /** Where the next run goes on. */
+    begin(): { sessionId?: string; resumeAt?: string } {
+      const from = { sessionId, resumeAt: sessionId ? resumeAt : undefined }
+      resumeAt = undefined
+      isConfirmed = false
+      return from
+    },
+
+    found(id: string) {
+      isConfirmed = true
+      sessionId = id
+      void store()
+    },
+
+    setContextTokens: (tokens?: number) => change(state, { contextTokens: tokens }),
+    readContextTokens,
+
+    /** A run failed. What may be due to its session, the next one does without. */
+    failed(message: string, reason?: string) {
+      const isSuspect = !isConfirmed || reason === 'no-progress' || /No message found with message\.uuid/i.test(message)
+      if (!sessionId || !isSuspect) return
+      sessionId = undefined
+      void store()
+    },
+
+    /** These rows from the index on have left the chat, and the stored chat has forgotten its session with them. */
+    rewind(rows: readonly LogEntry[], index: number) {
+      const plan = planSessionAfterRemoval(rows, index)
+      resumeAt = plan.resumeAt
+      if (!plan.keepSession) sessionId = undefined
+      void store()
+    },
+  }
+}
+
+export type Session = ReturnType<typeof createSession>
