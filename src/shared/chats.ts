@@ -17,7 +17,8 @@ export interface ChatMessageExtras extends Partial<PlanDocument> {
   toolUseId?: string
   parentToolUseId?: string
   durationMs?: number
-  diffStat?: DiffCounts
+  /** Of an applied script edit; older messages have only the counts. */
+  diffStat?: DiffCounts & { targetFile?: string; editCount?: number }
   stoppedByUser?: boolean
   midRun?: boolean
   rawError?: string

@@ -308,7 +308,7 @@ export function parseBlockedMessage(raw: string): string {
 const repeatsError = (text: string, rawError: string): boolean => text.trim() !== '' && text.trim() === rawError.trim()
 
 /** The rows without replies of the last turn that only repeat the error; the rows themselves when there are none. */
-export function stripErrorLikeAssistants(rows: readonly LogEntry[], rawError: string): readonly LogEntry[] {
+export function stripErrorLikeAssistants(rows: LogEntry[], rawError: string): LogEntry[] {
   const lastUser = rows.findLastIndex(({ kind }) => kind === 'user')
   if (lastUser < 0) return rows
   const kept = rows.filter(

@@ -1,7 +1,8 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
 import { newId } from '../../shell/new-id.ts'
-import { createStore } from '../../shell/store.ts'
+import { change, createStore } from '../../shell/store.ts'
+import { stripErrorLikeAssistants } from '../errors.ts'
 import type { LogEntry, LogKind } from '../log-entry.ts'
 import { reorderStrandedToolResults } from '../tool-results.ts'
 import { messageOfRow, type RowFields, settleUnresolvedToolCalls, thinkingInsertIndex } from './log-rows.ts'
@@ -14,17 +15,19 @@ export interface ChatLogOptions {
   chat: StoredChat
   session: Session
   outbox: Outbox
-  /** The place that is open now: each message of the user ties the chat to it. */
-  place(): { placeKey?: string; placeName?: string }
+  /** Each message of the user ties the chat to the place that is open; tells which it is. */
+  tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
   onStored(): void
 }
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
-export function createChatLog({ bridge, chat, session, outbox, place, onStored }: ChatLogOptions) {
-  const state = createStore<LogEntry[]>([])
+export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onStored }: ChatLogOptions) {
+  const state = createStore<{ log: LogEntry[] }>({ log: [] })
+  const rows = () => state.get().log
+  const show = (log: LogEntry[]) => change(state, { log })
   const replace = (id: string, row: (old: LogEntry) => LogEntry) =>
-    state.set(state.get().map((old) => (old.id === id ? row(old) : old)))
+    show(rows().map((old) => (old.id === id ? row(old) : old)))
 
   /** Writes a change of the stored chat, and tells when it is there. */
   async function store<Answer>(send: (chatId: string) => Promise<Answer>): Promise<Outcome<{ answer: Answer }>> {
@@ -43,8 +46,13 @@ export function createChatLog({ bridge, chat, session, outbox, place, onStored }
   }
 
   function storeRow(row: LogEntry) {
-    const { placeKey, placeName } = row.kind === 'user' ? place() : {}
-    void storeMessage({ ...messageOfRow(row), ...(placeKey && { placeKey, placeName }) }, row.id)
+    void storeMessage({ ...messageOfRow(row), ...(row.kind === 'user' && tieToPlace()) }, row.id)
+  }
+
+  /** Changes a row on screen; `send` tells the stored chat about it. */
+  function changeRow(id: string, fields: Partial<LogEntry>, send: (chatId: string) => Promise<unknown>) {
+    replace(id, (row) => ({ ...row, ...fields }))
+    void chat.write(send)
   }
 
   async function truncateStored(first?: LogEntry): Promise<Outcome> {
@@ -56,22 +64,21 @@ export function createChatLog({ bridge, chat, session, outbox, place, onStored }
 
   return {
     state,
-    rows: state.get,
-    load: (rows: LogEntry[]) => state.set(reorderStrandedToolResults(rows)),
+    rows,
+    load: (log: LogEntry[]) => show(reorderStrandedToolResults(log)),
 
     append(kind: LogKind, text: string, fields: RowFields = {}, id = newId()): LogEntry {
       const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
-      const rows = [...state.get(), row]
-      state.set(kind === 'tool-result' ? reorderStrandedToolResults(rows) : rows)
+      const log = [...rows(), row]
+      show(kind === 'tool-result' ? reorderStrandedToolResults(log) : log)
       storeRow(row)
       return row
     },
 
     /** A thought may be told twice: while it streams, and once more with its duration. */
     appendThought(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
-      const rows = state.get()
-      const at = thinkingInsertIndex(rows, parentToolUseId)
-      const before = rows[at - 1]
+      const at = thinkingInsertIndex(rows(), parentToolUseId)
+      const before = rows()[at - 1]
       if (before?.kind === 'thinking' && before.text === text && before.parentToolUseId === parentToolUseId) {
         const isTimed = !before.durationMs && Boolean(durationMs)
         replace(before.id, (row) => ({ ...row, live: false, ...(isTimed && { durationMs }) }))
@@ -80,7 +87,7 @@ export function createChatLog({ bridge, chat, session, outbox, place, onStored }
       }
       const fields = { durationMs, parentToolUseId, streamed }
       const row: LogEntry = { ...fields, id: newId(), kind: 'thinking', text, live: false, createdAt: Date.now() }
-      state.set(rows.toSpliced(at, 0, row))
+      show(rows().toSpliced(at, 0, row))
       storeRow(row)
     },
 
@@ -90,17 +97,22 @@ export function createChatLog({ bridge, chat, session, outbox, place, onStored }
       void storeMessage({ ...fields, clientId: id, role: 'error', text }, id)
     },
 
-    /** Changes a row on screen; `send` tells the stored chat about it. */
-    change(id: string, fields: Partial<LogEntry>, send: (chatId: string) => Promise<unknown>) {
-      replace(id, (row) => ({ ...row, ...fields }))
-      void chat.write(send)
+    changeRow,
+
+    /** Where in its session the run ended, so that a later one can go on from there. */
+    setChainUuid(runId: string, chainUuid: string) {
+      const row = rows().findLast(({ kind, runId: began }) => kind === 'user' && began === runId)
+      if (row) changeRow(row.id, { chainUuid }, (id) => bridge.setMessageChainUuid(id, row.id, chainUuid))
     },
+
+    /** A failure may also have come as a reply; the notice tells it already. */
+    dropRepliesOf: (rawError: string) => show(stripErrorLikeAssistants(rows(), rawError)),
 
     /** The results that calls lack because their run is over. They are only on screen. */
     settleOpenCalls(text: string, { toolError = true, parkedPlanToolUseId = '' } = {}) {
-      state.set(
+      show(
         settleUnresolvedToolCalls(
-          state.get(),
+          rows(),
           ({ id, toolUseId }) => ({
             id: `settle-${id}`,
             kind: 'tool-result',
@@ -116,19 +128,19 @@ export function createChatLog({ bridge, chat, session, outbox, place, onStored }
 
     /** Takes the rows from this one on out of the chat. */
     removeFrom(index: number) {
-      const rows = state.get()
-      void truncateStored(rows[index])
-      session.rewind(rows, index)
-      state.set(rows.slice(0, index))
+      const log = rows()
+      void truncateStored(log[index])
+      session.rewind(log, index)
+      show(log.slice(0, index))
     },
 
     /** The same, but everything stays as it is when the stored chat cannot be changed. */
     async tryRemoveFrom(index: number): Promise<Outcome> {
-      const rows = state.get()
-      const removed = await truncateStored(rows[index])
+      const log = rows()
+      const removed = await truncateStored(log[index])
       if (!removed.ok) return removed
-      session.rewind(rows, index)
-      state.set(rows.slice(0, index))
+      session.rewind(log, index)
+      show(log.slice(0, index))
       return removed
     },
   }

@@ -16,6 +16,8 @@ export interface CurrentRunState {
   /** What the agent is doing in a few words, or false while it writes or asks. */
   activity?: string | false
   runStartedAt?: number
+  /** Counts tools whose end was told before their result; views that show what runs look again. */
+  settledTools: number
   /** What the agent has set out to do, in its own words. */
   activeChecklist?: TodoItem[]
 }
@@ -29,7 +31,7 @@ const RESTING: Partial<CurrentRunState> = {
 
 /** The run that a chat's panel follows. */
 export function createCurrentRun() {
-  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false })
+  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false, settledTools: 0 })
   const work = (fields: Partial<CurrentRunState>) =>
     change(state, {
       ...fields,
@@ -47,9 +49,10 @@ export function createCurrentRun() {
     goOn: () => state.get().isLive && work({}),
     /** Takes up a run that an earlier page started and that waits for the user. */
     adopt: (runId: string, busy: boolean) => change(state, { activeRunId: runId, isLive: true, busy }),
-    reachModel: (activity?: string | false) =>
-      change(state, { modelReached: true, waitReason: undefined, ...(activity !== undefined && { activity }) }),
+    reachModel: () => change(state, { modelReached: true, waitReason: undefined }),
     show: (activity?: string | false) => change(state, { activity }),
+    /** The agent has asked the user, who is expected to answer soon. */
+    waitForUser: (activity: string | false) => change(state, { busy: true, activity }),
     /** Nothing to do until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),

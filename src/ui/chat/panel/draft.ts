@@ -73,6 +73,11 @@ export function createDraft({ chatId, memory: { draftExtras } }: DraftOptions) {
     content,
 
     setInput: (input: string) => set({ input }),
+    /** Adds a line of its own, unless that is what stands there already. */
+    append(line: string) {
+      const { input } = state.get()
+      set({ input: ['', line].includes(input.trim()) ? line : `${input}\n${line}` })
+    },
     addAttachments: (added: readonly ComposerAttachment[]) =>
       set({ attachments: [...state.get().attachments, ...added].slice(0, MAX_COMPOSER_IMAGES) }),
     removeAttachment: (localId: string) =>

@@ -21,7 +21,7 @@ export interface PanelInputs {
   /** The account's record has been read. */
   hasAccount: boolean
   /** Nothing until the application has told. */
-  stack?: Pick<StackInfo, 'mode' | 'isPackaged'>
+  stack?: Pick<StackInfo, 'isPackaged'> & { mode?: StackInfo['mode'] }
 }
 
 export const NO_INPUTS: PanelInputs = {
@@ -37,5 +37,4 @@ export const NO_INPUTS: PanelInputs = {
 
 /** A run would have nobody to pay for it. */
 export const isApiKeyMissing = ({ signedIn, readiness }: PanelInputs): boolean =>
-  !signedIn &&
-  readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true
+  !signedIn && readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true

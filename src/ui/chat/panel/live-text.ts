@@ -78,7 +78,11 @@ export function createLiveText({ isActive }: { isActive(): boolean }) {
     /** What was written so far. It is no longer live. */
     takeReply,
     takeThought,
-    stop: () => {
+    clear() {
+      takeReply()
+      takeThought()
+    },
+    close() {
       cancelPush?.()
       cancelPush = undefined
     },

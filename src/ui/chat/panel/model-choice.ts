@@ -1,4 +1,9 @@
-import { isFreeUsageModel, isGatewayModel, type ModelChoice, RECOMMENDED_PICKER_MODEL_ID } from '../../../shared/models.ts'
+import {
+  isFreeUsageModel,
+  isGatewayModel,
+  type ModelChoice,
+  RECOMMENDED_PICKER_MODEL_ID,
+} from '../../../shared/models.ts'
 import {
   filterEnabledModels,
   recommendedEffortForModel,

@@ -1,4 +1,4 @@
-import { editDiffPeek, countDiffSigns } from '../../transcript/edits/diff-text.ts'
+import { countDiffSigns, editDiffPeek } from '../../transcript/edits/diff-text.ts'
 import { buildEditDiffPreview, editDiffFromLegacyResult } from '../../transcript/edits/edit-preview.ts'
 import { isDiscarded } from '../../transcript/steps/action-op.ts'
 import { str, toolOf } from '../../transcript/steps/tool-call.ts'

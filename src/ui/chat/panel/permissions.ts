@@ -2,7 +2,14 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { createQueue } from '../../../shared/queue.ts'
 import type { PermissionKind } from '../../../shared/reviews.ts'
 import { onPrefChange } from '../../shell/prefs.ts'
-import { readDefaultRunModeState, type RunModeState, writeDefaultRunModeState } from '../../shell/run-mode.ts'
+import {
+  nextRunMode,
+  type RunModeState,
+  readDefaultRunModeState,
+  runModeOf,
+  runModeState,
+  writeDefaultRunModeState,
+} from '../../shell/run-mode.ts'
 import { change, createStore } from '../../shell/store.ts'
 
 export interface PermissionState {
@@ -31,13 +38,23 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
       if (allowAll) await bridge.setChatAllowAll(id, true)
     })
 
+  async function applyPermissionState(next: RunModeState) {
+    show(next)
+    writeDefaultRunModeState(next)
+    try {
+      await send()
+    } catch (cause) {
+      console.warn('[chat] failed to save permissions', { chatId: chatId(), cause })
+    }
+  }
+
   return {
     state,
 
-    async load(id: string) {
-      const kinds = await bridge.listChatPermissions(id)
-      return { kinds, allowAll: await bridge.getChatAllowAll(id) }
-    },
+    read: async (id: string): Promise<RunModeState> => ({
+      kinds: await bridge.listChatPermissions(id),
+      allowAll: await bridge.getChatAllowAll(id),
+    }),
     /** The last chat that was opened decides how new ones start. */
     loaded(found: RunModeState) {
       show(found)
@@ -50,14 +67,10 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
       send().catch(() => {}) // Sent again with the first run.
     },
 
-    async applyPermissionState(next: RunModeState) {
-      show(next)
-      writeDefaultRunModeState(next)
-      try {
-        await send()
-      } catch (cause) {
-        console.warn('[chat] failed to save permissions', { chatId: chatId(), cause })
-      }
+    applyPermissionState,
+    cycleRunMode() {
+      const { chatPermissions: kinds, allowAll } = state.get()
+      return applyPermissionState(runModeState(nextRunMode(runModeOf({ kinds, allowAll }))))
     },
 
     /** Before a run: a withdrawal that did not arrive would leave the agent free. */

@@ -10,6 +10,7 @@ import { type Draft, type Message, messageOf } from './draft.ts'
 import type { Outbox } from './outbox.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 import type { Reviews } from './reviews.ts'
+import type { EventHandlers } from './run-events.ts'
 
 /** A message that waits for its turn. */
 export interface QueuedMessage {
@@ -128,21 +129,23 @@ export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }
       for (const { id } of queued) outbox.isGone(id)
     },
 
-    /** The agent has read so many of the messages that it was handed. */
-    consumed(count: number) {
-      const { queued } = state.get()
-      const taken = [
-        ...queued.filter(({ delivered }) => delivered),
-        // The news may be here before the answer to the offer.
-        ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
-      ].slice(0, count)
-      for (const message of queued.filter((one) => taken.includes(one))) {
-        const rowId = newId()
-        outbox.leaves(rowId, message.text)
-        remove(message.id)
-        log.append('user', message.text, { midRun: true }, rowId)
-      }
-    },
+    events: {
+      /** The agent has read so many of the messages that it was handed. */
+      'user-message-consumed'({ count }) {
+        const { queued } = state.get()
+        const taken = [
+          ...queued.filter(({ delivered }) => delivered),
+          // The news may be here before the answer to the offer.
+          ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
+        ].slice(0, count)
+        for (const message of queued.filter((one) => taken.includes(one))) {
+          const rowId = newId()
+          outbox.leaves(rowId, message.text)
+          remove(message.id)
+          log.append('user', message.text, { midRun: true }, rowId)
+        }
+      },
+    } satisfies Partial<EventHandlers>,
 
     /** The new chat gets its id. */
     remember,

@@ -29,7 +29,8 @@ export function createReconnect({ run, sending, problems }: ReconnectOptions) {
       cutOff = undefined
       const { composerError } = problems.state.get()
       if (!turn) {
-        const isOver = composerError && !composerError.transient && parseError(composerError.raw).friendly === LOST_CONNECTION
+        const isOver =
+          composerError && !composerError.transient && parseError(composerError.raw).friendly === LOST_CONNECTION
         if (isOver) problems.clear()
         return
       }

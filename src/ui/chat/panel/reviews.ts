@@ -7,6 +7,7 @@ import type {
   QuestionAnswer,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
+import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
@@ -101,8 +102,14 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     return isSent === true
   }
 
+  function parkedPlan() {
+    const { review } = state.get()
+    return review?.review.kind === 'plan' ? review : undefined
+  }
+
   return {
     state,
+    parkedPlan,
     decide,
     refused,
     approveWith,
@@ -116,17 +123,25 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       if ((await reject(note)) && note) draft.drop(note)
     },
 
+    /** Stops the countdown of a choice while the user looks at it. */
+    holdAssetPick(hold: boolean) {
+      const { review } = state.get()
+      if (review) agentFn(bridge, 'holdAssetPick')?.(review.toolUseID, hold).catch(() => {}) // It runs on.
+    },
+
     park(review?: PendingReview) {
       change(state, { review, approveBlockedMessage: undefined })
     },
     settled: clear,
     unblock: () => change(state, { approveBlockedMessage: undefined }),
+    /** The plan waits on, but no call does. */
+    unparkPlan() {
+      if (parkedPlan()) change(state, { review: undefined })
+    },
     /** The plan that waits was revised. */
     revise(plan: Partial<ReviewRecord>) {
-      const { review } = state.get()
-      if (review?.review.kind === 'plan') {
-        change(state, { review: { ...review, review: { ...review.review, ...plan } as ReviewRecord } })
-      }
+      const parked = parkedPlan()
+      if (parked) change(state, { review: { ...parked, review: { ...parked.review, ...plan } as ReviewRecord } })
     },
   }
 }

@@ -14,10 +14,9 @@ import type { Session } from './session.ts'
 import type { StoredChat } from './stored-chat.ts'
 
 /** How the agent is to work. */
-export type RunSettings = Pick<
-  RunRequest,
-  'allowAll' | 'effort' | 'thinking' | 'panelId' | 'allowWithoutStudio'
-> & { model?: string }
+export type RunSettings = Pick<RunRequest, 'allowAll' | 'effort' | 'thinking' | 'panelId' | 'allowWithoutStudio'> & {
+  model?: string
+}
 
 export interface RunStartOptions {
   bridge: Tesselyn
@@ -86,7 +85,8 @@ export function createRunStart(options: RunStartOptions) {
     const { model, allowAll, effort, thinking, panelId, allowWithoutStudio } = settings()
     if (!model) return { raw: 'No model selected', canRetry: true }
     if (task === COMPACT_COMMAND) log.append('compaction', 'manual', { runId, model }, rowId)
-    else log.append('user', task, { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) }, rowId)
+    else
+      log.append('user', task, { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) }, rowId)
 
     start.isHandedOver = true
     const { sessionId, resumeAt } = session.begin()

@@ -2,6 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { PendingReview } from '../../../shared/reviews.ts'
+import { agentFn } from '../../shell/bridges.ts'
 import { newId } from '../../shell/new-id.ts'
 import type { LogEntry } from '../log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
@@ -135,6 +136,19 @@ export function createSending(options: SendingOptions) {
     continueRun() {
       problems.clear()
       trySend(messageOf('Continue'))
+    },
+
+    /** Ends the work of one subagent; the agent goes on. */
+    async stopSubagent(toolUseId: string): Promise<boolean> {
+      const { activeRunId } = run.state.get()
+      const stop = agentFn(bridge, 'stopSubagent')
+      if (!activeRunId || !stop) return false
+      try {
+        return (await stop(activeRunId, toolUseId)).stopped
+      } catch (cause) {
+        console.warn('[chat] stopSubagent failed', { runId: activeRunId, toolUseId, cause })
+        return false
+      }
     },
 
     async stop({ keepQueue = false } = {}): Promise<void> {

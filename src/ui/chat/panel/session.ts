@@ -3,6 +3,7 @@ import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { planSessionAfterRemoval } from '../plan-mode.ts'
+import type { EventHandlers } from './run-events.ts'
 import type { StoredChat } from './stored-chat.ts'
 
 export interface SessionState {
@@ -53,13 +54,17 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
       return from
     },
 
-    found(id: string) {
-      isConfirmed = true
-      sessionId = id
-      void store()
-    },
+    events: {
+      session({ sessionId: id }) {
+        isConfirmed = true
+        sessionId = id
+        void store()
+      },
+      context: ({ tokens }) => change(state, { contextTokens: tokens }),
+    } satisfies Partial<EventHandlers>,
 
-    setContextTokens: (tokens?: number) => change(state, { contextTokens: tokens }),
+    /** The session was summed up, and nobody knows yet how full it is. */
+    forgetContextTokens: () => change(state, { contextTokens: undefined }),
     readContextTokens,
 
     /** A run failed. What may be due to its session, the next one does without. */

@@ -9,12 +9,13 @@ export interface StoredChatOptions {
   chatId?: string
   /** Where a new chat is filed, and the place it starts in. */
   filing(): Parameters<Tesselyn['createChat']>[0]
-  /** Brings along what belonged to the new chat before it had an id. */
-  onCreated(chatId: string): Promise<void>
+  /** Brings along what belongs to the new chat already. */
+  moveIn(chatId: string): Promise<void>
+  onCreated(chatId: string): void
 }
 
 /** The chat as the application keeps it. A new one is made with the first thing that is written into it. */
-export function createStoredChat({ bridge, chatId, filing, onCreated }: StoredChatOptions) {
+export function createStoredChat({ bridge, chatId, filing, moveIn, onCreated }: StoredChatOptions) {
   const state = createStore<{ chatId?: string }>({ chatId })
   const inOrder = createQueue()
   let creation: Promise<string> | undefined
@@ -22,8 +23,9 @@ export function createStoredChat({ bridge, chatId, filing, onCreated }: StoredCh
   async function create(): Promise<string> {
     try {
       const { id } = await ipcRetry(() => bridge.createChat(filing()))
-      await onCreated(id)
+      await moveIn(id)
       change(state, { chatId: id })
+      onCreated(id)
       return id
     } finally {
       creation = undefined

@@ -1,0 +1,372 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { AgentEventEnvelope } from '../../../shared/agent-events.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { onPrefChange, readReasoningEffort, readThinkingEnabled } from '../../shell/prefs.ts'
+import { change, createStore } from '../../shell/store.ts'
+import { createActiveTime, pauseWithPage } from '../active-time.ts'
+import { createChatLog } from './chat-log.ts'
+import { combineStores } from './combined-store.ts'
+import { createCurrentRun } from './current-run.ts'
+import { createDraft, messageOf } from './draft.ts'
+import { createEdits } from './edits.ts'
+import { isApiKeyMissing, NO_INPUTS, type PanelInputs } from './inputs.ts'
+import { createLiveText } from './live-text.ts'
+import { loadChat } from './load-chat.ts'
+import { createModelChoice } from './model-choice.ts'
+import { createNextMessage } from './next-message.ts'
+import { createOutbox } from './outbox.ts'
+import { type PageMemory, pageMemory } from './page-memory.ts'
+import { createPermissions } from './permissions.ts'
+import { createPlanMode } from './plan-mode-switch.ts'
+import { createPlans } from './plans.ts'
+import { createProblems } from './problems.ts'
+import { createQueue } from './queue.ts'
+import { createReconnect } from './reconnect.ts'
+import { reviewEvents } from './review-events.ts'
+import { createReviews } from './reviews.ts'
+import { runEndEvents } from './run-end.ts'
+import { type EventHandlers, handleEvent } from './run-events.ts'
+import { createRunStart } from './run-start.ts'
+import { createRunWork } from './run-work.ts'
+import { createSendGate } from './send-gate.ts'
+import { createSending } from './sending.ts'
+import { createSession } from './session.ts'
+import { createStandingRules } from './standing-rules.ts'
+import { createStoredChat } from './stored-chat.ts'
+
+export interface ChatPanelOptions {
+  bridge: Tesselyn
+  panelId: string
+  /** None for a new chat, until its first message is sent. */
+  chatId?: string
+  onChatCreated(chatId: string): void
+  onChatUpdated(): void
+  memory?: PageMemory
+}
+
+interface OpeningState {
+  /** The chat's rows are there. */
+  historyReady: boolean
+  /** What the chat was in the middle of is taken up, and new messages can go out. */
+  isResumed: boolean
+  /** The place that the chat last ran against. */
+  openChatPlaceKey?: string
+  openChatPlaceName?: string
+}
+
+/** One chat: all that is shown of it and all that can be done in it, whether it is on screen or not. */
+export function createChatPanel(options: ChatPanelOptions) {
+  const { bridge, panelId, onChatCreated, onChatUpdated, memory = pageMemory } = options
+  const inputs = createStore(NO_INPUTS)
+  const opening = createStore<OpeningState>({ historyReady: false, isResumed: false })
+  const time = createActiveTime()
+  const run = createCurrentRun()
+  const live = createLiveText({ isActive: () => inputs.get().panelActive })
+
+  const openPlace = () => {
+    const { placeKey, placeName } = inputs.get()
+    return placeKey ? { placeKey, placeName } : {}
+  }
+  function tieToPlace() {
+    const { placeKey, placeName } = openPlace()
+    if (!placeKey) return {}
+    change(opening, { openChatPlaceKey: placeKey, openChatPlaceName: placeName })
+    return { placeKey, placeName }
+  }
+  const chat = createStoredChat({
+    bridge,
+    chatId: options.chatId,
+    filing: () => ({ projectId: inputs.get().projectId, projectName: inputs.get().projectName, ...openPlace() }),
+    async moveIn(id) {
+      await planMode.moveTo(id)
+      draft.moveTo(id)
+      outbox.moveTo(id)
+    },
+    onCreated(id) {
+      queue.remember()
+      edits.readBoundary()
+      onChatCreated(id)
+    },
+  })
+  const chatId = () => chat.state.get().chatId
+
+  const outbox = createOutbox({ chatId, memory })
+  const draft = createDraft({ chatId, memory })
+  const session = createSession({ bridge, chat })
+  const log = createChatLog({ bridge, chat, session, outbox, tieToPlace, onStored: onChatUpdated })
+  const problems = createProblems({ log })
+  const permissions = createPermissions({ bridge, chatId })
+  const models = createModelChoice({ inputs, rows: log.rows })
+  const gate = createSendGate({ inputs, models, problems })
+  const reviews = createReviews({ bridge, run, draft, problems })
+  const queue = createQueue({ bridge, chatId, run, reviews, draft, log, outbox })
+  const planMode = createPlanMode({ bridge, chatId, log, run, reviews })
+  const plans = createPlans({
+    bridge,
+    chatId,
+    log,
+    run,
+    reviews,
+    planMode,
+    problems,
+    startBuilding: () => queue.add(messageOf('Build the plan.')),
+  })
+  const starts = createRunStart({
+    bridge,
+    chat,
+    log,
+    session,
+    outbox,
+    draft,
+    run,
+    problems,
+    async prepare(id) {
+      await planMode.applyNext(id)
+      await permissions.confirm(id)
+    },
+    settings: () => ({
+      model: models.state.get().selectedModel,
+      allowAll: permissions.state.get().allowAll,
+      effort: readReasoningEffort(),
+      thinking: readThinkingEnabled(),
+      panelId,
+      allowWithoutStudio: gate.goesWithoutStudio(),
+    }),
+  })
+  const isIdle = () => !run.state.get().isLive && !starts.state.get().sending
+  const edits = createEdits({ bridge, chatId, log, draft, outbox, reviews, problems, isIdle })
+  const sending = createSending({
+    bridge,
+    log,
+    run,
+    starts,
+    draft,
+    queue,
+    reviews,
+    outbox,
+    problems,
+    gate,
+    isLoaded: () => opening.get().isResumed,
+    onReplaced: edits.replace,
+  })
+  const next = createNextMessage({ queue, run, reviews, plans, models, starts, sending })
+  const reconnect = createReconnect({ run, sending, problems })
+  const work = createRunWork({ log, live, run, time })
+  const handlers: EventHandlers = {
+    ...work.events,
+    ...session.events,
+    ...queue.events,
+    ...planMode.events,
+    ...plans.events,
+    ...reviewEvents({ log, live, run, reviews, plans }),
+    ...runEndEvents({ log, live, run, work, session, reviews, problems, starts, reconnect }),
+  }
+
+  function hear({ runId, event }: AgentEventEnvelope) {
+    const isOwn = runId === run.state.get().activeRunId
+    // A plan can also be built or discarded while no run waits for it.
+    const isOwnPlan = (event.type === 'plan-approved' || event.type === 'plan-discarded') && plans.holds(event.planId)
+    if (isOwn || isOwnPlan) handleEvent(handlers, runId, event)
+  }
+
+  const rules = createStandingRules([
+    {
+      sees: () => [run.state.get().activeRunId],
+      act() {
+        live.clear()
+        time.reset(log.rows()[0]?.createdAt ?? Date.now())
+      },
+    },
+    {
+      sees: () => [reviews.state.get().review, plans.state.get().pendingPlanDraft],
+      act() {
+        time.setPaused('review', reviews.state.get().review !== undefined)
+        time.setPaused('plan', plans.state.get().pendingPlanDraft !== undefined)
+      },
+    },
+    {
+      sees() {
+        const { availableModels, defaultModel, hasAccount, stack } = inputs.get()
+        return [availableModels, defaultModel, hasAccount, stack?.mode]
+      },
+      act: models.refresh,
+    },
+    {
+      sees: () => [inputs.get().hasAccount, inputs.get().defaultModel],
+      act: models.upgradeForAccount,
+    },
+    { sees: () => [inputs.get()], act: gate.review },
+    {
+      sees: () => [run.state.get().busy],
+      act(before) {
+        if (!before || run.state.get().busy) return
+        models.turnEnded()
+        void planMode.reread()
+      },
+    },
+    // A turn that Studio cut off is taken up again before anything else is sent.
+    {
+      sees: () => [inputs.get().connStatus],
+      act: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
+    },
+    {
+      sees: () => {
+        const { busy, modelReached } = run.state.get()
+        return [busy, modelReached, reviews.state.get().review, queue.state.get().queued]
+      },
+      act: next.offerToRun,
+    },
+    {
+      sees: () => [
+        run.state.get().isLive,
+        reviews.state.get().review,
+        reviews.state.get().mutating,
+        plans.state.get().pendingPlanDraft,
+        queue.state.get(),
+        starts.state.get().sending,
+        opening.get().isResumed,
+        inputs.get().connStatus,
+        isApiKeyMissing(inputs.get()),
+        models.state.get().selectedModel,
+      ],
+      act: next.sendNext,
+    },
+    { sees: () => [isIdle(), log.rows(), chatId()], act: edits.autoKeep },
+  ])
+
+  const state = combineStores([
+    chat.state,
+    opening,
+    inputs,
+    log.state,
+    draft.state,
+    queue.state,
+    run.state,
+    live.state,
+    session.state,
+    starts.state,
+    reviews.state,
+    planMode.state,
+    plans.state,
+    permissions.state,
+    models.state,
+    gate.state,
+    problems.state,
+    edits.state,
+  ])
+
+  async function openStoredChat(id: string, isCurrent: () => boolean) {
+    await loadChat(id, isCurrent, {
+      bridge,
+      log,
+      session,
+      permissions,
+      planMode,
+      plans,
+      reviews,
+      problems,
+      models,
+      run,
+      queue,
+      outbox,
+      onRows: (lastPlace) => change(opening, { ...lastPlace, historyReady: true }),
+    })
+    if (isCurrent()) change(opening, { historyReady: true, isResumed: true })
+  }
+
+  function openNewChat() {
+    bridge.setPlanMode('', false).catch(() => {}) // Off is how it starts.
+    permissions.seed()
+    for (const { id, text } of outbox.leftBehind()) {
+      draft.giveBack(messageOf(text))
+      outbox.isGone(id)
+    }
+    change(opening, { historyReady: true, isResumed: true })
+  }
+
+  return {
+    ...state,
+    /** The reply and the thought that stream in; only their own views listen. */
+    live: live.shown,
+    getActiveElapsed: time.elapsed,
+    update: (fields: Partial<PanelInputs>) => change(inputs, fields),
+
+    /** Shows the chat and follows its run, until the operation that this returns is called. */
+    open(): () => void {
+      let isOpen = true
+      const ends = [
+        bridge.onAgentEvent(hear),
+        state.subscribe(rules.check),
+        permissions.follow(),
+        onPrefChange('disabledModels', models.refresh),
+        onPrefChange('autoKeepEdits', edits.autoKeep),
+        pauseWithPage(time),
+        live.close,
+        problems.close,
+        reconnect.close,
+        () => void starts.cancel(),
+      ]
+      const id = chatId()
+      if (id) void openStoredChat(id, () => isOpen)
+      else openNewChat()
+      rules.check()
+      return () => {
+        isOpen = false
+        for (const end of ends) end()
+      }
+    },
+
+    // The composer
+    setInput: draft.setInput,
+    appendToInput: draft.append,
+    addAttachments: draft.addAttachments,
+    removeAttachment: draft.removeAttachment,
+    addPlanMention: draft.addPlanMention,
+    removePlanMention: draft.removePlanMention,
+    chooseModel: models.chooseModel,
+    isModelUnavailable: models.isUnavailable,
+
+    // Runs
+    trySend: () => sending.trySend(),
+    compact: () => sending.trySend(messageOf(COMPACT_COMMAND)),
+    retry: sending.retry,
+    continueRun: sending.continueRun,
+    stop: () => sending.stop(),
+    stopSubagent: sending.stopSubagent,
+
+    // What waits for its turn
+    editQueued: queue.editQueued,
+    removeQueued: queue.removeQueued,
+    sendQueuedNow: next.sendQueuedNow,
+
+    // Answers
+    approve: reviews.approve,
+    reject: reviews.reject,
+    rejectWithNote: reviews.rejectWithNote,
+    holdAssetPick: reviews.holdAssetPick,
+    approvePlanBuild: plans.approvePlanBuild,
+    discardPlan: plans.discardPlan,
+    togglePlanMode: plans.togglePlanMode,
+    applyPermissionState: permissions.applyPermissionState,
+    cycleRunMode: permissions.cycleRunMode,
+
+    // Edits
+    pendingEdits: edits.pendingEdits,
+    keepEdits: edits.keepEdits,
+    answerAutoKeepOffer: edits.answerAutoKeepOffer,
+    askToUndo: edits.askToUndo,
+    askToUndoEdits: edits.askToUndoEdits,
+    closeUndo: edits.closeUndo,
+    undo: edits.undo,
+
+    // Notices
+    showNotice: problems.show,
+    refuseImages: gate.refuseImages,
+    closeNoInternet: gate.closeNoInternet,
+    closeStudioConnect: gate.closeStudioConnect,
+    closeApiKeyAlert: gate.closeApiKeyAlert,
+  }
+}
+
+export type ChatPanel = ReturnType<typeof createChatPanel>
+export type ChatPanelState = ReturnType<ChatPanel['get']>

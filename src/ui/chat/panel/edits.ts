@@ -1,0 +1,189 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import {
+  readAutoKeep,
+  readAutoKeepOffered,
+  readPref,
+  writeAutoKeep,
+  writeAutoKeepOffered,
+  writePref,
+} from '../../shell/prefs.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { LogEntry } from '../log-entry.ts'
+import type { ChatLog } from './chat-log.ts'
+import { type Draft, messageOf } from './draft.ts'
+import type { Outbox } from './outbox.ts'
+import { collectPendingEditPeeks, type PendingEdit } from './pending-edits.ts'
+import type { Problems } from './problems.ts'
+import type { Reviews } from './reviews.ts'
+
+const NOTHING_UNDONE = "Couldn't undo those edits. Nothing was changed back."
+
+/** What the user is asked about before it is undone. */
+export interface UndoTarget {
+  /** The message that began the turn; it and all after it go. */
+  index: number
+  /** The message on which the user asked for it: the same one, or one said while the agent worked. */
+  askedOn: number
+  /** Asked for all edits that are not kept yet, and not for a message. */
+  isForEdits: boolean
+}
+
+export interface EditsState {
+  /** Edits up to this time are kept. */
+  editsKeptAt: number
+  autoKeepOfferOpen: boolean
+  undoTarget?: UndoTarget
+}
+
+/** A turn that was worked out anew: its rows are gone, but not what it changed in Studio. */
+interface ReplacedTurn {
+  /** The row behind which it stood; none at the chat's beginning. */
+  behind?: string
+  runIds: string[]
+  edits: string[]
+}
+
+export interface EditsOptions {
+  bridge: Tesselyn
+  chatId(): string | undefined
+  log: ChatLog
+  draft: Draft
+  outbox: Outbox
+  reviews: Reviews
+  problems: Problems
+  /** Nothing works on the chat. */
+  isIdle(): boolean
+}
+
+const runIdsOf = (rows: readonly LogEntry[]) =>
+  rows.flatMap(({ kind, runId }) => (kind === 'user' && runId ? runId : []))
+/** The results of script edits that were applied. */
+const editsOf = (rows: readonly LogEntry[]) => rows.flatMap(({ id, diffStat }) => (diffStat ? id : []))
+
+/** The agent's edits, as the user keeps or undoes them. */
+export function createEdits({ bridge, chatId, log, draft, outbox, reviews, problems, isIdle }: EditsOptions) {
+  const keptKey = () => `editsKeptAt.${chatId()}`
+  const readKeptAt = () => (chatId() ? Number(readPref<unknown>(keptKey(), 0)) || 0 : 0)
+  const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false })
+
+  let replaced: ReplacedTurn[] = []
+  /** Results whose edits Studio has taken back although the undo did not get through. */
+  const undone = new Set<string>()
+
+  let pending: { rows: LogEntry[]; keptAt: number; edits: PendingEdit[] } | undefined
+  function pendingEdits(): PendingEdit[] {
+    const rows = log.rows()
+    const keptAt = state.get().editsKeptAt
+    if (pending?.rows !== rows || pending.keptAt !== keptAt) {
+      pending = { rows, keptAt, edits: collectPendingEditPeeks(rows, keptAt) }
+    }
+    return pending.edits
+  }
+
+  function keep() {
+    const editsKeptAt = Math.max(Date.now(), ...pendingEdits().map(({ createdAt }) => createdAt))
+    if (chatId()) writePref(keptKey(), editsKeptAt)
+    change(state, { editsKeptAt })
+  }
+
+  /** A run is undone as a whole, so whoever asks on something said during it asks for its beginning. */
+  function askToUndo(askedOn: number, isForEdits: boolean) {
+    const rows = log.rows()
+    if (rows[askedOn]?.kind !== 'user') return
+    const index = rows[askedOn].midRun
+      ? rows.findLastIndex(({ kind, runId }, i) => i < askedOn && kind === 'user' && runId)
+      : askedOn
+    if (index >= 0) change(state, { undoTarget: { index, askedOn, isForEdits } })
+  }
+
+  /** Why the edits from this row on are not all taken back; nothing when they are. */
+  async function rollBack(index: number): Promise<string | undefined> {
+    const rows = log.rows()
+    const turns = replaced.filter(({ behind }) => rows.findIndex(({ id }) => id === behind) >= index - 1)
+    const runIds = [...new Set([...turns.flatMap((turn) => turn.runIds), ...runIdsOf(rows.slice(index))])]
+    const edits = [...turns.flatMap((turn) => turn.edits), ...editsOf(rows.slice(index))]
+    const left = edits.filter((id) => !undone.has(id))
+    if (runIds.length === 0) return undefined
+
+    const { ok, rolledBack, error } = await bridge.rollbackToRuns(runIds)
+    // The newest are taken back first.
+    for (const id of left.slice(Math.max(0, left.length - rolledBack))) undone.add(id)
+    if (!ok) return error || NOTHING_UNDONE
+    if (rolledBack >= left.length) return undefined
+    return rolledBack === 0
+      ? NOTHING_UNDONE
+      : `stopped after ${rolledBack} edit(s): the older edits are no longer in the undo history`
+  }
+
+  async function undoFrom({ index, askedOn }: UndoTarget): Promise<string | undefined> {
+    const rows = log.rows()
+    const first = rows[index]
+    if (!first) return undefined
+    const refusal = await rollBack(index)
+    if (refusal) return refusal
+
+    const said = rows.slice(index, askedOn + 1).flatMap(({ kind, text }) => (kind === 'user' ? text : []))
+    const text = said.join('\n\n')
+    outbox.leaves(first.id, text)
+    const removed = await log.tryRemoveFrom(index)
+    outbox.isGone(first.id)
+    if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
+    draft.giveBack(messageOf(text))
+    return undefined
+  }
+
+  return {
+    state,
+    pendingEdits,
+
+    keepEdits() {
+      keep()
+      if (readAutoKeep() || readAutoKeepOffered()) return
+      writeAutoKeepOffered()
+      change(state, { autoKeepOfferOpen: true })
+    },
+    answerAutoKeepOffer(isWanted: boolean) {
+      if (isWanted) writeAutoKeep(true)
+      change(state, { autoKeepOfferOpen: false })
+    },
+    /** For those who want every edit kept as it lands. */
+    autoKeep() {
+      if (isIdle() && readAutoKeep() && pendingEdits().length > 0) keep()
+    },
+    /** The chat has got its id. */
+    readBoundary: () => change(state, { editsKeptAt: readKeptAt() }),
+
+    askToUndo: (index: number) => askToUndo(index, false),
+    askToUndoEdits() {
+      const [first] = pendingEdits()
+      if (first) askToUndo(first.userIdx, true)
+    },
+    closeUndo: () => change(state, { undoTarget: undefined }),
+    async undo(): Promise<void> {
+      const { undoTarget } = state.get()
+      change(state, { undoTarget: undefined })
+      if (!undoTarget || !isIdle()) return
+      await reviews.decide(async () => {
+        const refusal = await undoFrom(undoTarget).catch(() => NOTHING_UNDONE)
+        if (refusal) problems.record(refusal)
+      })
+    },
+
+    /** These last rows of the chat make way for another attempt. */
+    replace(rows: readonly LogEntry[]) {
+      const gone = new Set(rows.map(({ id }) => id))
+      const isOlder = ({ behind }: ReplacedTurn) => !behind || !gone.has(behind)
+      const inside = replaced.filter((turn) => !isOlder(turn))
+      replaced = [
+        ...replaced.filter(isOlder),
+        {
+          behind: log.rows().findLast(({ id }) => !gone.has(id))?.id,
+          runIds: [...inside.flatMap(({ runIds }) => runIds), ...runIdsOf(rows)],
+          edits: [...inside.flatMap(({ edits }) => edits), ...editsOf(rows)],
+        },
+      ]
+    },
+  }
+}
+
+export type Edits = ReturnType<typeof createEdits>

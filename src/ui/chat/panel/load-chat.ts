@@ -1,0 +1,96 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { ChatMessage } from '../../../shared/chats.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import { filterHistoryForDisplay } from '../errors.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import { rowOfMessage } from './log-rows.ts'
+import type { Models } from './model-choice.ts'
+import type { Outbox } from './outbox.ts'
+import type { Permissions } from './permissions.ts'
+import type { PlanMode } from './plan-mode-switch.ts'
+import type { Plans } from './plans.ts'
+import { errorNotice, type Problems } from './problems.ts'
+import type { Queue } from './queue.ts'
+import type { Reviews } from './reviews.ts'
+import type { Session } from './session.ts'
+
+export interface LoadChatOptions {
+  bridge: Tesselyn
+  log: ChatLog
+  session: Session
+  permissions: Permissions
+  planMode: PlanMode
+  plans: Plans
+  reviews: Reviews
+  problems: Problems
+  models: Models
+  run: CurrentRun
+  queue: Queue
+  outbox: Outbox
+  /** The rows are there. The chat last ran against this place. */
+  onRows(place: { openChatPlaceKey?: string; openChatPlaceName?: string }): void
+}
+
+/** The error with which the chat ended, unless it went on since. */
+function lastErrorOf(messages: readonly ChatMessage[]) {
+  const last = messages.findLast(({ role }) => ['error', 'user', 'assistant'].includes(role))
+  if (last?.role !== 'error') return undefined
+  const { text, rawError = text, retryTask, runId } = last
+  return errorNotice(rawError, { retryTask, runId })
+}
+
+/** Shows a stored chat, and takes up what goes on in it. Stops quietly once nobody waits for it any more. */
+export async function loadChat(chatId: string, isCurrent: () => boolean, options: LoadChatOptions): Promise<void> {
+  const { bridge, log, session, permissions, planMode, plans, reviews, problems, models, run, queue, outbox, onRows } =
+    options
+
+  /** An earlier page went away while texts of the user were on their way. */
+  function settleTextsOnTheWay() {
+    for (const { id, text, isReturned } of outbox.leftBehind()) {
+      const index = log.rows().findIndex((row) => row.id === id)
+      if (isReturned && index >= 0) log.removeFrom(index)
+      else if (!isReturned && index < 0) queue.restore(text)
+      if (index < 0 || !isReturned) outbox.isGone(id)
+    }
+  }
+
+  try {
+    const record = await bridge.getChat(chatId)
+    const granted = await permissions.read(chatId)
+    if (!isCurrent()) return
+    const { messages = [], placeKey, placeName, agentSessionId } = record ?? {}
+    session.load(agentSessionId)
+    permissions.loaded(granted)
+    plans.load(messages)
+    problems.show(lastErrorOf(messages))
+    log.load(filterHistoryForDisplay(messages).map(rowOfMessage))
+    settleTextsOnTheWay()
+    onRows({ openChatPlaceKey: placeKey, openChatPlaceName: placeName })
+    models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
+  } catch (cause) {
+    console.warn('[chat] failed to load history', { chatId, cause })
+    if (!isCurrent()) return
+    problems.show({
+      kind: 'error',
+      friendly: "Couldn't load this chat.",
+      resolution: 'Try opening it again. Your messages are still on disk.',
+      raw: errorMessage(cause),
+      action: 'none',
+      known: true,
+    })
+    return
+  }
+
+  try {
+    const pending = await bridge.getPendingReview(chatId)
+    const isPlanning = await bridge.getPlanMode(chatId).catch(() => planMode.state.get().planMode)
+    if (!isCurrent()) return
+    planMode.loaded(isPlanning)
+    reviews.park(pending)
+    plans.restorePending()
+    if (pending) run.adopt(pending.runId, pending.review.kind !== 'plan')
+  } catch (cause) {
+    console.warn('[chat] failed to resync pending review', { chatId, cause })
+  }
+}

@@ -1,0 +1,42 @@
+import type { ReviewRecord } from '../../../shared/reviews.ts'
+import type { PanelStatus } from '../../shell/workspace/panels.ts'
+import type { ChatPanelState } from './controller.ts'
+import { isMutatingReview } from './reviews.ts'
+
+const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
+  edit: 'Approve script edit',
+  execute: 'Approve command',
+  action: 'Approve action',
+  questions: 'Answer questions',
+  'plan-mode': 'Plan mode',
+  'asset-pick': 'Choose an asset',
+  plan: 'Review plan',
+}
+
+/** What the chat waits for; nothing when it does not need the user. */
+export function needsInputLabel({
+  review,
+  pendingPlanDraft,
+}: Pick<ChatPanelState, 'review' | 'pendingPlanDraft'>): string | undefined {
+  if (review) return REVIEW_LABELS[review.review.kind]
+  return pendingPlanDraft && 'Build plan'
+}
+
+/** Something still goes out without the user: such a chat must not be closed. */
+export const hasMoreToSend = ({ isLive, sending, queued }: ChatPanelState): boolean =>
+  isLive || sending || queued.some(({ restored }) => !restored)
+
+export function panelStatusOf(state: ChatPanelState): PanelStatus {
+  const label = needsInputLabel(state)
+  return { busy: state.busy, hasMoreToSend: hasMoreToSend(state), needsInput: label !== undefined, label }
+}
+
+export const isPlanPending = ({ review, pendingPlanDraft }: ChatPanelState): boolean =>
+  review?.review.kind === 'plan' || pendingPlanDraft !== undefined
+
+/** The agent works, or asks in the middle of its work; what is written now goes to this turn. */
+export const isTurnInProgress = ({ busy, review }: ChatPanelState): boolean =>
+  busy && review?.review.kind !== 'plan' && !isMutatingReview(review)
+
+/** Plan mode as the user has set it, though the agent may learn of it only with the next message. */
+export const shownPlanMode = ({ planMode, planModeNext }: ChatPanelState): boolean => planModeNext ?? planMode

@@ -1,0 +1,105 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { change, createStore } from '../../shell/store.ts'
+import { PLAN_MODE_MARKER_TEXT, shouldAppendPlanModeMarker } from '../plan-mode.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import { isMutatingReview, type Reviews } from './reviews.ts'
+import type { EventHandlers } from './run-events.ts'
+
+export interface PlanModeState {
+  /** As the agent knows it. */
+  planMode: boolean
+  /** The user switched during a turn; it holds from the next message on. */
+  planModeNext?: boolean
+}
+
+export interface PlanModeOptions {
+  bridge: Tesselyn
+  chatId(): string | undefined
+  log: ChatLog
+  run: CurrentRun
+  reviews: Reviews
+}
+
+/** Whether the agent plans before it changes anything. */
+export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOptions) {
+  const state = createStore<PlanModeState>({ planMode: false })
+
+  function show(on: boolean, { fromLoad = false } = {}) {
+    const prev = state.get().planMode
+    change(state, { planMode: on })
+    const { busy } = run.state.get()
+    if (shouldAppendPlanModeMarker({ prev, next: on, logLength: log.rows().length, fromLoad, busy })) {
+      log.append('plan-mode', PLAN_MODE_MARKER_TEXT)
+    }
+  }
+
+  /** Answers what holds now, or nothing when the application could not be told. */
+  async function tell(id: string, on: boolean): Promise<boolean | undefined> {
+    change(state, { planModeNext: undefined })
+    try {
+      const isOn = await bridge.setPlanMode(id, on)
+      show(isOn)
+      return isOn
+    } catch (cause) {
+      console.warn('[chat] setPlanMode failed', { chatId: id, cause })
+      return undefined
+    }
+  }
+
+  function switched(on: boolean) {
+    change(state, { planModeNext: undefined })
+    show(on)
+  }
+
+  return {
+    state,
+    loaded: (on: boolean) => show(on, { fromLoad: true }),
+    /** Something else than the user's switch has changed it. */
+    switched,
+    events: { 'plan-mode': ({ on }) => switched(on) } satisfies Partial<EventHandlers>,
+
+    /** True when plan mode is off now. A turn goes on as it began. */
+    async toggle(on: boolean): Promise<boolean> {
+      const { review } = reviews.state.get()
+      if (run.state.get().busy && !reviews.parkedPlan() && !isMutatingReview(review)) {
+        change(state, { planModeNext: on === state.get().planMode ? undefined : on })
+        return false
+      }
+      return (await tell(chatId() ?? '', on)) === false
+    },
+
+    /** Before a message goes out. */
+    async applyNext(id: string): Promise<void> {
+      const { planModeNext } = state.get()
+      if (planModeNext !== undefined) await tell(id, planModeNext)
+    },
+
+    /** A run may have left it another way than it was. */
+    async reread(): Promise<void> {
+      const id = chatId()
+      const { activeRunId } = run.state.get()
+      if (!id) return
+      try {
+        const isOn = await bridge.getPlanMode(id)
+        const now = run.state.get()
+        if (!now.busy && now.activeRunId === activeRunId) show(isOn)
+      } catch {
+        // Asked again after the next run.
+      }
+    },
+
+    /** The new chat gets its id. */
+    async moveTo(newChatId: string): Promise<void> {
+      if (!state.get().planMode) return
+      try {
+        await bridge.setPlanMode(newChatId, true)
+        await bridge.setPlanMode('', false)
+      } catch (cause) {
+        console.warn('[chat] failed to carry plan mode to new chat', { chatId: newChatId, cause })
+      }
+    },
+  }
+}
+
+export type PlanMode = ReturnType<typeof createPlanMode>

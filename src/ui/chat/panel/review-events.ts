@@ -1,0 +1,37 @@
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { LiveText } from './live-text.ts'
+import type { Plans } from './plans.ts'
+import type { Reviews } from './reviews.ts'
+import type { EventHandlers } from './run-events.ts'
+
+export interface ReviewEventsOptions {
+  log: ChatLog
+  live: LiveText
+  run: CurrentRun
+  reviews: Reviews
+  plans: Plans
+}
+
+/** The agent asks the user, or needs no answer any more. */
+export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOptions) =>
+  ({
+    'review-requested'({ toolUseID, review }, runId) {
+      reviews.park({ runId, toolUseID, review })
+      if (review.kind !== 'plan') {
+        run.waitForUser(review.kind === 'questions' ? 'Asking Questions' : false)
+        return
+      }
+      plans.proposed(review)
+      live.clear()
+      run.reachModel()
+      run.rest()
+    },
+
+    'review-resolved'({ toolUseID, outcome, reason }) {
+      reviews.settled(toolUseID)
+      if (outcome !== 'cancelled') return
+      const text = reason === 'disconnect' ? 'Studio disconnected' : 'Run stopped'
+      log.append('tool-result', text, { toolError: true, toolUseId: toolUseID })
+    },
+  }) satisfies Partial<EventHandlers>

@@ -1,0 +1,82 @@
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { LiveText } from './live-text.ts'
+import type { Problems } from './problems.ts'
+import type { Reconnect } from './reconnect.ts'
+import type { Reviews } from './reviews.ts'
+import type { EventHandlers } from './run-events.ts'
+import type { RunStart } from './run-start.ts'
+import type { RunWork } from './run-work.ts'
+import type { FailedTurn } from './sending.ts'
+import type { Session } from './session.ts'
+
+export interface RunEndOptions {
+  log: ChatLog
+  live: LiveText
+  run: CurrentRun
+  work: RunWork
+  session: Session
+  reviews: Reviews
+  problems: Problems
+  starts: RunStart
+  reconnect: Reconnect
+}
+
+/** The ways in which a run ends. */
+export function runEndEvents(options: RunEndOptions) {
+  const { log, live, run, work, session, reviews, problems, starts, reconnect } = options
+
+  const settleCalls = (text: string, toolError = true) =>
+    log.settleOpenCalls(text, { toolError, parkedPlanToolUseId: reviews.parkedPlan()?.toolUseID })
+
+  function turnOf(runId: string): FailedTurn {
+    const row = log.rows().find((one) => one.runId === runId)
+    return { runId, retryTask: row?.kind === 'compaction' ? COMPACT_COMMAND : row?.text }
+  }
+
+  return {
+    error({ message, reason }, runId) {
+      const turn = turnOf(runId)
+      log.dropRepliesOf(message)
+      session.failed(message, reason)
+      if (reason === 'disconnect') {
+        work.keepPartialTexts()
+        log.append('system', 'Stopped: Studio disconnected')
+        settleCalls('Studio disconnected')
+        reconnect.cutOff(turn)
+      } else {
+        live.clear()
+        settleCalls('Run stopped')
+      }
+      problems.record(message, turn)
+      run.end()
+    },
+
+    stopped(_, runId) {
+      if (!run.state.get().modelReached && starts.withdraw(runId)) {
+        live.clear()
+      } else {
+        work.keepPartialTexts()
+        log.append('system', 'Stopped')
+        settleCalls('Run stopped')
+      }
+      run.end()
+    },
+
+    'context-compacted'({ trigger }, runId) {
+      const last = log.rows().at(-1)
+      // The user who asked for it sees it already.
+      if (last?.kind !== 'compaction' || last.runId !== runId) log.append('compaction', trigger)
+      session.forgetContextTokens()
+    },
+
+    done({ chainUuid }, runId) {
+      live.clear()
+      settleCalls('No result recorded', false)
+      run.end()
+      void session.readContextTokens()
+      if (chainUuid) log.setChainUuid(runId, chainUuid)
+    },
+  } satisfies Partial<EventHandlers>
+}

@@ -1,0 +1,131 @@
+import { normalizeTodoItems } from '../../../shared/checklist.ts'
+import { bareToolName } from '../../../shared/tool-names.ts'
+import { change } from '../../shell/store.ts'
+import { markToolSettled } from '../../transcript/steps/live-queue.ts'
+import { liveActivityFromCall, liveActivityFromInputStart } from '../../transcript/steps/live-status.ts'
+import type { ActiveTime } from '../active-time.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { LiveText } from './live-text.ts'
+import type { EventHandlers } from './run-events.ts'
+
+export interface RunWorkOptions {
+  log: ChatLog
+  live: LiveText
+  run: CurrentRun
+  time: ActiveTime
+}
+
+/** What the agent writes, thinks and does, as it goes into the chat. */
+export function createRunWork({ log, live, run, time }: RunWorkOptions) {
+  /** A thought that is cut off by what follows it. */
+  function keepPartialThought(parentToolUseId?: string) {
+    const { text, startedAt } = live.takeThought()
+    const thought = text.trim()
+    if (!thought) return
+    const durationMs = startedAt === undefined ? 0 : time.elapsed(startedAt)
+    log.appendThought(thought, { durationMs, parentToolUseId, streamed: true })
+  }
+
+  const events = {
+    'text-start'() {
+      run.reachModel()
+      live.startReply()
+      run.show(false)
+    },
+    'text-delta'({ text }) {
+      run.reachModel()
+      live.addReply(text)
+      run.show(false)
+    },
+    'assistant-text'({ text, parentToolUseId }) {
+      run.reachModel()
+      log.append('assistant', text, { parentToolUseId, streamed: live.takeReply() !== '' })
+      run.show(false)
+    },
+
+    'thinking-start'() {
+      run.reachModel()
+      live.startThought()
+      run.show(false)
+    },
+    'thinking-delta'({ text }) {
+      if (!live.addThought(text)) return
+      run.reachModel()
+      run.show(false)
+    },
+    thinking({ text, durationMs, parentToolUseId }) {
+      run.reachModel()
+      const { text: shown, startedAt } = live.takeThought()
+      log.appendThought(text, {
+        durationMs: startedAt === undefined ? durationMs : time.elapsed(startedAt),
+        parentToolUseId,
+        streamed: shown !== '',
+      })
+      run.show(false)
+    },
+
+    'tool-input-start'({ name }) {
+      run.reachModel()
+      const tool = bareToolName(name)
+      const activity = tool === 'activate_skill' ? undefined : liveActivityFromInputStart(tool)
+      if (activity) run.show(activity)
+    },
+    'tool-call'({ name, input, toolUseId, parentToolUseId }) {
+      run.reachModel()
+      const tool = bareToolName(name)
+      keepPartialThought(parentToolUseId)
+      live.takeReply()
+      log.append('tool-call', tool, { toolInput: input, toolUseId, parentToolUseId })
+      const isQuiet = tool === 'propose_plan' || tool === 'activate_skill'
+      run.show(isQuiet ? undefined : liveActivityFromCall(tool, input))
+    },
+    'tool-settled'({ toolUseId }) {
+      markToolSettled(toolUseId)
+      change(run.state, { settledTools: run.state.get().settledTools + 1 })
+    },
+    'tool-result'({ type: _, preview, isError, ...fields }) {
+      log.append('tool-result', preview, { ...fields, toolError: isError })
+      run.show()
+    },
+
+    'ui-screenshot'({ type, label, ...fields }) {
+      log.append(type, label, fields)
+      run.show()
+    },
+    'ui-motion'({ type, label, ...fields }) {
+      log.append(type, label, fields)
+      run.show()
+    },
+    'suggest-next-steps'({ type, tasks }) {
+      log.append(type, '', { tasks })
+      run.show()
+    },
+    'offer-action'({ action }) {
+      log.append('suggest-next-steps', '', { offerAction: action })
+    },
+    'show-result'({ title, blocks }) {
+      log.append('suggest-next-steps', '', { resultTitle: title, resultBlocks: blocks })
+      run.show()
+    },
+
+    'checklist-set'({ items }) {
+      change(run.state, { activeChecklist: normalizeTodoItems(items) })
+      run.show()
+    },
+    'checklist-cleared': () => change(run.state, { activeChecklist: undefined }),
+    waiting: ({ reason }) => change(run.state, { waitReason: reason }),
+  } satisfies Partial<EventHandlers>
+
+  return {
+    events,
+    /** What the agent was writing when it was cut off. */
+    keepPartialTexts() {
+      keepPartialThought()
+      const reply = live.takeReply().trim()
+      if (reply) log.append('assistant', reply, { streamed: true })
+    },
+  }
+}
+
+export type RunWork = ReturnType<typeof createRunWork>

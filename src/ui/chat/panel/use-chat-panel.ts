@@ -1,0 +1,70 @@
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { useAccount, useAuthState } from '../../settings/account.ts'
+import { stackBridge, tesselyn } from '../../shell/bridges.ts'
+import { useOnlineStatus } from '../../shell/online-status.ts'
+import { useStore } from '../../shell/store.ts'
+import type { ChatPanelProps } from './chat-panel.tsx'
+import { type ChatPanel, createChatPanel } from './controller.ts'
+import type { PanelInputs } from './inputs.ts'
+import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
+
+/** Without an answer the application counts as the one that users have. */
+const PACKAGED: PanelInputs['stack'] = { isPackaged: true }
+const DEVELOPMENT: PanelInputs['stack'] = { isPackaged: false }
+
+function useStackInfo(): PanelInputs['stack'] {
+  const [info, setInfo] = useState<PanelInputs['stack']>()
+  useEffect(() => {
+    const bridge = stackBridge()
+    if (bridge) bridge.getInfo().then(setInfo, () => setInfo(PACKAGED))
+    else setInfo(DEVELOPMENT)
+  }, [])
+  return info
+}
+
+/** The chat of these properties, for as long as the view that asks for it is there. */
+export function useChatPanel(props: ChatPanelProps): ChatPanel {
+  const { panelActive, projectId, projectName, placeKey, placeName, connStatus, readiness } = props
+  const { availableModels, defaultModel, onStatusChange } = props
+  const [panel] = useState(() =>
+    createChatPanel({
+      bridge: tesselyn(),
+      panelId: props.panelId,
+      chatId: props.chatId ?? undefined,
+      onChatCreated: props.onChatCreated,
+      onChatUpdated: props.onChatUpdated,
+    }),
+  )
+
+  const online = useOnlineStatus()
+  const signedIn = useAuthState()?.status === 'signed-in'
+  const hasAccount = Boolean(useAccount().account?.me)
+  const stack = useStackInfo()
+  useLayoutEffect(() =>
+    panel.update({
+      panelActive,
+      projectId,
+      projectName,
+      placeKey: placeKey ?? undefined,
+      placeName,
+      connStatus,
+      readiness,
+      availableModels,
+      defaultModel,
+      online,
+      signedIn,
+      hasAccount,
+      stack,
+    }),
+  )
+  useEffect(() => panel.open(), [panel])
+
+  const busy = useStore(panel, (state) => state.busy)
+  const hasMore = useStore(panel, hasMoreToSend)
+  const label = useStore(panel, needsInputLabel)
+  useEffect(() => {
+    onStatusChange({ busy, hasMoreToSend: hasMore, needsInput: label !== undefined, label })
+  }, [busy, hasMore, label, onStatusChange])
+
+  return panel
+}
