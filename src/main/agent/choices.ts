@@ -1,10 +1,10 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import { type Countdown, type CountdownClock, startCountdown } from '../../shared/countdown.ts'
 import { parseAskQuestionInput } from '../../shared/questions.ts'
 import { type AssetLookup, assetCard } from '../capture/asset-details.ts'
 import { type AssetPick, type AssetPickOutcome, parseAssetPickInput } from '../capture/asset-pick.ts'
 import type { Cards } from './cards.ts'
 import { allow, deny, type ToolCall } from './core-state.ts'
-import { type Countdown, type CountdownClock, startCountdown } from './countdown.ts'
 
 export const ASSET_PICK_DELAY_MS = 30_000
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import { type CountdownClock, startCountdown } from '../../shared/countdown.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../shared/reviews.ts'
@@ -15,7 +16,6 @@ import {
   planKeyOf,
   type ToolCall,
 } from './core-state.ts'
-import { type CountdownClock, startCountdown } from './countdown.ts'
 import { checkPlaceUnchanged } from './place-check.ts'
 import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import {

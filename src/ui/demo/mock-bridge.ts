@@ -1,16 +1,47 @@
 import { createBridges } from '../../bridge/bridge.ts'
+import type { Tesselyn } from '../../bridge/tesselyn.ts'
+import { writeReasoningEffort } from '../shell/prefs.ts'
+import { readDemoSettings } from './address.ts'
+import { createDemoApplication } from './application.ts'
+import { loadBigChat } from './big-chat.ts'
+import { seededChats } from './seeds.ts'
+import { showsLiteModel } from './snapshots.ts'
 
-// Stands where the desktop's own bridge would: every call is refused, nothing is ever pushed.
-const { tesselyn, lspBridge } = createBridges(
-  {
-    invoke: async (channel) => {
-      throw new Error(`${channel} needs the desktop application.`)
-    },
-    send: () => {},
-    on: () => () => {},
-  },
-  { arguments: [], platform: 'browser' },
-)
+// Loading this module gives the page its bridges, as the desktop window does before the page starts.
+const settings = readDemoSettings(new URLSearchParams(location.search))
+const { scenario } = settings
+
+if (scenario === 'demo' && !showsLiteModel(settings)) document.documentElement.classList.add('demo-recording')
+if (showsLiteModel(settings)) writeReasoningEffort('medium')
+if (scenario === 'onboarding') localStorage.removeItem('tesselyn.hasOnboarded')
+else localStorage.setItem('tesselyn.hasOnboarded', 'true')
+
+const chats = scenario === 'bigchat' ? await loadBigChat() : seededChats(settings)
+const { raw, updates } = createDemoApplication({ settings, chats })
+const { tesselyn, stackBridge, lspBridge } = createBridges(raw, {
+  arguments: ['--tesselyn-app-version=0.0.0-mock'],
+  platform: navigator.platform.toLowerCase().includes('mac') ? 'darwin' : 'win32',
+})
+
+/** Without the application nothing stands behind these. The page hides what needs them. */
+const MISSING = [
+  'loadChatImage',
+  'getContextTokens',
+  'getMemoryEnabled',
+  'setMemoryEnabled',
+  'getExternalMcp',
+  'setExternalMcp',
+] as const
+for (const member of MISSING) delete (tesselyn as Partial<Tesselyn>)[member]
 
 window.tesselyn = tesselyn
 window.lspBridge = lspBridge
+if (updates) {
+  window.stackBridge = {
+    ...stackBridge,
+    onUpdateStatus(tell) {
+      tell(updates)
+      return stackBridge.onUpdateStatus(tell)
+    },
+  }
+}

@@ -1,4 +1,4 @@
-import { sleep as realSleep } from '../../shared/timing.ts'
+import { sleep as realSleep } from './timing.ts'
 
 export interface CountdownClock {
   now?: () => number

@@ -1,0 +1,142 @@
+import { refuse } from '../../shared/outcome.ts'
+import type { PermissionKind } from '../../shared/reviews.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import { sleep } from '../../shared/timing.ts'
+import type { DemoSettings } from './address.ts'
+import type { Family, PageHandlers } from './page-wire.ts'
+import { seenPicture } from './pictures.ts'
+import type { Runs } from './runs.ts'
+import { assetsIn, BLENDER_STATES, memoryOf, SKILLS, usageSummary } from './samples.ts'
+import { playsIslandFilm } from './snapshots.ts'
+import { toneClip } from './tone.ts'
+
+/** The page hides what needs these when its bridge does not have them. */
+export type OptionalChannel =
+  | 'agent:loadChatImage'
+  | 'agent:getContextTokens'
+  | 'agent:getMemoryEnabled'
+  | 'agent:setMemoryEnabled'
+  | 'agent:getExternalMcp'
+  | 'agent:setExternalMcp'
+
+type AgentChannel = Exclude<Family<'agent' | 'blender' | 'settings' | 'usage'>, OptionalChannel>
+
+interface AgentOptions {
+  settings: DemoSettings
+  runs: Runs
+  connect(): AgentSnapshot | Promise<AgentSnapshot>
+  isStudioRunning(): boolean
+  /** Lets a script answer the task. */
+  play: PageHandlers['agent:run']
+}
+
+/** The agent of the page alone. What is not the matter of a run has fixed answers. */
+export function createAgent({ settings, runs, connect, isStudioRunning, play }: AgentOptions) {
+  const loadedAt = Date.now()
+  const images = new Map<string, { data: string; mimeType: string }>()
+  let apiKey = ''
+  /** What runs unasked, in every chat. */
+  let kinds: PermissionKind[] = []
+  let allowsAll = false
+
+  const isAllowed = (kind: PermissionKind) => allowsAll || kinds.includes(kind)
+
+  const handlers: PageHandlers<AgentChannel> = {
+    'agent:connect': connect,
+    'agent:isStudioRunning': isStudioRunning,
+    'agent:run': play,
+    'agent:stop': ({ runId }) => ({ stopped: runs.stop(runId) }),
+    'agent:stopChat': ({ chatId }) => ({ stopped: runs.stopChat(chatId) }),
+    'agent:injectMessage': ({ runId }) => ({ injected: runs.isGoing(runId) }),
+    'agent:stopSubagent': ({ runId }) => ({ stopped: runs.isGoing(runId) }),
+
+    'agent:getPendingReview': ({ chatId }) => runs.pending(chatId),
+    'agent:approveReview'({ toolUseID, ...options }) {
+      const kind = runs.permissionOf(toolUseID)
+      if (options.alwaysAllow && kind && !kinds.includes(kind)) kinds = [...kinds, kind]
+      return runs.approve(toolUseID, options)
+    },
+    'agent:rejectReview': ({ toolUseID, message }) => runs.reject(toolUseID, message),
+    'agent:holdAssetPick': ({ toolUseID, hold }) => ({ ok: runs.holdAssetPick(toolUseID, hold) }),
+    'agent:discardPlanDraft': ({ chatId }) => runs.discardPlan(chatId),
+    'agent:approvePlanDraft': () => refuse('no pending plan draft in mock'),
+    'agent:getPlanMode': ({ chatId }) => runs.isPlanning(chatId),
+    'agent:setPlanMode'({ chatId, on }) {
+      runs.setPlanMode(chatId, on)
+      return on
+    },
+
+    'agent:rollbackLastEdit': () => (runs.undoLast() ? { ok: true } : refuse('Nothing to roll back')),
+    'agent:rollbackToRuns': ({ runIds }) => ({ ok: true, rolledBack: runs.undoRuns(runIds) }),
+    'agent:hasApplyHistory': runs.hasEdits,
+    'agent:exitStudioPlay': () => ({ ok: true }),
+    'agent:selectScriptInStudio': () => ({ ok: true }),
+
+    'agent:listChatPermissions': () => kinds,
+    'agent:revokeChatPermission'({ kind }) {
+      kinds = kinds.filter((other) => other !== kind)
+      return kinds
+    },
+    'agent:setChatPermissions'({ kinds: chosen }) {
+      kinds = [...new Set(chosen)]
+      runs.release(isAllowed)
+      return kinds
+    },
+    'agent:getChatAllowAll': () => allowsAll,
+    'agent:setChatAllowAll'({ enabled }) {
+      allowsAll = enabled
+      runs.release(isAllowed)
+      return allowsAll
+    },
+    'agent:forgetChatPermissions'() {
+      kinds = []
+      allowsAll = false
+    },
+
+    'agent:rekeyProjectNotes': () => 0,
+    'agent:listMemory': () => memoryOf(playsIslandFilm(settings), loadedAt),
+    'agent:writeMemory': () => ({ ok: true }),
+    'agent:deleteMemory': () => ({ ok: true }),
+    'agent:getSkillsCatalog': () => SKILLS,
+    'agent:getChatUserSkills': () => [],
+    'agent:applyUserSkill': () => ({ ok: true }),
+    'agent:clearUserSkill': () => ({ ok: true }),
+    'agent:getPlaceCapabilities': () => [],
+    'agent:setPlaceCapability': () => ({ ok: true }),
+
+    'agent:saveChatImage'({ data, mimeType }) {
+      const id = `mock-img-${Math.random().toString(36).slice(2, 10)}`
+      images.set(id, { data, mimeType })
+      return { ok: true, id, mimeType }
+    },
+    'agent:getUiScreenshotDataUrl'({ screenshotId: id }) {
+      const image = images.get(id)
+      if (image) return `data:${image.mimeType};base64,${image.data}`
+      if (id.startsWith('film-')) return `/__film/${id}.jpg`
+      return id.startsWith('mock-seen') ? seenPicture() : null
+    },
+    'agent:getMotionFrameDataUrls': ({ motionId: id }) =>
+      id.startsWith('film-') ? [0, 1, 2, 3, 4].map((frame) => `/__film/${id}-${frame}.jpg`) : null,
+    async 'agent:loadAudioClip'({ assetId }) {
+      await sleep(400)
+      return toneClip(assetId)
+    },
+    'agent:previewAssets': ({ text }) => ({ assets: assetsIn(text) }),
+
+    'blender:state': () => BLENDER_STATES.ready,
+    'blender:install': () => BLENDER_STATES.downloading,
+    'blender:cancel': () => BLENDER_STATES.cancelled,
+    'blender:remove': () => BLENDER_STATES.removed,
+
+    'settings:setApiKey'({ key }) {
+      const given = key.trim()
+      if (!given) return refuse('Enter a key first.')
+      apiKey = given
+      return { ok: true }
+    },
+    'settings:getApiKeyStatus': () => ({ hasStoredKey: apiKey !== '', envKeyActive: false }),
+    'usage:get': usageSummary,
+  }
+
+  return { handlers, images, isAllowed }
+}

@@ -1,0 +1,68 @@
+import type { ChatRecord } from '../../shared/chats.ts'
+import type { DemoSettings } from './address.ts'
+import { createAgent } from './agent.ts'
+import { createChats } from './chats.ts'
+import { createPageWire, type Family, type PageHandlers } from './page-wire.ts'
+import { createRuns, type RunsOptions } from './runs.ts'
+import { playRun } from './scripts/play.ts'
+import { snapshotOf } from './snapshots.ts'
+import { createStack } from './stack.ts'
+
+/** When Studio is seen to start and to answer, in the scenario that shows a person's first steps. */
+const STUDIO_STARTS_MS = 1400
+const STUDIO_ANSWERS_MS = 4200
+
+const WINDOW: PageHandlers<Family<'shell' | 'lsp'>> = {
+  'shell:setTitleBarTheme': () => {},
+  'shell:titleBarDoubleClick': () => {},
+  'shell:isFullScreen': () => false,
+  'shell:completeOnboarding': () => {},
+  'shell:ensureWorkingSize': () => {},
+  'shell:resetOnboarding': () => {},
+  'shell:notifyNeedsInput': () => {},
+  'shell:attentionNeedsInput': () => {},
+  'shell:setFocusNeedsInputShortcut': () => ({ ok: true }),
+  'lsp:start': () => ({ ok: true }),
+}
+
+export interface DemoApplicationOptions {
+  settings: DemoSettings
+  chats?: readonly ChatRecord[]
+  judge?: RunsOptions['judge']
+}
+
+/** Stands for the whole application behind the page: invented chats, a Studio that never fails, scripted runs. */
+export function createDemoApplication({ settings, chats, judge }: DemoApplicationOptions) {
+  const { scenario } = settings
+  const { raw, answer, push } = createPageWire()
+  const runs = createRuns({ push, judge })
+  const stack = createStack(settings, push)
+
+  const isOnboarding = scenario === 'onboarding'
+  let isStudioRunning = !isOnboarding
+  if (isOnboarding) {
+    setTimeout(() => {
+      isStudioRunning = true
+    }, STUDIO_STARTS_MS)
+    setTimeout(() => push('agent:snapshot', snapshotOf(settings, 'populated')), STUDIO_ANSWERS_MS)
+  }
+
+  const agent = createAgent({
+    settings,
+    runs,
+    connect: () =>
+      scenario === 'connecting'
+        ? new Promise(() => {})
+        : snapshotOf(settings, isOnboarding ? 'disconnected' : scenario),
+    isStudioRunning: () => isStudioRunning,
+    play: (request) => playRun({ settings, runs, isAllowed: agent.isAllowed }, request),
+  })
+  answer(WINDOW)
+  answer(createChats(chats))
+  answer(agent.handlers)
+  if (stack) answer(stack.handlers)
+
+  return { raw, answer, push, runs, images: agent.images, updates: stack?.updates }
+}
+
+export type DemoApplication = ReturnType<typeof createDemoApplication>

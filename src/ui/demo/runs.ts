@@ -1,0 +1,198 @@
+import type { AgentEvent } from '../../shared/agent-events.ts'
+import { type Countdown, startCountdown } from '../../shared/countdown.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import type {
+  ApproveReviewOptions,
+  PendingReview,
+  PermissionKind,
+  ReviewEvent,
+  ReviewOutcome,
+  ReviewRecord,
+} from '../../shared/reviews.ts'
+import { sleep } from '../../shared/timing.ts'
+import type { PushToPage } from './page-wire.ts'
+
+/** A longer timer would fire at once. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1
+
+/** How a card was answered. */
+export interface Answer extends ApproveReviewOptions {
+  isApproved: boolean
+  /** What the user wrote on the way to a no. */
+  note?: string
+}
+
+/** A run as its script sees it. Once it has ended, nothing it sends arrives, and none of its waits is over. */
+export interface Run {
+  readonly id: string
+  readonly chatId?: string
+  /** "done", "error" and "stopped" end the run. */
+  send(...events: (AgentEvent | ReviewEvent)[]): void
+  wait(ms: number): Promise<void>
+  /** Shows a card until the user answers it or its countdown does. */
+  ask(toolUseID: string, review: ReviewRecord): Promise<Answer>
+  setPlanMode(on: boolean): void
+}
+
+interface Card extends PendingReview {
+  run: Run
+  answer(answer: Answer): void
+  countdown?: Countdown
+}
+
+export interface RunsOptions {
+  push: PushToPage
+  /** What the user's yes to a card comes to. */
+  judge?(review: ReviewRecord, options: ApproveReviewOptions): Outcome<{ isApproved: boolean }>
+}
+
+/** A plan that comes back with remarks is not approved. */
+const judgeByPlan: NonNullable<RunsOptions['judge']> = ({ kind }, { planApproved, planFeedback }) => ({
+  ok: true,
+  isApproved: kind !== 'plan' || planApproved === true || !planFeedback,
+})
+
+/** The runs of the page alone, the cards on which they wait, and what else their chats remember of them. */
+export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
+  const going = new Map<string, { run: Run; abort: AbortController }>()
+  /** In the order in which they were shown. */
+  const cards = new Map<string, Card>()
+  /** A chat that is not stored yet has no id. */
+  const planning = new Set<string | undefined>()
+  /** The runs that changed a script, once for each change that still stands. */
+  let edits: string[] = []
+
+  const deliver = (runId: string, event: AgentEvent | ReviewEvent) => push('agent:event', { runId, event })
+
+  function settle(toolUseID: string, outcome: ReviewOutcome, answer?: Answer) {
+    const card = cards.get(toolUseID)
+    if (!card) return
+    cards.delete(toolUseID)
+    card.countdown?.hold()
+    deliver(card.runId, { type: 'review-resolved', toolUseID, outcome })
+    if (answer) card.answer(answer)
+  }
+
+  const reject = (toolUseID: string, note?: string) => settle(toolUseID, 'rejected', { isApproved: false, note })
+
+  const cardsOf = (chatId?: string) => [...cards.values()].filter(({ run }) => run.chatId === chatId)
+
+  /** Leaves nothing of the run that could still act or ask. */
+  function end(run: Run) {
+    going.get(run.id)?.abort.abort()
+    going.delete(run.id)
+    for (const card of [...cards.values()]) if (card.run === run) settle(card.toolUseID, 'cancelled')
+  }
+
+  function stop(isMeant: (run: Run) => boolean): boolean {
+    const stopped = [...going.values()].filter(({ run }) => isMeant(run))
+    for (const { run } of stopped) run.send({ type: 'stopped' })
+    return stopped.length > 0
+  }
+
+  function switchPlanning(chatId: string | undefined, on: boolean) {
+    if (on) planning.add(chatId)
+    else planning.delete(chatId)
+  }
+
+  function discardPlan(chatId?: string) {
+    for (const { toolUseID, review } of cardsOf(chatId)) if (review.kind === 'plan') reject(toolUseID)
+  }
+
+  function approve(toolUseID: string, options: ApproveReviewOptions = {}): Outcome {
+    const card = cards.get(toolUseID)
+    if (!card) return refuse('no pending review for that id')
+    const verdict = judge(card.review, options)
+    if (!verdict.ok) return verdict
+    settle(toolUseID, verdict.isApproved ? 'approved' : 'rejected', { ...options, isApproved: verdict.isApproved })
+    return { ok: true }
+  }
+
+  return {
+    /** A chat has one run at a time. */
+    start(runId: string, chatId?: string): Run {
+      if (chatId) stop((run) => run.chatId === chatId)
+      const abort = new AbortController()
+      const isGoing = () => going.get(runId)?.run === run
+
+      const run: Run = {
+        id: runId,
+        chatId,
+        send(...events) {
+          for (const event of events) {
+            if (!isGoing()) return
+            if (event.type === 'tool-result' && event.diffStat) edits.push(runId)
+            if (event.type === 'done' || event.type === 'error' || event.type === 'stopped') end(run)
+            deliver(runId, event)
+          }
+        },
+        async wait(ms) {
+          await sleep(Math.min(ms, LONGEST_WAIT_MS), abort.signal)
+          if (abort.signal.aborted) await new Promise(() => {})
+        },
+        ask: (toolUseID, review) =>
+          new Promise((answer) => {
+            if (!isGoing()) return
+            const card: Card = { runId, run, toolUseID, review, answer }
+            cards.set(toolUseID, card)
+            if ('delayMs' in review) card.countdown = startCountdown(review.delayMs, () => approve(toolUseID))
+            run.send({ type: 'review-requested', toolUseID, review })
+          }),
+        setPlanMode(on) {
+          if (!isGoing()) return
+          switchPlanning(chatId, on)
+          run.send({ type: 'plan-mode', on })
+        },
+      }
+      going.set(runId, { run, abort })
+      return run
+    },
+
+    isGoing: (runId: string) => going.has(runId),
+    /** Without an id, all of them. */
+    stop: (runId?: string) => stop((run) => !runId || run.id === runId),
+    stopChat: (chatId: string) => stop((run) => run.chatId === chatId),
+
+    pending(chatId?: string): PendingReview | undefined {
+      const [card] = cardsOf(chatId)
+      return card && { runId: card.runId, toolUseID: card.toolUseID, review: card.review }
+    },
+    approve,
+    reject,
+    /** After permissions were widened: approves what needs no question any more. */
+    release(isCovered: (kind: PermissionKind) => boolean) {
+      for (const { toolUseID, review } of [...cards.values()]) {
+        if ('permission' in review && isCovered(review.permission)) approve(toolUseID)
+      }
+    },
+    permissionOf(toolUseID: string): PermissionKind | undefined {
+      const review = cards.get(toolUseID)?.review
+      return review && 'permission' in review ? review.permission : undefined
+    },
+    holdAssetPick(toolUseID: string, hold: boolean): boolean {
+      const card = cards.get(toolUseID)
+      if (card?.review.kind !== 'asset-pick') return false
+      card.countdown?.[hold ? 'hold' : 'go']()
+      return true
+    },
+
+    isPlanning: (chatId?: string) => planning.has(chatId),
+    /** The user's own switch. A plan that waits for approval goes with the mode. */
+    setPlanMode(chatId: string | undefined, on: boolean) {
+      switchPlanning(chatId, on)
+      if (!on) discardPlan(chatId)
+    },
+    discardPlan,
+
+    hasEdits: () => edits.length > 0,
+    undoLast: (): boolean => edits.pop() !== undefined,
+    /** Takes back all that these runs changed, and counts it. */
+    undoRuns(runIds: string[]): number {
+      const before = edits.length
+      edits = edits.filter((runId) => !runIds.includes(runId))
+      return before - edits.length
+    },
+  }
+}
+
+export type Runs = ReturnType<typeof createRuns>

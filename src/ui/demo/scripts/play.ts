@@ -1,0 +1,71 @@
+import type { RunRequest } from '../../../shared/agent-events.ts'
+import type { PermissionKind } from '../../../shared/reviews.ts'
+import type { DemoSettings } from '../address.ts'
+import type { Runs } from '../runs.ts'
+import { listGuns, pickGun } from './assets.ts'
+import { compact, stress } from './limits.ts'
+import { bossNight, handoff } from './night-waves.ts'
+import { proposeShop, switchToPlanning } from './planning.ts'
+import { playtestDoor } from './playtest.ts'
+import { buildSandbags } from './sandbag.ts'
+import { createStage, type Stage } from './stage.ts'
+import { courtyard, facility } from './subagents.ts'
+import { fixWaves } from './wave-fix.ts'
+
+/** What a script may go by, beside its stage. */
+export interface Wish {
+  task: string
+  /** Scripts may be changed without a card. */
+  editsFreely: boolean
+  isTooShortToCompact: boolean
+}
+
+interface Script {
+  when: RegExp
+  play(stage: Stage, wish: Wish): Promise<void>
+  /** Its times do not stretch. */
+  isSteady?: boolean
+}
+
+/** Words in the task choose the script; the first that fits is played. */
+const SCRIPTS: readonly Script[] = [
+  { when: /playtestui/i, play: playtestDoor },
+  { when: /handoff/i, play: handoff },
+  { when: /bossnight/i, play: bossNight, isSteady: true },
+  { when: /courtyard/i, play: courtyard },
+  { when: /sandbag/i, play: buildSandbags },
+  { when: /subagents/i, play: facility },
+  { when: /stress/i, play: stress, isSteady: true },
+  { when: /^\s*\/compact\s*$/i, play: compact, isSteady: true },
+  { when: /writeplan/i, play: proposeShop, isSteady: true },
+  { when: /\bgun\b/i, play: listGuns, isSteady: true },
+  { when: /\b(?:asset|pick)\b/i, play: pickGun, isSteady: true },
+  { when: /\bplan\b/i, play: switchToPlanning, isSteady: true },
+  { when: /(?:)/, play: fixWaves },
+]
+
+const RUN_ERROR_MS = 600
+
+interface PlayOptions {
+  settings: DemoSettings
+  runs: Runs
+  isAllowed(kind: PermissionKind): boolean
+}
+
+/** Answers a message of the user with the script that its words call for. */
+export function playRun({ settings, runs, isAllowed }: PlayOptions, request: RunRequest): { runId: string } {
+  const { task, chatId, allowAll, runId = `run-${Date.now()}` } = request
+  const { startError, runError, slow, isTooShortToCompact } = settings
+  if (startError) throw new Error(startError)
+
+  const run = runs.start(runId, chatId)
+  if (runError) {
+    run.wait(RUN_ERROR_MS).then(() => run.send({ type: 'error', message: runError }))
+    return { runId }
+  }
+  const script = SCRIPTS.find(({ when }) => when.test(task)) as Script
+  const sessionId = request.sessionId || `mock-session-${runId}`
+  const stage = createStage(run, { slow: script.isSteady ? 1 : slow, sessionId })
+  script.play(stage, { task, editsFreely: allowAll === true || isAllowed('edit'), isTooShortToCompact })
+  return { runId }
+}

@@ -1,0 +1,148 @@
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import type { TodoItem } from '../../../shared/plans.ts'
+import type { ReviewEvent } from '../../../shared/reviews.ts'
+import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
+import { sampleEdit } from '../sample-edit.ts'
+import type { Wish } from './play.ts'
+import { piecesOf, type Stage } from './stage.ts'
+
+const FIRST_STEP_MS = 300
+const STEP_MS = 420
+const EDIT_WRITING_MS = 1500
+
+type Events = (AgentEvent | ReviewEvent)[]
+
+interface Look {
+  name: string
+  input: object
+  preview: string
+}
+
+const READS: readonly Look[] = [
+  {
+    name: tools.scriptRead,
+    input: { target_file: 'game.ServerScriptService.WaveManager' },
+    preview: 'Read 84 lines.',
+  },
+  {
+    name: tools.scriptRead,
+    input: { target_file: 'game.ReplicatedStorage.Shared.WaveConfig' },
+    preview: 'Read 22 lines.',
+  },
+]
+
+const SEARCHES: readonly Look[] = [
+  { name: tools.inspect, input: { path: 'Workspace.Zombies' }, preview: 'Folder with 3 children.' },
+  {
+    name: tools.scriptGrep,
+    input: { query: 'waveIndex = 0' },
+    preview: 'ServerScriptService/WaveManager:41: waveIndex = 0',
+  },
+  { name: tools.docsSearch, input: { query: 'Humanoid.Health' }, preview: 'Official docs: Humanoid.Health' },
+  {
+    name: tools.docsRead,
+    input: {
+      url: 'https://create.roblox.com/docs/en-us/reference/engine/classes/Humanoid.md',
+      query: 'Health',
+    },
+    preview: 'Humanoid.Health: number, replicated.',
+  },
+]
+
+export const COUNT_ZOMBIES = `local alive = 0
+for _, zombie in workspace.Zombies:GetChildren() do
+	local humanoid = zombie:FindFirstChildOfClass("Humanoid")
+	if humanoid and humanoid.Health > 0 then
+		alive += 1
+	end
+end
+print("alive zombies:", alive)
+return alive`
+
+const CHECKS: readonly Look[] = [
+  {
+    name: tools.executeLuau,
+    input: { description: 'Checking if a zombie is currently alive', code: COUNT_ZOMBIES },
+    preview: 'alive zombies: 3\n3',
+  },
+  { name: tools.consoleOutput, input: {}, preview: '[Info] alive zombies: 3' },
+]
+
+const TODO = [
+  ['Read WaveManager and WaveConfig', 'Reading WaveManager and WaveConfig'],
+  ['Find the wave reset bug', 'Finding the wave reset bug'],
+  ['Fix the reset order', 'Fixing the reset order'],
+] as const
+
+/** The checklist with this many items done and the next one in work. */
+function checklist(done: number): ReviewEvent {
+  const items = TODO.map(([content, activeForm], at): TodoItem => {
+    const status = at < done ? 'completed' : at === done ? 'in_progress' : 'pending'
+    return { content, activeForm, status }
+  })
+  return { type: 'checklist-set', items }
+}
+
+const THOUGHT = "I'll read the wave manager first, then check at runtime before I change anything."
+
+/** Reads, checks and, when asked to, edits. */
+export async function fixWaves(
+  { runId, run, wait, pause, begin, send, say, call, result, fail, end }: Stage,
+  wish: Wish,
+) {
+  const wantsEdit = /propose|edit|fix/i.test(wish.task)
+  const wantsCheck = /zombie|check|console|run|execute|luau/i.test(wish.task)
+  const wantsChecklist = /checklist|todo/i.test(wish.task)
+
+  let calls = 0
+  const nextId = () => `mock-call-${runId}-${++calls}`
+  const look = (all: readonly Look[]): Events =>
+    all.flatMap(({ preview, ...tool }) => {
+      const toolUseId = nextId()
+      return [
+        { type: 'tool-call', ...tool, toolUseId },
+        { type: 'tool-result', isError: false, preview, toolUseId },
+      ]
+    })
+  const ticked = (...events: Events) => (wantsChecklist ? events : [])
+
+  const steps: Events = [
+    { type: 'thinking-start' },
+    ...piecesOf(THOUGHT).map((text) => ({ type: 'thinking-delta', text }) as const),
+    { type: 'thinking', text: THOUGHT, durationMs: 1800 },
+    ...ticked(checklist(0)),
+    ...look(READS),
+    ...ticked(checklist(1)),
+    ...look(SEARCHES),
+    ...(wantsCheck ? look(CHECKS) : []),
+    ...ticked(checklist(2), checklist(3), { type: 'checklist-cleared' }),
+  ]
+  await wait(FIRST_STEP_MS)
+  begin()
+  for (const step of steps) {
+    await pause(STEP_MS)
+    send(step)
+  }
+  await pause(STEP_MS)
+
+  const account = { input: 4200, output: 180, dollars: 0.0021, durationMs: 2400 }
+  if (!wantsEdit) {
+    await say(
+      '`WaveManager` sets `waveIndex` back to 0 before the timer fires, so wave 1 plays twice. Shall I trace the reset?',
+    )
+    return end({ ...account, turns: 10 })
+  }
+  const edit = nextId()
+  if (wish.editsFreely) {
+    call(edit, sampleEdit.name, sampleEdit.input)
+    result(edit, sampleEdit.result, { diffStat: sampleEdit.diffStat })
+    return end({ ...account, turns: 5 })
+  }
+  send({ type: 'tool-input-start', name: sampleEdit.name, toolUseId: edit })
+  await wait(EDIT_WRITING_MS)
+  call(edit, sampleEdit.name, sampleEdit.input)
+  const { isApproved } = await run.ask(`mock-tool-${runId}`, sampleEdit.review)
+  if (isApproved) result(edit, sampleEdit.shortResult, { diffStat: sampleEdit.diffStat })
+  else fail(edit, 'Rejected by user')
+  end({ ...account, turns: 4 })
+}
