@@ -99,6 +99,34 @@ export const SERVER_TOOL_ORDER: readonly ServerToolName[] = Object.values(SERVER
 
 const names = STUDIO_TOOL_NAMES
 
+/** Only their names are settled: the tools themselves are still to be built. */
+export const LATER_TOOL_NAMES: readonly string[] = [
+  names.docsSearch,
+  names.libraryDocs,
+  names.mechanicReference,
+  names.docsRead,
+  names.searchAsset,
+  names.viewAssets,
+  names.lookGame,
+  names.cloudRead,
+  names.cloudWrite,
+  names.findLook,
+  names.findTextures,
+  names.findIcons,
+  names.resolveImageIds,
+  names.insertAsset,
+  names.uploadImage,
+  names.generateModel,
+  names.generateMaterial,
+  names.generateTexture,
+  names.segmentMesh,
+  names.sharePlayMotion,
+  names.blenderRunPython,
+  names.blenderScreenshot,
+  names.blenderImport,
+  names.blenderUploadImage,
+]
+
 export const READ_ONLY_TOOL_NAMES: readonly string[] = [
   names.manifest,
   names.gameTree,

@@ -4,6 +4,9 @@ import { resolvePickerModels } from '../../shared/models.ts'
 import { type AssetLookup, createAssetLookup } from '../capture/asset-details.ts'
 import { createMemoryService } from '../prompts/memory-service.ts'
 import { createProjectNotes } from '../prompts/project-notes.ts'
+import { createPrompts } from '../prompts/prompts.ts'
+import type { RemotePrompt } from '../prompts/remote-sections.ts'
+import { createSkillLibrary } from '../prompts/skill-library.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient } from '../studio/client.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
@@ -17,11 +20,9 @@ import { createEditHistory } from './edit-history.ts'
 import { createMemoryBuckets, type MemoryBucketsOptions } from './memory-buckets.ts'
 import { createPermissionCallback } from './permission-callback.ts'
 import { createPermissionStore } from './permissions.ts'
-import { plainPrompts } from './plain-prompts.ts'
 import { createPlanMode } from './plan-mode.ts'
 import { createPlayOwnership } from './play-ownership.ts'
 import { createProjectContext } from './project-context.ts'
-import type { RemotePrompt } from './prompts.ts'
 import type { ProviderEnv } from './provider-env.ts'
 import type { RuntimePlace } from './query-options.ts'
 import { createReviewGate } from './review-gate.ts'
@@ -69,7 +70,8 @@ export function createAgentCore(options: AgentCoreOptions) {
   const permissions = createPermissionStore({ dataFolder })
   const memory = createMemoryService({ dataFolder })
   const notes = createProjectNotes({ dataFolder })
-  const prompts = plainPrompts()
+  const skills = createSkillLibrary()
+  const prompts = createPrompts(skills)
 
   const hasAccount = () => options.isMetered?.() === true
   const hasOwnKey = () => provider().authToken !== ''
@@ -115,7 +117,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     memory,
     screenshots,
     buckets,
-    buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps }),
+    buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps, skills }),
   })
   const runs = createRuns({
     state,
@@ -157,7 +159,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     async forgetChat(chatId: string) {
       const key = planKeyOf(chatId)
       for (const kept of [cards, planMode, checklists]) kept.forget(key)
-      prompts.skills.clear(chatId as ChatKey)
+      prompts.forget(chatId as ChatKey)
       await permissions.forgetChat(chatId)
     },
 

@@ -2,22 +2,24 @@ import { raceWithTimeout } from '../../shared/timing.ts'
 import type { RunCaps } from '../../shared/tool-names.ts'
 import type { MemoryService } from '../prompts/memory-service.ts'
 import type { ProjectNotesStore } from '../prompts/project-notes.ts'
+import type { Prompts } from '../prompts/prompts.ts'
+import type { RemotePrompt } from '../prompts/remote-sections.ts'
+import type { ProjectManifest } from '../tools/manifest.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { MemoryBuckets } from './memory-buckets.ts'
 import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { ProjectContext } from './project-context.ts'
-import type { Prompts, RemotePrompt } from './prompts.ts'
 import type { AgentRunRequest } from './run-request.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
 const MEMORY_IMPORT_WAIT_MS = 6000
 
-export interface BriefingOptions<Manifest> {
+export interface BriefingOptions {
   state: CoreState
-  prompts: Prompts<Manifest>
+  prompts: Prompts
   planMode: PlanMode
-  layout: ProjectContext<Manifest>
+  layout: ProjectContext<ProjectManifest>
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
@@ -25,7 +27,7 @@ export interface BriefingOptions<Manifest> {
 }
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
-export function createBriefing<Manifest>(options: BriefingOptions<Manifest>) {
+export function createBriefing(options: BriefingOptions) {
   const { state, prompts, planMode, layout, memory, buckets, notes, remotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */

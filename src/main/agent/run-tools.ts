@@ -1,6 +1,7 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
+import type { ChatSkills } from '../prompts/chat-skills.ts'
 import type { MemoryService } from '../prompts/memory-service.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
@@ -15,7 +16,6 @@ import type { createPermissionCallback } from './permission-callback.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { PlayOwnership } from './play-ownership.ts'
 import type { ProjectContext } from './project-context.ts'
-import type { Prompts } from './prompts.ts'
 import type { ProviderEnv } from './provider-env.ts'
 import { createRunContext } from './run-context.ts'
 import { createRunBudget } from './run-guards.ts'
@@ -31,7 +31,7 @@ export interface RunToolsOptions {
   history: EditHistory
   layout: Pick<ProjectContext<unknown>, 'outdate'>
   permit: ReturnType<typeof createPermissionCallback>
-  skills: Prompts['skills']
+  skills: ChatSkills
   memory: MemoryService
   screenshots: Pick<ScreenshotStore, 'save'>
   buckets: MemoryBuckets

@@ -1,10 +1,11 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import type { RunImage } from '../../shared/agent-events.ts'
+import type { Prompts } from '../prompts/prompts.ts'
+import type { TurnFacts } from '../prompts/turn-context.ts'
 import { userMessage } from './conversation.ts'
 import type { ActiveRun } from './core-state.ts'
 import { PLAN_MODE_REMINDER } from './plan-messages.ts'
 import type { PlanMode } from './plan-mode.ts'
-import type { Prompts, TurnFacts } from './prompts.ts'
 
 export interface TurnPromptOptions {
   run: ActiveRun
@@ -23,13 +24,17 @@ export function createTurnPrompt(options: TurnPromptOptions) {
   const { run, task, images, sessionId, rewinds, facts, prompts, planMode } = options
   const skills = () => prompts.skills.list(run.chatKey)
   const planModeText = () => (run.mode === 'agent' && planMode.isOn(run.planKey) ? PLAN_MODE_REMINDER : '')
-  const planTurn = (session: string | undefined) =>
-    prompts.turns.plan(run.chatKey, session, rewinds && session !== undefined, {
+  function planTurn(session: string | undefined) {
+    const plan = prompts.turns.plan(run.chatKey, session, rewinds, {
       ...facts,
       skills: skills(),
       planMode: planModeText(),
       resumed: sessionId !== undefined,
     })
+    // So that the agent gets them again when it asks for them.
+    for (const skill of plan.omitted) prompts.skills.deactivate(run.chatKey, skill)
+    return plan
+  }
 
   let plan = planTurn(sessionId)
   let knownBy: string | undefined

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '../../platform/shell.ts'
 import { overlayRemoteCatalog, setDisabledModels } from '../../shared/models.ts'
-import type { RemotePrompt } from '../agent/prompts.ts'
+import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import { readOpsNotice } from '../stack/ops-notice.ts'
 import type { RemoteConfig } from '../stack/remote-config.ts'
 

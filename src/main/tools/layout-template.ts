@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { CONTENT_FOLDER } from '../content.ts'
 import { readBackNote } from '../studio/script-edits.ts'
 import { tool } from './tool.ts'
 import { errorResult, textResult } from './tool-result.ts'
@@ -17,11 +17,6 @@ const TEMPLATES = {
   'ui-kit': { scriptName: 'OrvaneUI', parent: 'game.ReplicatedStorage', className: 'ModuleScript' },
 } as const
 
-/** The built application lies one folder higher than its sources. */
-const folder = ['../..', '../../..']
-  .map((up) => join(import.meta.dirname, up, 'content', 'templates'))
-  .find((path) => existsSync(path))
-
 const REFUSALS = {
   noPlace: 'Cannot confirm the active Studio place. Reconnect before deploying a script.',
   syntaxErrors: 'layout template source has SYNTAX errors, so it was NOT applied:',
@@ -33,7 +28,7 @@ export const layoutTemplateTool = (toolbox: Toolbox) =>
     description: [
       'Create a ready-made UI script from a built-in layout template, as a starting point to change afterwards with edit_script.',
       '- wheel-spin: a prize or lucky wheel. vertical-reel-roll: a crate, egg or loot opening reel. Deploy first, then change only the CONFIG table with edit_script (prizes, chances, prices). No theme is needed, and they use no image or audio assets. Never write these two by hand, and do not use them for ordinary screens. They are local demonstrations, not server-authoritative reward or purchase systems.',
-      '- ui-kit: an optional Rounded-style ModuleScript at game.ReplicatedStorage.OrvaneUI. Only when the user chose the Rounded theme or asked for this kit. Inspect and reuse an existing module before deploying, then require it from the builder; see the creating-ui skill.',
+      '- ui-kit: an optional Rounded-style ModuleScript at game.ReplicatedStorage.OrvaneUI. Only when the user chose the Rounded theme or asked for this kit. Inspect and reuse an existing module before deploying, then require it from the builder. More is in the skill `creating-ui`.',
     ].join('\n'),
     input: {
       layout: z.enum(['wheel-spin', 'vertical-reel-roll', 'ui-kit']).describe('Which layout template to deploy.'),
@@ -46,7 +41,7 @@ export const layoutTemplateTool = (toolbox: Toolbox) =>
     async run({ layout, name = '', parent_path = '' }) {
       const { studio } = toolbox
       const { scriptName, parent, className } = TEMPLATES[layout]
-      const source = await readFile(join(folder ?? '', `${layout}.luau`), 'utf8')
+      const source = await readFile(join(CONTENT_FOLDER, 'templates', `${layout}.luau`), 'utf8')
       const written = await writeScript(
         toolbox,
         {

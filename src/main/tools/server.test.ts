@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { bareToolName, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import { bareToolName, LATER_TOOL_NAMES, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
 import { tool } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
@@ -9,45 +9,18 @@ import { capToolText, textResult } from './tool-result.ts'
 
 const chat = {} as ChatSurface
 
-/** Their names stand in stored chats; the tools themselves are still to come. */
-const LATER = new Set([
-  'docs_search',
-  'library_docs',
-  'mechanic_reference',
-  'docs_read',
-  'search_asset',
-  'view_assets',
-  'look_game',
-  'cloud_read',
-  'cloud_write',
-  'find_look',
-  'find_textures',
-  'find_icons',
-  'resolve_image_ids',
-  'insert_asset',
-  'upload_image',
-  'generate_model',
-  'generate_material',
-  'generate_texture',
-  'segment_mesh',
-  'activate_skill',
-  'share_play_motion',
-  'blender_run_python',
-  'blender_screenshot',
-  'blender_import',
-  'blender_upload_image',
-])
-
 test.each([
   ['agent', {}],
   ['agent', { memory: false, vision: false, blender: true }],
   ['ask', {}],
 ] as const)('the tools of %s mode with %j stand in the order of the catalogue', async (mode, caps) => {
   const { list } = await connectTools(await scriptedStudio(() => 'ok'), { mode, caps, context: { chat } })
+  // Skills are offered where there are some.
+  const later = [...LATER_TOOL_NAMES.map(bareToolName), 'activate_skill']
   const allowed = toolsForMode(mode, caps).map(bareToolName)
   const offered = await list()
   expect(offered.map(({ name }) => name)).toEqual(
-    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && !LATER.has(name)),
+    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && !later.includes(name)),
   )
   for (const { name, description, inputSchema } of offered) {
     expect(description, name).toBeTruthy()

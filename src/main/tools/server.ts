@@ -1,5 +1,6 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import { builtTools, speakingOf } from '../prompts/offered.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { captureTools } from './capture.ts'
 import { chatTools } from './chat-tools.ts'
@@ -30,7 +31,6 @@ export interface StudioToolServerOptions {
   context: ToolContext
   mode?: 'ask' | 'agent'
   caps?: RunCaps
-  /** Without it no skills are offered. */
   skills?: SkillLibrary
   outside?: OutsideOffer
 }
@@ -53,13 +53,14 @@ export function buildStudioToolServer({
     edit_script: editScriptTool(toolbox),
     deploy_layout_template: layoutTemplateTool(toolbox),
     ...instanceTools(toolbox),
-    ...(skills && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
+    ...(skills?.names.length && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
     ...playTools(toolbox),
     playtest: playtestTool(toolbox),
     ...captureTools(toolbox),
     ...memoryTools(context.memory),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
+  const speak = speakingOf(builtTools(mode, caps, skills?.names ?? []), skills?.names ?? [])
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {
     const tool = tools[name]
     return tool ? [[name, tool] as const] : []
@@ -92,7 +93,7 @@ export function buildStudioToolServer({
   for (const [name, tool] of offered) {
     const run: ToolRunner = async (input) => tool.run(input)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
-    const description = outside?.describe(name, tool.description) ?? tool.description
+    const description = outside?.describe(name, tool.description) ?? speak(tool.description)
     register(name, { ...tool, description }, wrap?.(name, run) ?? run)
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {

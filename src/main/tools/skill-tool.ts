@@ -21,7 +21,7 @@ export interface SkillLibrary {
 const NO_LAYOUT_NOTE =
   '\n\nNOTE: You activated ui-create with no layout. On CREATE, re-call activate_skill({ name: "ui-create", layout: "<slug>" }) when the screen matches a slug (fullscreen-landing for title/play, hud-zone-system for always-on HUD, centered-dialog for confirm). Unthemed CREATE still needs the skeleton.'
 
-const labelOf = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
+export const labelOf = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
 
 const labels = (parts: SkillPart[]) => parts.map(labelOf).join(', ')
 

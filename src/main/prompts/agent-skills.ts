@@ -1,0 +1,32 @@
+import { unwrap } from './section.ts'
+import type { SkillLibrary } from './skill-library.ts'
+
+const ACTIVATION = unwrap(`
+  When a skill in this list matches the task, call activate_skill at once, before any other tool work. Never announce a
+  skill without activating it. Follow its recipes, and use the tools that they point at. Look things up with docs_search
+  and docs_read. Take what is seen and heard from search_asset, find_icons, find_textures and find_look. Prove the
+  result with playtest. Skill text outranks generic taste. The user's latest message outranks both, also when it says to
+  skip icons, assets, documentation or a skill. Only the skills listed here exist.
+`)
+
+const UI_GUIDANCE = unwrap(`
+  To create UI, prefer \`ui-create\`. Pass it a layout when a slug fits; title, play and HUD screens always need one. Pass
+  a theme only when <ui_conventions> names a place theme. When icons make the UI look better take them from find_icons.
+  Native text or geometry is fine for a simple close button, arrow or progress bar. When the work depends on Roblox APIs
+  or class members that you have not confirmed in this chat, call docs_search or docs_read first. For libraries from
+  outside Roblox it is library_docs.
+`)
+
+/** The skills that can be loaded; nothing where there are none. */
+export function agentSkills(skills: Pick<SkillLibrary, 'names' | 'catalogue'>, options?: { blender?: boolean }) {
+  if (skills.names.length === 0) return undefined
+  return [
+    '<agent_skills>',
+    ACTIVATION,
+    '<available_skills>',
+    ...skills.catalogue(options),
+    '</available_skills>',
+    UI_GUIDANCE,
+    '</agent_skills>',
+  ].join('\n')
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { ProjectManifest } from '../tools/manifest.ts'
+import { renderProjectContext } from './place-snapshot.ts'
+
+const PLACE: ProjectManifest = {
+  place: 'Obby',
+  studioMode: 'Edit',
+  availableDataModels: [],
+  datamodelType: 'Edit',
+  containers: [{ path: 'Workspace', className: 'Workspace', children: '2 Part' }],
+  scripts: [{ path: 'game.Workspace.Door', className: 'Script' }],
+  truncated: false,
+  notes: [],
+  warnings: ['A folder is no container.'],
+}
+
+test('a place is told in a few lines', () => {
+  expect(renderProjectContext(PLACE)).toBe(`place: Obby
+studio_mode: Edit   available_datamodels: unknown   edit_datamodel: Edit
+
+services:
+  Workspace — 2 Part
+
+warnings:
+  A folder is no container.
+
+scripts (1):
+  game.Workspace.Door (Script)`)
+  expect(renderProjectContext({ ...PLACE, scripts: [] })).toMatch(/scripts \(0\):\n$/)
+})
+
+test('a big place is cut to what a turn can carry', () => {
+  const scripts = Array.from({ length: 5000 }, (_, index) => ({
+    path: `game.Workspace.Door${index}`,
+    className: 'Script',
+  }))
+  const text = renderProjectContext({ ...PLACE, scripts, truncated: true })
+  const listed = text.match(/Door\d+/g)?.length ?? 0
+  expect(text.length).toBeGreaterThan(7000)
+  expect(text.length).toBeLessThan(8000)
+  expect(text).toMatch(
+    new RegExp(
+      `  … ${5000 - listed} more not listed — call project_manifest for the full inventory.\\n\\(inventory was truncated`,
+    ),
+  )
+  expect(renderProjectContext({ ...PLACE, warnings: ['!'.repeat(8000)] })).toMatch(/scripts \(1\):\n\n {2}… 1 more/)
+})

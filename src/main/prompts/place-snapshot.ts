@@ -1,0 +1,47 @@
+import type { ProjectManifest } from '../tools/manifest.ts'
+
+const MAX_CHARS = 8000
+/** For the heading and the closing lines of the scripts. */
+const RESERVED_CHARS = 200
+
+/** The place in a few lines, with as many of its scripts as fit. */
+export function renderProjectContext(manifest: ProjectManifest): string {
+  const { place, studioMode, availableDataModels, datamodelType, containers, scripts, truncated, warnings } = manifest
+  const header = [
+    `place: ${place ?? 'unknown'}`,
+    `studio_mode: ${studioMode}   available_datamodels: ${availableDataModels.join(', ') || 'unknown'}   edit_datamodel: ${datamodelType}`,
+    ...(containers.length > 0 ? ['', 'services:'] : []),
+    ...containers.map(({ path, children }) => `  ${path} — ${children}`),
+    ...(warnings.length > 0 ? ['', 'warnings:'] : []),
+    ...warnings.map((warning) => `  ${warning}`),
+  ].join('\n')
+
+  const lines = scripts.map(({ path, className }) => `  ${path}${className && ` (${className})`}`)
+  const budget = MAX_CHARS - RESERVED_CHARS - header.length
+  let kept = lines.length
+  let body = lines.join('\n')
+  while (kept > 0 && body.length > budget) {
+    kept = Math.max(0, Math.min(kept - 1, Math.floor((kept * budget) / body.length) - 1))
+    body = lines.slice(0, kept).join('\n')
+  }
+
+  const dropped = lines.length - kept
+  return [
+    `${header}\n\nscripts (${lines.length}):`,
+    body,
+    ...(dropped > 0 ? [`  … ${dropped} more not listed — call project_manifest for the full inventory.`] : []),
+    ...(truncated ? ['(inventory was truncated by Studio at its own limit)'] : []),
+  ].join('\n')
+}
+
+/** The place as the main agent is told of it with the user's message. */
+export const renderStudioContext = (manifest?: ProjectManifest): string =>
+  manifest
+    ? `<studio_context>
+Auto-generated place snapshot, never quote it back. Does not update mid-turn. Do NOT open with project_manifest unless structure changed.
+
+${renderProjectContext(manifest)}
+</studio_context>`
+    : `<studio_context>
+Place structure unavailable this turn. Call project_manifest first.
+</studio_context>`

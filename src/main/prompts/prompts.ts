@@ -1,0 +1,29 @@
+import type { ChatKey } from '../agent/core-state.ts'
+import { createChatSkills } from './chat-skills.ts'
+import { renderStudioContext } from './place-snapshot.ts'
+import type { SkillLibrary } from './skill-library.ts'
+import { buildSubagentDefinitions, type SubagentsRequest } from './subagents.ts'
+import { buildSystemPrompt, type SystemPromptRequest } from './system-prompt.ts'
+import { createTurnContext } from './turn-context.ts'
+
+/** All that the model is told beside the user's own words. */
+export function createPrompts(library: SkillLibrary) {
+  const turns = createTurnContext()
+  const skills = createChatSkills()
+
+  return {
+    system: (request: SystemPromptRequest) => buildSystemPrompt(request, library),
+    subagents: (request: SubagentsRequest) => buildSubagentDefinitions(request, library),
+    studio: renderStudioContext,
+    turns,
+    skills,
+
+    /** Drops what is kept for a deleted chat. */
+    forget(chatKey: ChatKey) {
+      turns.reset(chatKey)
+      skills.clear(chatKey)
+    },
+  }
+}
+
+export type Prompts = ReturnType<typeof createPrompts>

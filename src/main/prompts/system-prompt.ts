@@ -1,0 +1,66 @@
+import type { RunCaps } from '../../shared/tool-names.ts'
+import * as agent from './agent-sections.ts'
+import { agentSkills } from './agent-skills.ts'
+import * as base from './base-sections.ts'
+import { builtTools, speakingOf } from './offered.ts'
+import { type RemotePrompt, remoteSections } from './remote-sections.ts'
+import { SHIP_QUALITY } from './ship-quality.ts'
+import type { ThemeSkill } from './skill-catalogue.ts'
+import type { SkillLibrary } from './skill-library.ts'
+import { uiConventions } from './ui-conventions.ts'
+
+export interface SystemPromptRequest {
+  mode: 'ask' | 'agent'
+  caps: RunCaps
+  /** The look that the user chose for the place's interface. */
+  theme?: ThemeSkill
+  remote?: RemotePrompt
+}
+
+/**
+ * The instructions of a run. They hold nothing that changes with the place or the turn, so that providers can keep them
+ * in their cache.
+ */
+export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptRequest, skills: SkillLibrary): string[] {
+  // What a run lacks for want of a capability has a section of its own.
+  const speak = speakingOf(builtTools(mode, { blender: true }, skills.names), skills.names)
+  const sections = [
+    base.IDENTITY_SENTENCE,
+    base.IDENTITY,
+    base.CONFIDENTIALITY,
+    base.SCOPE,
+    base.PATHS,
+    base.TOOL_CALLING,
+    base.WHEN_STUCK,
+    agentSkills(skills, { blender: caps.blender }),
+    base.CODING_RULES,
+    base.CODE_INVESTIGATION,
+    ...(mode === 'ask'
+      ? [base.CAPABILITY]
+      : [
+          agent.GAME_INTEGRITY,
+          agent.EXITS,
+          agent.MAKING_CHANGES,
+          caps.memory !== false && agent.MEMORY_USE,
+          agent.VERIFICATION,
+          agent.LIMITS,
+          SHIP_QUALITY,
+          agent.ARCHITECTURE,
+          agent.ASSETS,
+          agent.ANIMATIONS,
+          agent.GAMES,
+          uiConventions(theme),
+          agent.PLAYTESTING,
+          agent.PACING,
+        ]),
+    base.COMMUNICATION,
+    caps.vision === false && base.TEXT_ONLY,
+    caps.blender === true && base.BLENDER,
+    base.FINAL_ANSWER,
+    base.OFFERS,
+    base.SAFETY,
+    base.CONTEXT_HONESTY,
+  ]
+  const own = sections.filter((section) => typeof section === 'string')
+  return [[...own.map(speak), ...remoteSections(remote), speak(base.CONTEXT_DELIVERY)].join('\n\n')]
+}

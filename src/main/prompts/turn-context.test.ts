@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { ChatKey } from '../agent/core-state.ts'
+import { PLAN_MODE_OFF_REMINDER } from '../agent/plan-messages.ts'
+import { createTurnContext, type TurnFacts } from './turn-context.ts'
+
+const chat = 'chat' as ChatKey
+const FACTS: TurnFacts = { studio: '<place>', notes: '<memory>', skills: [], planMode: '', resumed: false }
+const doors = { name: 'doors', text: 'Hinges' }
+const shop = { name: 'ui', layout: 'shop', text: 'Rows' }
+
+const reminder = (...parts: string[]) =>
+  `<system-reminder>
+Current place context. It supersedes any earlier copy in this conversation and is not part of the user's request.
+
+${parts.join('\n\n')}
+</system-reminder>`
+
+/** A chat whose session has been told the facts. */
+function told(facts: Partial<TurnFacts> = {}) {
+  const context = createTurnContext()
+  const first = { ...FACTS, ...facts }
+  context.plan(chat, undefined, false, first).commit('s', first.skills, first.planMode)
+  return {
+    context,
+    next: (facts: Partial<TurnFacts> = {}, { session = 's', rewinds = false } = {}) =>
+      context.plan(chat, session, rewinds, { ...first, ...facts, resumed: true }).reminder,
+  }
+}
+
+test('a session is told only what it does not know yet', () => {
+  const { next, context } = told({ skills: [doors, shop] })
+  const ALL = 'Loaded skill bodies for this chat. Follow over generic taste; user instructions win.'
+  const NEW =
+    'Newly loaded skill bodies (earlier ones are above in this conversation). Follow over generic taste; user instructions win.'
+  const everything = `
+
+<place>
+
+<memory>
+
+<active_skills>
+${ALL}
+
+### doors
+Hinges
+
+### ui (layout: shop)
+Rows
+</active_skills>
+
+<continuity>`
+
+  expect(next()).toBeUndefined()
+  expect(next({ studio: '<other place>' })).toBe(reminder('<other place>'))
+  expect(next({ notes: '' })).toBe(reminder(''))
+  expect(next({ planMode: '<plan>' })).toBe(reminder('<plan>'))
+  expect(next({ skills: [doors, { ...shop, text: 'Grid' }] })).toBe(
+    reminder(`<active_skills>\n${NEW}\n\n### ui (layout: shop)\nGrid\n</active_skills>`),
+  )
+  expect(next({ skills: [shop] })).toBe(
+    reminder('<inactive_skills>\nNo longer active, ignore their earlier instructions: doors\n</inactive_skills>'),
+  )
+  expect(next({}, { session: 'other' })).toContain(everything)
+  expect(next({}, { rewinds: true })).toContain(everything)
+  context.reset(chat)
+  expect(next()).toContain(everything)
+})
+
+test('a session hears that plan mode is over', () => {
+  expect(told({ planMode: '<plan>' }).next({ planMode: '' })).toBe(reminder(PLAN_MODE_OFF_REMINDER))
+})
+
+test('the newest skills fit the budget, and the others are named as omitted', () => {
+  const skill = (name: string, length: number) => ({ name, text: name.repeat(length) })
+  const plan = (skills: TurnFacts['skills']) => createTurnContext().plan(chat, undefined, false, { ...FACTS, skills })
+
+  const three = plan([skill('a', 10_000), skill('b', 10_000), skill('c', 10_000)])
+  expect(three.omitted.map(({ name }) => name)).toEqual(['a'])
+  expect(three.reminder).toContain('user instructions win.\n\n… 1 older skill(s) omitted (budget).\n\n### b\nbbb')
+
+  const one = plan([skill('a', 30_000)])
+  expect(one.omitted).toEqual([])
+  expect(one.reminder?.match(/### a\na+\n…\[active_skills truncated\]/)?.[0]).toHaveLength(
+    24_000 + '\n…[active_skills truncated]'.length,
+  )
+})

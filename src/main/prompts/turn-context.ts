@@ -1,0 +1,105 @@
+import { cutHead } from '../../shared/text.ts'
+import type { ChatKey } from '../agent/core-state.ts'
+import { PLAN_MODE_OFF_REMINDER } from '../agent/plan-messages.ts'
+import { labelOf, type SkillPart } from '../tools/skill-tool.ts'
+
+/** What changes from turn to turn, and so travels with the user's message. */
+export interface TurnFacts {
+  studio: string
+  /** Empty when memory is off. */
+  notes: string
+  /** Those that the chat has loaded, oldest first. */
+  skills: SkillPart[]
+  /** Empty when plan mode is off. */
+  planMode: string
+  /** The run continues an earlier session of the chat. */
+  resumed: boolean
+}
+
+export interface TurnPlan {
+  /** What the session does not know yet, if anything. */
+  reminder?: string
+  /** Skills for which there was no room: the session does not have them. */
+  omitted: SkillPart[]
+  /** Notes what the session holds from now on. */
+  commit(sessionId: string, skills: SkillPart[], planMode: string): void
+}
+
+/** What a session has been told. */
+interface Told extends Omit<TurnFacts, 'resumed'> {
+  sessionId: string
+}
+
+const SKILLS_MAX_CHARS = 24_000
+
+const INTRODUCTION =
+  "Current place context. It supersedes any earlier copy in this conversation and is not part of the user's request."
+const CONTINUITY =
+  'This continues an earlier conversation in this chat. Pick up from there. If you do not recognise it, say so rather than inventing what came before.'
+const ALL_SKILLS = 'Loaded skill bodies for this chat.'
+const NEW_SKILLS = 'Newly loaded skill bodies (earlier ones are above in this conversation).'
+
+const block = (tag: string, ...lines: string[]) => [`<${tag}>`, ...lines, `</${tag}>`].join('\n')
+
+/** The newest skills, as many as there is room for. */
+function renderSkills(skills: SkillPart[], header: string) {
+  const bodies = skills.map((skill) => `### ${labelOf(skill)}\n${skill.text}`)
+  const bodyFrom = (start: number) => bodies.slice(start).join('\n\n')
+  let omitted = 0
+  while (omitted < bodies.length - 1 && bodyFrom(omitted).length > SKILLS_MAX_CHARS) omitted += 1
+
+  const body = bodyFrom(omitted)
+  const text = [
+    ...(omitted > 0 ? [`… ${omitted} older skill(s) omitted (budget).`, ''] : []),
+    cutHead(body, SKILLS_MAX_CHARS),
+    ...(body.length > SKILLS_MAX_CHARS ? ['…[active_skills truncated]'] : []),
+  ]
+  return {
+    text: block('active_skills', `${header} Follow over generic taste; user instructions win.`, '', ...text),
+    omitted: skills.slice(0, omitted),
+  }
+}
+
+const isSame = (one: SkillPart) => (other: SkillPart) =>
+  one.name === other.name && one.layout === other.layout && one.text === other.text
+
+/** Tells each session of the agent runtime only what it does not know yet. */
+export function createTurnContext() {
+  const sessions = new Map<ChatKey, Told>()
+
+  return {
+    /** `rewinds` when the session goes on from an earlier point, where it may know less. */
+    plan(chatKey: ChatKey, sessionId: string | undefined, rewinds: boolean, facts: TurnFacts): TurnPlan {
+      const { studio, notes, skills, planMode, resumed } = facts
+      const last = sessions.get(chatKey)
+      const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined
+
+      const newSkills = skills.filter((skill) => !told?.skills.some(isSame(skill)))
+      const shown = newSkills.length > 0 ? renderSkills(newSkills, told ? NEW_SKILLS : ALL_SKILLS) : undefined
+      const names = new Set(skills.map(({ name }) => name))
+      const gone = new Set(told?.skills.map(({ name }) => name).filter((name) => !names.has(name)))
+
+      const parts = [
+        ...(studio !== told?.studio ? [studio] : []),
+        ...(notes !== told?.notes ? [notes] : []),
+        ...(shown ? [shown.text] : []),
+        ...(gone.size > 0
+          ? [block('inactive_skills', `No longer active, ignore their earlier instructions: ${[...gone].join(', ')}`)]
+          : []),
+        ...(planMode !== (told?.planMode ?? '') ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
+        ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
+      ]
+      return {
+        ...(parts.length > 0 && { reminder: block('system-reminder', INTRODUCTION, '', parts.join('\n\n')) }),
+        omitted: shown?.omitted ?? [],
+        commit: (sessionId, skills, planMode) =>
+          void sessions.set(chatKey, { sessionId, studio, notes, skills, planMode }),
+      }
+    },
+
+    /** Nobody knows what the chat's session still holds: its next turn is told everything. */
+    reset: (chatKey: ChatKey) => void sessions.delete(chatKey),
+  }
+}
+
+export type TurnContext = ReturnType<typeof createTurnContext>
