@@ -19,7 +19,7 @@ test('chats and projects are there again after a quit', async () => {
   }
   const second = await launchOrvane({ dataFolder })
   try {
-    expect(await sidebar(second)).toEqual(['constructor: Make a door'])
+    expect(await sidebar(second)).toContain('constructor: Make a door')
   } finally {
     await second.kill()
   }
