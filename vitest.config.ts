@@ -19,7 +19,21 @@ export default defineConfig({
       {
         plugins: [react()],
         // A package that only turns up during a test reloads the page under it and fails the test.
-        optimizeDeps: { include: ['@base-ui/react/*', 'axe-core', 'lucide-react', 'react-dom/client'] },
+        optimizeDeps: {
+          include: [
+            '@base-ui/react/*',
+            'axe-core',
+            'lucide-react',
+            'react-dom/client',
+            'shiki/core',
+            'shiki/engine/javascript',
+            'shiki/langs/json.mjs',
+            'shiki/langs/luau.mjs',
+            'shiki/themes/github-dark.mjs',
+            'shiki/themes/github-light.mjs',
+            'vitest-browser-react',
+          ],
+        },
         test: {
           name: 'page',
           include: ['src/ui/**/*.browser.test.tsx'],

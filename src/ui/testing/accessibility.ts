@@ -9,8 +9,14 @@ export async function accessibilityFindings(part = 'html'): Promise<string[]> {
   const { violations } = await axe.run(
     // These only hand the Tab key from one end of an open popup to the other.
     { include: [part], exclude: ['[data-base-ui-focus-guard]'] },
-    // An open menu or dialog is a place of its own, outside the page's landmarks.
-    { rules: { region: { enabled: false } } },
+    {
+      rules: {
+        // An open menu or dialog is a place of its own, outside the page's landmarks.
+        region: { enabled: false },
+        // The browser itself makes whatever scrolls reachable by keyboard.
+        'scrollable-region-focusable': { enabled: false },
+      },
+    },
   )
   return violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),

@@ -84,8 +84,12 @@ interface TooltipProps extends TooltipContent {
   delayDuration?: number
 }
 
-export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, ...content }: TooltipProps) {
+export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, label, side, shortcut }: TooltipProps) {
   const anchor = useRef<Element>(null)
+  // A press may change what there is to say, as from "Copy" to "Copied": whoever points there is told at once.
+  useEffect(() => {
+    if (anchor.current?.matches(':hover')) openSoon(anchor.current, { label, side, shortcut }, 0)
+  }, [label, side, shortcut])
   // What goes away under the pointer never tells that the pointer left.
   useEffect(
     () => () => {
@@ -95,7 +99,7 @@ export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, ...content }:
   )
   const approach = ({ currentTarget }: SyntheticEvent<Element>) => {
     anchor.current = currentTarget
-    openSoon(currentTarget, content, delayDuration)
+    openSoon(currentTarget, { label, side, shortcut }, delayDuration)
   }
   return cloneElement(
     children,

@@ -30,6 +30,12 @@ async function loadHighlighter() {
   })
 }
 
+/** The themes' palest colours, made strong enough to be read on the tinted lines of a diff. */
+const STRONGER = {
+  'github-dark': { '#6a737d': '#959da5' },
+  'github-light': { '#6a737d': '#59616b', '#d73a49': '#bf2f3d', '#e36209': '#a84300', '#22863a': '#17702f' },
+}
+
 const CACHE_MAX = 200
 const cache = new Map<string, CodeToken[][]>()
 const keyOf = (code: string, language: CodeLanguage) => `${language}\0${code}`
@@ -41,6 +47,7 @@ export async function highlightCode(code: string, language: 'luau' | 'json'): Pr
     lang: language,
     themes: { dark: 'github-dark', light: 'github-light' },
     defaultColor: false,
+    colorReplacements: STRONGER,
   })
   const lines = tokens.map((line) =>
     joinAlike(line.map(({ content, htmlStyle }) => ({ text: content, style: htmlStyle }))),

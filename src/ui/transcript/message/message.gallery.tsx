@@ -5,7 +5,7 @@ import { UserMessage } from './user-message.tsx'
 
 const REPLY = `The door opens away from whoever touches it now. I moved the hinge to the left edge and gave the sound its own part, so that **two players at once** hear it twice.
 
-## What changed
+# What changed
 - \`ServerScriptService.Doors.DoorController\` waits until the door is shut before it opens again
 - \`Workspace.Lobby.Front Door\` has its pivot at the hinge
 - the creak is \`rbxassetid://9114221580\`
@@ -30,7 +30,7 @@ Try it like this:
 
 3. Touch it again while it moves: nothing happens, as wanted.
 
-### Doors in the place
+## Doors in the place
 | Door | Sound | Opens after |
 |:--|:-:|--:|
 | Front door | creak | 0.4 s |

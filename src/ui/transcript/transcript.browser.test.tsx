@@ -1,0 +1,170 @@
+import '../shell/fonts.ts'
+import '../shell/tokens.css'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { Tesselyn } from '../../bridge/tesselyn.ts'
+import { createLiveStreamStore } from '../chat/live-stream.ts'
+import type { LogEntry } from '../chat/log-entry.ts'
+import { TooltipProvider } from '../shell/controls/tooltip.tsx'
+import { call, result, row } from '../testing/log-rows.ts'
+import { MessageBody } from './message/message-body.tsx'
+import { UserMessage } from './message/user-message.tsx'
+import { PanelMediaActiveContext } from './panel-context.ts'
+import { Transcript, type TranscriptProps } from './turns/transcript.tsx'
+
+const chat = (log: LogEntry[], more: Partial<TranscriptProps> = {}) => (
+  <TooltipProvider>
+    <Transcript log={log} agentBusy={false} undoDisabled={false} onUndo={() => {}} {...more} />
+  </TooltipProvider>
+)
+
+const give = (members: Partial<Tesselyn>) => {
+  window.tesselyn = members as Tesselyn
+}
+afterEach(() => {
+  window.tesselyn = undefined
+})
+
+const asked = row('user', 'Open the door')
+const edit = call('edit_script', {
+  target_file: 'game.Workspace.Door.Open',
+  edits: [{ old_string: 'open(1)', new_string: 'open(-1)' }],
+})
+const edited = result('Applied', { diffStat: { added: 1, removed: 1 } })
+
+test('a settled turn is a line and an answer, and opens up into every step', async () => {
+  await render(
+    chat([asked, call('script_read'), result(), call('glob'), result(), edit, edited, row('assistant', 'It opens.')]),
+  )
+  const diff = page.getByText('open(-1)')
+  expect(page.getByText('Edited').query()).toBeNull()
+  await page.getByRole('button', { name: /^Worked/ }).click()
+  await expect.element(page.getByRole('button', { name: 'Explored a script, searched once' })).toBeVisible()
+  expect(diff.query()).toBeNull()
+  await page.getByRole('button', { name: 'Expand Open' }).click()
+  await expect.element(diff).toBeVisible()
+  await page.getByRole('button', { name: /^Worked/ }).click()
+  await expect.element(diff).not.toBeVisible()
+})
+
+test('only what changed is drawn again while a run streams', async () => {
+  const store = createLiveStreamStore()
+  const live = { store, hasText: true, hasThinking: false }
+  const log = [asked, edit, edited, row('assistant', 'Half way.')]
+  const screen = await render(chat(log, { agentBusy: true, live }))
+  const rowBefore = page.getByRole('button', { name: 'Expand Open' }).element()
+
+  let changes: Node[] = []
+  const observer = new MutationObserver((records) => changes.push(...records.map(({ target }) => target)))
+  observer.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
+  store.setText('The door')
+  store.setText('The door opens **aw')
+  await expect.element(page.getByText('The door opens **aw')).toBeVisible()
+  expect(changes.every((node) => node.textContent?.startsWith('The door'))).toBe(true)
+
+  changes = []
+  await screen.rerender(chat([...log, call('script_read', {}, { createdAt: Date.now() })], { agentBusy: true }))
+  await expect.element(page.getByText('Reading')).toBeVisible()
+  expect(page.getByRole('button', { name: 'Expand Open' }).element()).toBe(rowBefore)
+  expect(changes.some((node) => rowBefore.contains(node))).toBe(false)
+  observer.disconnect()
+})
+
+test('a turn keeps its last line in place from the first wait to the first words', async () => {
+  const live = { store: createLiveStreamStore(), hasText: false, hasThinking: false }
+  const waitingLive = { statusKey: 'planning', lead: 'Planning', detail: 'next moves…' }
+  const screen = await render(chat([asked], { agentBusy: true, waitingLive }))
+  const topOf = (text: string) =>
+    page.getByText(text, { exact: true }).element().closest('div')?.getBoundingClientRect().top
+  const planning = topOf('Planning') ?? 0
+  await screen.rerender(chat([asked], { agentBusy: true, live: { ...live, thinkingStartedAt: Date.now() } }))
+  expect(topOf('Thinking')).toBeCloseTo(planning, 0)
+  const reading = call('script_read', { target_file: 'game.Main' }, { createdAt: Date.now() })
+  await screen.rerender(chat([asked, reading], { agentBusy: true }))
+  expect(topOf('Reading')).toBeCloseTo(planning, 0)
+  await screen.rerender(chat([asked, reading, result('ok')], { agentBusy: true, live: { ...live, hasText: true } }))
+  expect(topOf('Read')).toBeCloseTo(planning, 0)
+})
+
+test('a long prompt opens and closes, by button, by click and by keyboard', async () => {
+  await render(<UserMessage text={'one\ntwo\nthree\nfour\nfive'} />)
+  const words = page.getByText('five')
+  const height = () => words.element().closest('[data-expanded]')?.clientHeight ?? 0
+  const closed = height()
+  await page.getByRole('button', { name: 'Show full prompt' }).click()
+  expect(height()).toBeGreaterThan(closed)
+  await words.click()
+  expect(height()).toBe(closed)
+  await userEvent.tab()
+  await userEvent.keyboard(' ')
+  await expect.element(page.getByRole('button', { name: 'Collapse' })).toHaveFocus()
+  expect(height()).toBeGreaterThan(closed)
+})
+
+test('a short prompt has nothing to open', async () => {
+  await render(<UserMessage text={'one\ntwo\nthree'} />)
+  expect(page.getByRole('button').query()).toBeNull()
+})
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+
+test('pictures come with their chat, and one that is gone takes no other along', async () => {
+  give({
+    getUiScreenshotDataUrl: async (id) => {
+      if (id === 'lost') throw new Error('disk')
+      return id === 'gone' ? null : PIXEL
+    },
+  })
+  const seenImages = ['a', 'lost', 'gone', 'b'].map((id) => ({ id, mimeType: 'image/png' }))
+  const log = [
+    asked,
+    call('visual_check'),
+    result('seen', { seenImages }),
+    row('ui-screenshot', 'Lobby', { screenshotId: 'lost' }),
+    row('ui-screenshot', '', { screenshotId: 'a' }),
+  ]
+  const inPanel = (isActive: boolean) => (
+    <PanelMediaActiveContext value={isActive}>{chat(log, { agentBusy: true })}</PanelMediaActiveContext>
+  )
+  const screen = await render(inPanel(true))
+  const seen = page.getByRole('img', { name: 'What the agent saw' })
+  await expect.element(seen).toHaveLength(2)
+  await expect.element(page.getByText('Screenshot unavailable')).toBeVisible()
+  await page.getByRole('button', { name: 'UI screenshot' }).click()
+  await expect.element(page.getByRole('button', { name: 'Close image' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Close image' })).not.toBeInTheDocument()
+
+  await screen.rerender(inPanel(false))
+  await expect.element(seen).toHaveLength(0)
+  expect(document.images).toHaveLength(0)
+})
+
+test('a clip of several pictures moves until it is paused', async () => {
+  const frames = Array.from({ length: 3 }, (_, i) => `${PIXEL}#${i}`)
+  give({ getMotionFrameDataUrls: async () => frames })
+  await render(chat([asked, row('ui-motion', 'Door', { motionId: 'm' })], { agentBusy: true }))
+  const shown = () => page.getByRole('img', { name: 'Door' }).element().getAttribute('src')
+  await expect.poll(shown).toBe(frames[1])
+  await page.getByRole('button', { name: 'Pause GIF' }).click()
+  await expect.element(page.getByRole('button', { name: 'Play GIF' })).toBeVisible()
+})
+
+test('a clip that cannot be read says so', async () => {
+  give({ getMotionFrameDataUrls: () => Promise.reject(new Error('disk')) })
+  await render(chat([asked, row('ui-motion', 'Door', { motionId: 'm' })], { agentBusy: true }))
+  await expect.element(page.getByText('GIF unavailable')).toBeVisible()
+})
+
+test('copying says that it was done', async () => {
+  const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  await render(
+    <TooltipProvider>
+      <MessageBody text={'```lua\nprint(1)\n```'} />
+    </TooltipProvider>,
+  )
+  await page.getByRole('button', { name: 'Copy' }).click()
+  expect(copied).toHaveBeenCalledWith('print(1)')
+  await expect.element(page.getByText('Copied')).toBeVisible()
+})
