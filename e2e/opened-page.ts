@@ -2,15 +2,12 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright'
+import { PAGE_ORIGIN } from '../src/platform/chromium/page-files.ts'
 
 const LOOK_AGAIN_MS = 50
 
 /** The page in the browser that uses this profile, as soon as it shows this address. */
-export async function openedPage(
-  profile: string,
-  address = 'https://orvane.invalid/**',
-  withinMs = 30_000,
-): Promise<Page> {
+export async function openedPage(profile: string, address = `${PAGE_ORIGIN}/**`, withinMs = 30_000): Promise<Page> {
   const giveUpAt = Date.now() + withinMs
   for (;;) {
     try {

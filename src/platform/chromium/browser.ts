@@ -53,15 +53,14 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
     // Our own prompt tells of a page that hangs.
     'disable-hang-monitor',
     `user-data-dir=${profile}`,
-    // A window opened on the page's own address has no address bar. Before the page's files are answered for, that
-    // address must lead nowhere.
+    // A window opened on the page's own address has no address bar.
     `app=${PAGE_ORIGIN}/`,
-    `host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host} ~NOTFOUND`,
     `window-size=${bounds.width},${bounds.height}`,
     `window-position=${bounds.x},${bounds.y}`,
     ...(isOffScreen ? ['headless=new'] : []),
-    // Root is met in containers, where the browser's sandbox cannot start and shared memory is small.
-    ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage'] : []),
+    // Root is met in containers, where the browser's sandbox cannot start and shared memory is small. The last flag
+    // keeps the browser from warning of the first in a bar over the page.
+    ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage', 'test-type'] : []),
   ].map((flag) => `--${flag}`)
 }
 

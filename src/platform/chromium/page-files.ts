@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 
-/** The page's own origin: secure, with lasting storage, and known to no network. */
-export const PAGE_ORIGIN = 'https://orvane.invalid'
+/** The page's own origin: secure, with lasting storage, and never looked up in any network. */
+export const PAGE_ORIGIN = 'https://orvane.localhost'
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css',
