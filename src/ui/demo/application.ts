@@ -1,7 +1,6 @@
-import type { ChatRecord } from '../../shared/chats.ts'
 import type { DemoSettings } from './address.ts'
 import { createAgent } from './agent.ts'
-import { createChats } from './chats.ts'
+import { createChats, type Seeds } from './chats.ts'
 import { createPageWire, type Family, type PageHandlers } from './page-wire.ts'
 import { createRuns, type RunsOptions } from './runs.ts'
 import { playRun } from './scripts/play.ts'
@@ -25,14 +24,13 @@ const WINDOW: PageHandlers<Family<'shell' | 'lsp'>> = {
   'lsp:start': () => ({ ok: true }),
 }
 
-export interface DemoApplicationOptions {
+export interface DemoApplicationOptions extends Seeds {
   settings: DemoSettings
-  chats?: readonly ChatRecord[]
   judge?: RunsOptions['judge']
 }
 
 /** Stands for the whole application behind the page: invented chats, a Studio that never fails, scripted runs. */
-export function createDemoApplication({ settings, chats, judge }: DemoApplicationOptions) {
+export function createDemoApplication({ settings, judge, ...seeds }: DemoApplicationOptions) {
   const { scenario } = settings
   const { raw, answer, push } = createPageWire()
   const runs = createRuns({ push, judge })
@@ -58,7 +56,7 @@ export function createDemoApplication({ settings, chats, judge }: DemoApplicatio
     play: (request) => playRun({ settings, runs, isAllowed: agent.isAllowed }, request),
   })
   answer(WINDOW)
-  answer(createChats(chats))
+  answer(createChats(seeds))
   answer(agent.handlers)
   if (stack) answer(stack.handlers)
 

@@ -4,6 +4,7 @@ import {
   type ChatRecord,
   type ChatSummary,
   NEW_CHAT_TITLE,
+  type ProjectRecord,
 } from '../../shared/chats.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { Family, PageHandlers } from './page-wire.ts'
@@ -13,8 +14,13 @@ const TITLE_MAX = 80
 const FIRST_TITLE_MAX = 60
 const CLIENT_ID_RE = /^[A-Za-z0-9_-]{6,80}$/
 
+export interface Seeds {
+  chats?: readonly ChatRecord[]
+  projects?: readonly ProjectRecord[]
+}
+
 /** The chats and projects of the page alone. They live as long as the page. */
-export function createChats(seeded: readonly ChatRecord[] = []): PageHandlers<Family<'chat' | 'project'>> {
+export function createChats({ chats: seeded = [], projects: known }: Seeds): PageHandlers<Family<'chat' | 'project'>> {
   const chats = new Map(seeded.map((chat) => [chat.id, chat]))
 
   function change(chatId: string, edit: (chat: ChatRecord) => ChatRecord): ChatRecord | undefined {
@@ -38,7 +44,7 @@ export function createChats(seeded: readonly ChatRecord[] = []): PageHandlers<Fa
     return moved.length
   }
 
-  const projects = createProjects({ chats, file })
+  const projects = createProjects({ known, chats, file })
 
   return {
     ...projects.handlers,

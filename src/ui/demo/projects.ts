@@ -2,6 +2,7 @@ import { type ChatRecord, type ProjectRecord, UNCONNECTED_ID, UNCONNECTED_NAME }
 import type { Family, PageHandlers } from './page-wire.ts'
 
 interface ProjectsOptions {
+  known?: readonly ProjectRecord[]
   chats: ReadonlyMap<string, ChatRecord>
   /** Files all chats that fit under this project. */
   file(fits: (chat: ChatRecord) => boolean, place: Partial<ChatRecord>): void
@@ -10,8 +11,8 @@ interface ProjectsOptions {
 const isPlaceKey = (key: string) => key.startsWith('place:') || key.startsWith('studio:')
 
 /** The projects of the page alone. Chats that were seeded under a place get theirs on first sight. */
-export function createProjects({ chats, file }: ProjectsOptions) {
-  let all: ProjectRecord[] = []
+export function createProjects({ known = [], chats, file }: ProjectsOptions) {
+  let all = [...known]
   let count = 0
 
   const find = (id: string) => all.find((project) => project.id === id)

@@ -64,24 +64,29 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
   const deliver = (runId: string, event: AgentEvent | ReviewEvent) => push('agent:event', { runId, event })
 
-  function settle(toolUseID: string, outcome: ReviewOutcome, answer?: Answer) {
+  /** Without an answer the card is taken away together with its run. */
+  function settle(toolUseID: string, resolution: { outcome: ReviewOutcome; reason?: 'disconnect' }, answer?: Answer) {
     const card = cards.get(toolUseID)
     if (!card) return
     cards.delete(toolUseID)
     card.countdown?.hold()
-    deliver(card.runId, { type: 'review-resolved', toolUseID, outcome })
+    deliver(card.runId, { type: 'review-resolved', toolUseID, ...resolution })
     if (answer) card.answer(answer)
   }
 
-  const reject = (toolUseID: string, note?: string) => settle(toolUseID, 'rejected', { isApproved: false, note })
+  const reject = (toolUseID: string, note?: string) =>
+    settle(toolUseID, { outcome: 'rejected' }, { isApproved: false, note })
 
   const cardsOf = (chatId?: string) => [...cards.values()].filter(({ run }) => run.chatId === chatId)
 
   /** Leaves nothing of the run that could still act or ask. */
-  function end(run: Run) {
+  function end(run: Run, isStudioLost: boolean) {
     going.get(run.id)?.abort.abort()
     going.delete(run.id)
-    for (const card of [...cards.values()]) if (card.run === run) settle(card.toolUseID, 'cancelled')
+    for (const card of [...cards.values()]) {
+      if (card.run === run)
+        settle(card.toolUseID, { outcome: 'cancelled', ...(isStudioLost && { reason: 'disconnect' }) })
+    }
   }
 
   function stop(isMeant: (run: Run) => boolean): boolean {
@@ -104,7 +109,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     if (!card) return refuse('no pending review for that id')
     const verdict = judge(card.review, options)
     if (!verdict.ok) return verdict
-    settle(toolUseID, verdict.isApproved ? 'approved' : 'rejected', { ...options, isApproved: verdict.isApproved })
+    const { isApproved } = verdict
+    settle(toolUseID, { outcome: isApproved ? 'approved' : 'rejected' }, { ...options, isApproved })
     return { ok: true }
   }
 
@@ -122,7 +128,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
           for (const event of events) {
             if (!isGoing()) return
             if (event.type === 'tool-result' && event.diffStat) edits.push(runId)
-            if (event.type === 'done' || event.type === 'error' || event.type === 'stopped') end(run)
+            if (event.type === 'error') end(run, event.reason === 'disconnect')
+            if (event.type === 'done' || event.type === 'stopped') end(run, false)
             deliver(runId, event)
           }
         },
