@@ -66,6 +66,7 @@ const icon =
 export const IconAccount = icon(CircleUserRound)
 export const IconAgent = icon(Rotate3d)
 export const IconArrowDown = icon(ArrowDown)
+export const IconArrowUp = icon(ArrowUp)
 export const IconBoxes = icon(Boxes)
 export const IconChat = icon(MessageSquare)
 export const IconCheck = icon(Check)

@@ -57,9 +57,10 @@ const PAIRS: [text: string, ground: string[]][] = [
   ['--text', ['--raised']],
   ['--text', ['--control-fill']],
   ['#ffffff', ['--danger-fill']],
+  ...['--found', '--found-current'].map((mark): [string, string[]] => ['--text', ['--surface', mark]]),
 ]
 
-const MARKS = ['--danger-mark', '--success-mark', '--warning-mark', '--focus']
+const MARKS = ['--danger-mark', '--success-mark', '--warning-mark', '--unread-mark', '--focus']
 
 const tooFaint = (pairs: typeof PAIRS, least: number) =>
   pairs

@@ -8,6 +8,7 @@ import { tesselyn } from '../../shell/bridges.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { TextArea } from '../../shell/controls/field.tsx'
 import type { Keybindings } from '../../shell/keybindings.ts'
+import { StartScreen, startStatusOf } from '../../shell/start-screen/start-screen.tsx'
 import type { ConnectionStatus } from '../../shell/studio-connection.ts'
 import type { PanelStatus } from '../../shell/workspace/panels.ts'
 import styles from './chat-panel.module.css'
@@ -156,6 +157,28 @@ export function ChatPanel(props: ChatPanelProps) {
     send()
   }
 
+  const composer = (
+    <form className={styles.composer} onSubmit={(event) => event.preventDefault()}>
+      <TextArea
+        aria-label="Message"
+        placeholder="Ask anything or describe a task..."
+        value={draft}
+        onChange={(event) => setDraft(event.target.value)}
+        onKeyDown={sendOnEnter}
+      />
+      {busy ? (
+        <Button onClick={() => tesselyn().stop(runId.current)}>Stop</Button>
+      ) : (
+        <Button kind="primary" onClick={send} disabled={!draft.trim() || !defaultModel}>
+          Send
+        </Button>
+      )}
+    </form>
+  )
+  if (!chatId && lines.length === 0 && !busy) {
+    const status = startStatusOf(props.connStatus, props.readiness)
+    return <StartScreen projectName={placeName} status={status} readiness={props.readiness} composer={composer} />
+  }
   return (
     <div className={styles.panel}>
       <div className={styles.log} role="log" aria-label="Conversation">
@@ -178,22 +201,7 @@ export function ChatPanel(props: ChatPanelProps) {
           </Button>
         </section>
       )}
-      <form className={styles.composer} onSubmit={(event) => event.preventDefault()}>
-        <TextArea
-          aria-label="Message"
-          placeholder="Ask anything or describe a task..."
-          value={draft}
-          onChange={(event) => setDraft(event.target.value)}
-          onKeyDown={sendOnEnter}
-        />
-        {busy ? (
-          <Button onClick={() => tesselyn().stop(runId.current)}>Stop</Button>
-        ) : (
-          <Button kind="primary" onClick={send} disabled={!draft.trim() || !defaultModel}>
-            Send
-          </Button>
-        )}
-      </form>
+      {composer}
     </div>
   )
 }

@@ -1,10 +1,11 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { CommandPalette } from '../../settings/palette/command-palette.tsx'
 import { Sidebar, type SidebarActions } from '../../settings/sidebar/sidebar.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
 import { Logo } from '../brand.tsx'
 import { tesselyn } from '../bridges.ts'
+import { FindBar } from '../find/find-bar.tsx'
 import { globalAccelerator, readKeybindings } from '../keybindings.ts'
 import { useOnlineStatus } from '../online-status.ts'
 import { usePref } from '../prefs.ts'
@@ -12,9 +13,10 @@ import { useRendererMounted, useReportBusy } from '../reports.ts'
 import { useStore } from '../store.ts'
 import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
-import { SIDEBAR_DEFAULT } from './layout.ts'
+import { SIDEBAR_DEFAULT, SIDEBAR_MAX, SIDEBAR_MIN } from './layout.ts'
 import { OpenChat } from './open-chat.tsx'
 import { activeChatOf, busyChats, waitingChats } from './panels.ts'
+import { Resizer } from './resizer.tsx'
 import { TitleBar } from './title-bar.tsx'
 import { useShortcuts } from './use-shortcuts.ts'
 import { useFullScreen, useStoredState } from './use-window-state.ts'
@@ -69,8 +71,10 @@ export function WorkingWindow() {
   const isFullScreen = useFullScreen()
   const keybindings = usePref('keybindings', readKeybindings)
   const [sidebarCollapsed, setSidebarCollapsed] = useStoredState(false, 'sidebarCollapsed')
-  const [sidebarWidth] = useStoredState(SIDEBAR_DEFAULT, 'sidebarWidth')
+  const [sidebarWidth, setSidebarWidth] = useStoredState(SIDEBAR_DEFAULT, 'sidebarWidth')
   const [isSearching, setIsSearching] = useState(false)
+  const [finding, setFinding] = useState<{ restoreFocus: Element | null }>()
+  const findField = useRef<HTMLInputElement>(null)
 
   const activeChatId = activeChatOf(panels)
   const busyChatIds = useMemo(() => busyChats(panels), [panels])
@@ -89,7 +93,10 @@ export function WorkingWindow() {
       newChat: workspace.newChat,
       toggleSidebar,
       commandPalette: () => setIsSearching(!isSearching),
-      findInChat: () => {},
+      findInChat() {
+        if (finding) findField.current?.select()
+        else setFinding({ restoreFocus: document.activeElement })
+      },
       chatBack: () => workspace.stepInHistory(-1),
       chatForward: () => workspace.stepInHistory(1),
     },
@@ -132,7 +139,25 @@ export function WorkingWindow() {
           keybindings={keybindings}
           actions={actions}
         />
+        {!sidebarCollapsed && (
+          <Resizer
+            label="Sidebar width"
+            side="left"
+            width={sidebarWidth}
+            min={SIDEBAR_MIN}
+            max={SIDEBAR_MAX}
+            onChange={setSidebarWidth}
+          />
+        )}
         <main className={styles.main}>
+          {finding && (
+            <FindBar
+              chatId={activeChatId}
+              field={findField}
+              restoreFocus={finding.restoreFocus}
+              onClose={() => setFinding(undefined)}
+            />
+          )}
           {hasArrived ? (
             panels.panels.map((entry) => (
               <OpenChat

@@ -1,0 +1,71 @@
+import { useRef, useState } from 'react'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { FindBar } from './find-bar.tsx'
+
+function Chat({ lines, hidden }: { lines: string[]; hidden?: string }) {
+  const [restoreFocus, setRestoreFocus] = useState<Element | null>(null)
+  const field = useRef<HTMLInputElement>(null)
+  return (
+    <main>
+      <button type="button" onClick={(event) => setRestoreFocus(event.currentTarget)}>
+        Find
+      </button>
+      {restoreFocus && (
+        <FindBar chatId="1" field={field} restoreFocus={restoreFocus} onClose={() => setRestoreFocus(null)} />
+      )}
+      <div role="log" hidden>
+        door door door
+      </div>
+      <div role="log" aria-label="Conversation" tabIndex={-1} style={{ height: 100, overflow: 'auto' }}>
+        {lines.map((line) => (
+          <p key={line} style={{ height: 60 }}>
+            {line}
+          </p>
+        ))}
+        <p>
+          d<b>oor</b>
+        </p>
+        <p hidden>{hidden}</p>
+      </div>
+    </main>
+  )
+}
+
+const marked = (name: string) => [...(CSS.highlights.get(name) ?? [])].map(String)
+const count = () => expect.element(page.getByRole('status'))
+
+test('what the chat shows is found, marked and brought into view', async () => {
+  const lines = ['The Door', 'Coins', 'Another DOOR', 'Pets', 'door']
+  const { rerender } = await render(<Chat lines={lines} hidden="a door behind the curtain" />)
+  await page.getByRole('button', { name: 'Find' }).click()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  await userEvent.keyboard('door')
+  await count().toHaveTextContent('1 of 3')
+  expect(marked('orvane-find')).toEqual(['Door', 'DOOR', 'door'])
+
+  await userEvent.keyboard('{Enter}')
+  await count().toHaveTextContent('2 of 3')
+  expect(marked('orvane-find-current')).toEqual(['DOOR'])
+  const log = page.getByRole('log').element()
+  const { top, height } = log.getBoundingClientRect()
+  const place = [...(CSS.highlights.get('orvane-find-current') ?? [])][0] as Range
+  const middle = place.getBoundingClientRect()
+  expect(Math.abs(middle.top + middle.height / 2 - (top + height / 2))).toBeLessThan(2)
+
+  await userEvent.keyboard('{Shift>}{Enter}{Enter}{/Shift}')
+  await count().toHaveTextContent('3 of 3')
+
+  // What streams in is counted, and does not pull the view.
+  const before = log.scrollTop
+  await rerender(<Chat lines={[...lines, 'One more door']} />)
+  await count().toHaveTextContent('3 of 4')
+  expect(log.scrollTop).toBe(before)
+
+  await userEvent.keyboard('s')
+  await count().toHaveTextContent('No results')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Find' })).toHaveFocus()
+  expect(CSS.highlights.size).toBe(0)
+})
