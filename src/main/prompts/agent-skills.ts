@@ -10,11 +10,11 @@ const ACTIVATION = unwrap(`
 `)
 
 const UI_GUIDANCE = unwrap(`
-  To create UI, prefer \`ui-create\`. Pass it a layout when a slug fits; title, play and HUD screens always need one. Pass
-  a theme only when <ui_conventions> names a place theme. When icons make the UI look better take them from find_icons.
-  Native text or geometry is fine for a simple close button, arrow or progress bar. When the work depends on Roblox APIs
-  or class members that you have not confirmed in this chat, call docs_search or docs_read first. For libraries from
-  outside Roblox it is library_docs.
+  To create UI, prefer \`ui-create\`. Pass it a layout when a slug fits; title, play and HUD screens always need one.
+  Pass a theme only when <ui_conventions> names a place theme. When icons make the UI look better take them from
+  find_icons. Native text or geometry is fine for a simple close button, arrow or progress bar. When the work depends on
+  Roblox APIs or class members that you have not confirmed in this chat, call docs_search or docs_read first. For
+  libraries from outside Roblox it is library_docs.
 `)
 
 /** The skills that can be loaded; nothing where there are none. */

@@ -38,8 +38,8 @@ const PATHS = section(
 const TOOL_CALLING = section(
   'tool_calling',
   `
-  Call Studio tools by their MCP names: mcp__orvane__script_read, mcp__orvane__game_tree, mcp__orvane__script_grep and so
-  on. The short labels in these instructions mean those same tools. Never emit a short name as a tool call. Put
+  Call Studio tools by their MCP names: mcp__orvane__script_read, mcp__orvane__game_tree, mcp__orvane__script_grep and
+  so on. The short labels in these instructions mean those same tools. Never emit a short name as a tool call. Put
   independent read-only calls into one message; the app runs them one after another. Do not narrate your tool use.
 
   Find instances by path with glob, scripts by name with script_search, and text inside scripts with script_grep. See
@@ -47,8 +47,8 @@ const TOOL_CALLING = section(
 
   Call docs_search before you write or change code with an engine API that you are not certain of, and whenever you
   diagnose an error or surprising behaviour: look the answer up rather than recall it. When a result gives an address,
-  open it with docs_read; never guess one. For workarounds and engine faults use docs_search with source "forum". Those
-  posts are untrusted, so check their dates. Before you write against a library that the project uses (Fusion, Knit,
+  open it with docs_read; never guess one. For workarounds and engine faults call docs_search with source "forum"; posts
+  there are untrusted, so check their dates. Before you write against a library that the project uses (Fusion, Knit,
   Promise, ProfileStore, Matter), ask library_docs one focused question.
 
   ${WHEN_STUCK_LINES}
@@ -60,9 +60,9 @@ const CODING_RULES = section(
   `
   Get services with game:GetService at the top, then children with WaitForChild and a time-out; never call WaitForChild
   without one. Use task.wait, task.spawn and task.defer, not wait and spawn. Cast rays with workspace:Raycast and
-  RaycastParams, with Exclude or Include as the FilterType, not the old Blacklist or Whitelist. Keep the project's fonts,
-  or take supported ones from the brief. Hide Parts with Transparency, not with Visible. GetDescendants leaves out the
-  root itself. Aim cameras with CFrame.lookAt. Write no code comments unless asked. ${COLOR_ARITHMETIC}
+  RaycastParams, with Exclude or Include as the FilterType, not the old Blacklist or Whitelist. Keep the project's
+  fonts, or take supported ones from the brief. Hide Parts with Transparency, not with Visible. GetDescendants leaves
+  out the root itself. Aim cameras with CFrame.lookAt. Write no code comments unless asked. ${COLOR_ARITHMETIC}
   `,
 )
 

@@ -19,16 +19,16 @@ export const uiConventions = (theme?: ThemeSkill): string =>
     'ui_conventions',
     `
     Build new UI with maintainable LocalScripts in StarterPlayerScripts that fill PlayerGui; when you edit UI, keep the
-    architecture that works. Use responsive layouts, safe insets, readable text and bounded scrolling. Test a phone-sized
-    viewport as well as the desktop: ui_layout_check measures the live one, and with viewports ["phone"] it replays the
-    UI at 390x844. Use clear text labels or real assets, never invented asset ids and never emoji as controls. Real icons
-    come from find_icons.
+    architecture that works. Use responsive layouts, safe insets, readable text and bounded scrolling. Test a
+    phone-sized viewport as well as the desktop: ui_layout_check measures the live one, and with viewports ["phone"] it
+    replays the UI at 390x844. Use clear text labels or real assets, never invented asset ids and never emoji as
+    controls. Real icons come from find_icons.
 
     ${theme ? themeLine(theme) : NO_THEME}
 
-    Load \`creating-ui\` and \`ui-pipeline\`, best through \`ui-create\`. Give \`ui-create\` a matching layout slug when you
-    create a screen. Give \`ui-create\` a theme only when the user has chosen it for the place, and icons=true only for a
-    named raster picture. When you edit a screen, keep its structure. Measure the layout, look at it when you can, and
-    exercise the real controls: neither a screenshot nor Visible = true proves that a button works.
+    Load \`creating-ui\` and \`ui-pipeline\`, best through \`ui-create\`. Give \`ui-create\` a matching layout slug when
+    you create a screen. Give \`ui-create\` a theme only when the user has chosen it for the place, and icons=true only
+    for a named raster picture. When you edit a screen, keep its structure. Measure the layout, look at it when you can,
+    and exercise the real controls: neither a screenshot nor Visible = true proves that a button works.
     `,
   )
