@@ -63,7 +63,6 @@ const LINT = `
 			name = instance.Name,
 			size = size,
 			center = center,
-			left = center.X - size.X / 2,
 			top = center.Y + size.Y / 2,
 			isVisible = instance.Transparency < 0.95,
 		}
@@ -148,38 +147,51 @@ const LINT = `
 	end
 
 	local coplanar = {}
-	local function compareTops(slab, other)
-		if math.max(slab.size.X, slab.size.Z) < 12 then return end
-		local name, otherName = slab.name, other.name
+	local function compareTops(part, other)
+		if
+			math.abs(part.top - other.top) > 0.03
+			or sharedLength(part, other, "X") <= 0.5
+			or sharedLength(part, other, "Z") <= 0.5
+			or (part.instance.Color == other.instance.Color and part.instance.Material == other.instance.Material)
+		then
+			return
+		end
+		local name, otherName = part.name, other.name
 		if otherName < name then name, otherName = otherName, name end
-		count(coplanar, name, otherName, slab, 1)
+		for _, slab in { part, other } do
+			if slab.isSlab then count(coplanar, name, otherName, slab, 1) end
+		end
 	end
 
-	-- Goes from left to right, so that a part meets only those of its height that reach far enough to the right.
-	table.sort(blocks, function(a, b) return a.left < b.left end)
-	local levels = {}
-	for _, part in blocks do
-		local level = part.top // 0.03
-		for near = level - 1, level + 1 do
-			local reaching = levels[near] or {}
-			for index = #reaching, 1, -1 do
-				local other = reaching[index]
-				if other.left + other.size.X <= part.left then
-					reaching[index] = reaching[#reaching]
-					reaching[#reaching] = nil
-				elseif
-					math.abs(part.top - other.top) <= 0.03
-					and sharedLength(part, other, "X") > 0.5
-					and sharedLength(part, other, "Z") > 0.5
-					and (part.instance.Color ~= other.instance.Color or part.instance.Material ~= other.instance.Material)
-				then
+	-- The ground in fields of 64 studs, level by level. Each part lies in all fields that it covers; two that share several
+	-- are compared in the first of these.
+	local fields = {}
+	local function compareIn(field, x, z, part)
+		for _, list in { field.slabs, if part.isSlab then field.others else nil } do
+			for _, other in list do
+				if x == math.max(part.first.X, other.first.X) and z == math.max(part.first.Z, other.first.Z) then
 					compareTops(part, other)
-					compareTops(other, part)
 				end
 			end
 		end
-		levels[level] = levels[level] or {}
-		table.insert(levels[level], part)
+	end
+
+	for _, part in blocks do
+		part.isSlab = math.max(part.size.X, part.size.Z) >= 12
+		part.first = (part.center - part.size / 2) // 64
+		local last = (part.center + part.size / 2) // 64
+		local level = part.top // 0.03
+		for x = part.first.X, last.X do
+			for z = part.first.Z, last.Z do
+				for near = level - 1, level + 1 do
+					local field = fields[Vector3.new(x, near, z)]
+					if field then compareIn(field, x, z, part) end
+				end
+				local place = Vector3.new(x, level, z)
+				fields[place] = fields[place] or { slabs = {}, others = {} }
+				table.insert(if part.isSlab then fields[place].slabs else fields[place].others, part)
+			end
+		end
 		breathe()
 	end
 	reportPairs(coplanar, "COPLANAR (z-fighting, top faces at the same height) %s / %s x%d, e.g. %s: lower, raise or delete one")

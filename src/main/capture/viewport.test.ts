@@ -1,0 +1,121 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { noFaults } from '../../../stand-ins/studio/faults.ts'
+import { openTestPlace } from './studio-fixture.ts'
+import { capturePlayViewport, RUN_STOPPED_NO_PLAY, type ViewportCaptureOptions } from './viewport.ts'
+import {
+  buildFocusScreenGuisCode,
+  buildPlayCameraCode,
+  RESTORE_PLAY_CAMERA_CODE,
+  RESTORE_SCREEN_GUIS_CODE,
+} from './viewport-luau.ts'
+
+const SCREENS = `
+for _, name in { "Shop", "Shop_Main", "ShopKeeper", 'Say "hi"\\n]]', "FreecamHud" } do
+	local gui = Instance.new("ScreenGui")
+	gui.Name = name
+	gui.Enabled = name ~= "Shop_Main"
+	gui.Parent = game.StarterGui
+end`
+
+const ENABLED = `
+local names = {}
+for _, gui in game.Players.LocalPlayer.PlayerGui:GetChildren() do
+	if gui.Enabled then table.insert(names, gui.Name) end
+end
+return table.concat(names, ", ")`
+const AS_BUILT = 'Shop, ShopKeeper, Say "hi"\n]], FreecamHud'
+
+let place: Awaited<ReturnType<typeof openTestPlace>>
+/** The screens that could be seen when the picture was taken. */
+let seen: string | undefined
+let waits: number[]
+
+beforeAll(async () => {
+  place = await openTestPlace({ build: SCREENS })
+})
+afterEach(async () => {
+  Object.assign(place.studio.faults, noFaults())
+  await setPlay(false)
+})
+afterAll(() => place.close())
+
+const setPlay = (is_start: boolean) => place.client.call('start_stop_play', { is_start, studio_id: place.studioId })
+
+const isPlaying = async () => ((await place.client.getStudioState()).state?.availableDataModels.length ?? 0) > 1
+
+async function capture(options: Partial<ViewportCaptureOptions> = {}): Promise<string> {
+  waits = []
+  const sleep = async (ms: number) => {
+    waits.push(ms)
+    seen = await place.studio.run(ENABLED, 'Client')
+  }
+  const { studioId } = place
+  const captured = await capturePlayViewport(place.client, { studioId, captureId: 'shot', sleep, ...options })
+  return captured.ok ? captured.image.mimeType : captured.error
+}
+
+test.each([
+  [{}, 'Shop, ShopKeeper, Say "hi"\n]]'],
+  [{ screenGuiNames: [' ', ''] }, 'Shop, ShopKeeper, Say "hi"\n]]'],
+  [{ screenGuiNames: [' Shop '] }, 'Shop, Shop_Main'],
+  [{ screenGuiNames: ['Say "hi"\n]]'] }, 'Say "hi"\n]]'],
+  [{ screenGuiNames: ['Menu'], setupCode: `${openScreen('Menu')} ${openScreen('Freecam')}` }, 'Menu'],
+])('in a running game, %j shows only what it should, for the picture alone', async (options, expected) => {
+  await setPlay(true)
+  expect(await capture(options)).toBe('image/png')
+  expect(seen).toBe(expected)
+  expect(waits).toEqual([1500])
+  const added = 'setupCode' in options ? ', Menu, Freecam' : ''
+  expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT + added)
+})
+
+function openScreen(name: string) {
+  return `Instance.new("ScreenGui", game.Players.LocalPlayer.PlayerGui).Name = "${name}"`
+}
+
+test.each([
+  [{ waitSeconds: -1 }, 'image/png', [2000, 0]],
+  [{ waitSeconds: 25 }, 'image/png', [2000, 10_000]],
+  [{ setupCode: 'error("no menu", 0)' }, 'setup_code failed: no menu', [2000]],
+  [{ signal: AbortSignal.abort() }, RUN_STOPPED_NO_PLAY, []],
+])('a game that does not run is started and stopped for %j', async (options, expected, expectedWaits) => {
+  expect(await capture(options)).toBe(expected)
+  expect(waits).toEqual(expectedWaits)
+  expect(await isPlaying()).toBe(false)
+})
+
+test('a game that somebody else started goes on, also when Studio did not tell of it', async () => {
+  await setPlay(true)
+  place.studio.faults.tools.get_studio_state = { refuses: 'busy', times: 1 }
+  expect(await capture()).toBe('image/png')
+  expect(waits).toEqual([1500])
+  expect(await isPlaying()).toBe(true)
+})
+
+test.each([
+  ['The viewport is not shown', 'image/png', 2],
+  ['Studio is busy', 'capture failed: Studio is busy', 1],
+])('a capture that fails with "%s"', async (refuses, expected, attempts) => {
+  await setPlay(true)
+  place.studio.requests.length = 0
+  place.studio.faults.tools.screen_capture = { refuses, times: 1 }
+  expect(await capture()).toBe(expected)
+  const captures = place.studio.requests.filter(({ tool }) => tool === 'screen_capture')
+  expect(captures.map((request) => request.arguments.capture_id)).toEqual(Array(attempts).fill('shot'))
+})
+
+test('a game prepared twice is put back to how it was at first', async () => {
+  await setPlay(true)
+  const inClient = (code: string) => place.studio.run(code, 'Client')
+  for (const name of ['Shop', 'ShopKeeper']) expect(await inClient(buildFocusScreenGuisCode([name]))).toBe('focused')
+  expect(await inClient(RESTORE_SCREEN_GUIS_CODE)).toBe('restored')
+  expect(await inClient(RESTORE_SCREEN_GUIS_CODE)).toBe('nothing')
+  expect(await inClient(ENABLED)).toBe(AS_BUILT)
+
+  const camera = () => inClient('return workspace.CurrentCamera.CameraType.Name')
+  const before = await camera()
+  for (const x of [1, Number.NaN]) expect(await inClient(buildPlayCameraCode([x, 2, 3], [0, 0, 0]))).toBe('camera set')
+  expect(await inClient('return workspace.CurrentCamera.CFrame.Position')).toBe('0, 2, 3')
+  expect(await inClient(RESTORE_PLAY_CAMERA_CODE)).toBe('camera restored')
+  expect(await camera()).toBe(before)
+})

@@ -1,0 +1,48 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { connectTools, openStudioTools } from './tool-fixture.ts'
+
+let place: Awaited<ReturnType<typeof openStudioTools>>
+let findings: unknown[] = []
+const context = {
+  onFindings: (toolUseId: string, found: object) => void findings.push([toolUseId, found]),
+  unchangedSinceLastRun: (tool: string) => tool === 'playtest',
+}
+
+beforeAll(async () => {
+  place = await openStudioTools({}, { context })
+})
+afterEach(() => {
+  findings = []
+})
+afterAll(() => place.close())
+
+const verdictOf = (code: string) => `print("PLAYTEST_SHOT") print("${code} coins") print("PLAYTEST_DONE")`
+const ask = { lint: false, screenshot_on_marker: true }
+
+test.each([
+  ['PASS', 'passed', false],
+  ['FAIL', 'failed', true],
+])('the model reads the report, sees the pictures, and the core learns of a %s', async (word, status, isError) => {
+  const result = await place.call('playtest', { ...ask, client_code: verdictOf(word) })
+  expect(result).toEqual({
+    isError,
+    content: [
+      { type: 'text', text: expect.stringMatching(`^Verification: ${status.toUpperCase()} `) },
+      { type: 'image', mimeType: 'image/png', data: expect.any(String) },
+      { type: 'text', text: expect.stringMatching('^Note: nothing in the place has changed since the last playtest ') },
+    ],
+  })
+  expect(findings).toEqual([['use-playtest', { verification: expect.objectContaining({ status, missing: [] }) }]])
+})
+
+test('a model that cannot see gets no pictures', async () => {
+  const windowId = place.studio.windows[0]?.id
+  const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId } })
+  const { content } = await tools.call('playtest', { ...ask, client_code: verdictOf('PASS') })
+  expect(content).toEqual([{ type: 'text', text: expect.not.stringContaining('screenshot') }])
+})
+
+test('a test that cannot be installed is an error', async () => {
+  place.studio.faults.tools.multi_edit = { refuses: 'The place is locked', times: 1 }
+  expect(await place.ask('playtest')).toMatch(/^Error: Could not install playtest harness: The place is locked$/m)
+})
