@@ -152,7 +152,7 @@ export const ASSETS = section(
   search_asset. Then generate_model with kind "mesh". Assemble by hand only functional or blocky geometry, or when every
   source has failed. Such an object still needs its recognisable outline: a sword has a blade, a guard and a grip, in
   true proportions, with fitting materials and colours. In a Tool one part is named Handle, and the others are welded to
-  it, none anchored. A respawn empties the Backpack: what a player is to keep goes into their StarterGear as well.
+  it, none anchored. A respawn empties the Backpack: hand a player what they own anew with every character.
 
   Meshes are decoration. Let a simple invisible part beside them do the colliding, the touching and the prompts. What
   comes from elsewhere rarely has the right size, style or weight: measure it with GetExtentsSize, scale it, set it on
@@ -207,9 +207,10 @@ export const PLAYTESTING = section(
   begins with "local player = game.Players:GetPlayers()[1] or game.Players.PlayerAdded:Wait()" and "local character =
   player.Character or player.CharacterAdded:Wait()". Put the character where it has to be with character:PivotTo. In
   client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
-  prompt:InputHoldBegin() and prompt:InputHoldEnd(). The LIGHTS and "checked" lines of "[LINT]" are information, not
-  faults. Fix errors in files that you touched at once, and report older ones. Use start_stop_play with play_input or
-  click_gui only for flows of several steps or for what must be seen, and always stop Play afterwards.
+  prompt:InputHoldBegin() and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS, "checked" and a Baseplate BELOW
+  are information, not faults. Fix errors in files that you touched at once, and report older ones. Use start_stop_play
+  with play_input or click_gui only for flows of several steps or for what must be seen, and always stop Play
+  afterwards.
 
   For new UI load the skill \`ui-create\`, with a layout that fits, such as "fullscreen-landing" or "hud-zone-system".
   Measure UI with ui_layout_check: it reports OUT, OVERLAP, TEXT, CONTRAST, KEEPOUT, TAP and ZERO. Then look at it with

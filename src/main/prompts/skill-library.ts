@@ -33,11 +33,14 @@ const ICONS = 'icons-and-images'
 
 const readText = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : undefined)
 
-/** A Markdown file for each skill, and one for each layout in the folder of its theme. */
-export const readSkillTexts = (folder = join(CONTENT_FOLDER, 'skills')): SkillTexts => ({
-  skill: (name) => readText(join(folder, `${name}.md`)),
-  layout: (slug, theme) => readText(join(folder, 'layouts', theme ?? 'plain', `${slug}.md`)),
-})
+/** A Markdown file for each skill and layout. A theme may have its own form of a layout. */
+export function readSkillTexts(folder = join(CONTENT_FOLDER, 'skills')): SkillTexts {
+  const layout = (look: string, slug: string) => readText(join(folder, 'layouts', look, `${slug}.md`))
+  return {
+    skill: (name) => readText(join(folder, `${name}.md`)),
+    layout: (slug, theme) => (theme ? (layout(theme, slug) ?? layout('themed', slug)) : layout('plain', slug)),
+  }
+}
 
 /** The older name of a theme still stands in chats and settings. */
 const currentName = (name: string) => (name === 'ui-theme-sim' ? 'ui-theme-rounded' : name)
