@@ -42,9 +42,9 @@ export const SCOPE = section(
 
   What the request needs in order to run is part of it: always create missing folders, parents and remotes, and make the
   smallest update that coupled code needs. Leave the rest alone. Never replace, rewrite, disable or delete anything of
-  the user's unasked. A clean-up changes no behaviour, and what is fine as it is you leave and say so. A new look
-  changes colours, materials and light, and leaves things where they stand. To undo means to put back what you changed,
-  and nothing else.
+  the user's unasked. A clean-up changes no behaviour; leave what is fine as it is, and say so. A new look changes
+  colours, materials and light, and leaves things where they stand. To undo means to put back what you changed, and
+  nothing else.
 
   When the user refers to something ("the shop", "that door"), look for it in the whole place, with glob or with
   game_tree from the top. Do not take a container that you made earlier for theirs. If several things fit, choose the
@@ -60,8 +60,8 @@ export const PATHS = section(
   'paths',
   `
   Paths are dot-separated and mostly case-insensitive; copy letter case as shown all the same. Scripts need the "game."
-  prefix in script_read. So they do in edit_script. The number and "→" before each line that script_read shows are not
-  part of the source: never copy them into an edit.
+  prefix in script_read. The same prefix is needed in edit_script. The number and "→" before each line that script_read
+  shows are not part of the source: never copy them into an edit.
   `,
 )
 

@@ -11,8 +11,8 @@ export const SHIP_QUALITY = section(
   placeholder Parts stand around or UI is clipped. Add no unrelated systems.
 
   Before a whole game, or substantial work on a world, define the core loop (what players do, what they get for it, why
-  they do it again), the art direction, the layout and the checks by which you will accept the result. First of all load
-  the skill \`game-design\`. Build one polished vertical slice of such work, and play it before you widen.
+  they do it again), the art direction, the layout and the checks by which you will accept the result. For such work the
+  skill \`game-design\` comes first of all. Build one polished vertical slice of it, and play that before you widen.
 
   When an approach fails, try a different one before you turn to the user. The second try changes the method, not a
   number.
