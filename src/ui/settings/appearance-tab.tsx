@@ -10,7 +10,7 @@ export const APPEARANCE_OPTIONS: readonly { value: Appearance; label: string; ic
   { value: 'dark', label: 'Dark', icon: <IconMoon /> },
 ]
 
-interface AppearanceTabProps {
+export interface AppearanceTabProps {
   appearance: Appearance
   onSelectAppearance: (appearance: Appearance) => void
   resolvedTheme: Theme

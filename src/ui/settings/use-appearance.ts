@@ -3,7 +3,6 @@ import { tesselyn } from '../shell/bridges.ts'
 import { writePref } from '../shell/prefs.ts'
 import {
   type Appearance,
-  type PaletteId,
   readAppearancePref,
   readPalettePref,
   readResolvedBgHex,
@@ -53,5 +52,11 @@ export function useAppearance() {
     return () => cancelAnimationFrame(frame)
   }, [theme, palette])
 
-  return { appearance, setAppearance, palette: palette as PaletteId, setPalette, theme }
+  return {
+    appearance,
+    onSelectAppearance: setAppearance,
+    palette,
+    onSelectPalette: setPalette,
+    resolvedTheme: theme,
+  }
 }

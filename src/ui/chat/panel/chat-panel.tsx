@@ -1,17 +1,17 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
-import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { type KeyboardEvent, useSyncExternalStore } from 'react'
 import type { ModelChoice } from '../../../shared/models.ts'
-import type { PendingReview, ReviewEvent, ReviewRecord } from '../../../shared/reviews.ts'
+import type { ReviewRecord } from '../../../shared/reviews.ts'
 import type { Readiness } from '../../../shared/studio.ts'
 import type { Theme } from '../../settings/appearance.ts'
-import { tesselyn } from '../../shell/bridges.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { TextArea } from '../../shell/controls/field.tsx'
-import type { Keybindings } from '../../shell/keybindings.ts'
+import { isComposing, type Keybindings } from '../../shell/keybindings.ts'
 import { StartScreen, startStatusOf } from '../../shell/start-screen/start-screen.tsx'
+import { useStore } from '../../shell/store.ts'
 import type { ConnectionStatus } from '../../shell/studio-connection.ts'
 import type { PanelStatus } from '../../shell/workspace/panels.ts'
 import styles from './chat-panel.module.css'
+import { useChatPanel } from './use-chat-panel.ts'
 
 export interface ChatPanelProps {
   /** None for a new chat, until its first message is sent. */
@@ -44,159 +44,62 @@ export interface ChatPanelProps {
   onBackgroundSend: () => void
 }
 
-interface Line {
-  id: string
-  role: string
-  text: string
-}
-
-const QUIET_ROLES = new Set(['tool-result', 'thinking'])
+const QUIET_KINDS = new Set(['tool-result', 'thinking'])
 
 /** One chat in its plainest form: what was said, what waits for an answer, and a field to write in. */
 export function ChatPanel(props: ChatPanelProps) {
-  const { chatId, panelId, projectId, projectName, placeKey, placeName, defaultModel } = props
-  const { onChatCreated, onChatUpdated, onStatusChange } = props
-  const [lines, setLines] = useState<Line[]>([])
-  const [live, setLive] = useState('')
-  const [draft, setDraft] = useState('')
-  const [busy, setBusy] = useState(false)
-  const [review, setReview] = useState<Pick<PendingReview, 'toolUseID' | 'review'>>()
-  const runId = useRef<string>(undefined)
-  const ownChat = useRef(chatId)
-
-  useEffect(() => {
-    onStatusChange({ busy, hasMoreToSend: false, needsInput: review !== undefined, label: 'Approve' })
-  }, [busy, review, onStatusChange])
-
-  useEffect(() => {
-    if (!chatId || runId.current) return
-    tesselyn()
-      .getChat(chatId)
-      .then((chat) => setLines(chat?.messages ?? []))
-    tesselyn()
-      .getPendingReview(chatId)
-      .then((pending) => {
-        if (!pending) return
-        runId.current = pending.runId
-        setReview(pending)
-        setBusy(true)
-      })
-  }, [chatId])
-
-  async function write(role: string, text: string) {
-    setLines((all) => [...all, { id: crypto.randomUUID(), role, text }])
-    if (!ownChat.current) return
-    await tesselyn().appendChatMessage({ chatId: ownChat.current, role, text, runId: runId.current })
-    onChatUpdated()
-  }
-
-  const take = useEffectEvent((event: AgentEvent | ReviewEvent) => {
-    switch (event.type) {
-      case 'session':
-        if (ownChat.current) tesselyn().setAgentSessionId(ownChat.current, event.sessionId)
-        break
-      case 'text-delta':
-        return setLive((text) => text + event.text)
-      case 'assistant-text':
-        setLive('')
-        return write('assistant', event.text)
-      case 'tool-call':
-        return write('tool-call', event.name)
-      case 'review-requested':
-        return setReview(event)
-      case 'review-resolved':
-        return setReview(undefined)
-      case 'error':
-        write('error', event.message)
-        return setBusy(false)
-      case 'done':
-      case 'stopped':
-        setLive('')
-        return setBusy(false)
-    }
-  })
-  useEffect(() => tesselyn().onAgentEvent((news) => news.runId === runId.current && take(news.event)), [])
-
-  async function send() {
-    const task = draft.trim()
-    if (!task || busy || !defaultModel) return
-    setDraft('')
-    setBusy(true)
-    runId.current = crypto.randomUUID()
-    if (!ownChat.current) {
-      const place = placeKey ? { placeKey, placeName } : {}
-      const chat = await tesselyn().createChat({ projectId, projectName, ...place })
-      ownChat.current = chat.id
-      onChatCreated(chat.id)
-    }
-    await write('user', task)
-    const { agentSessionId } = (await tesselyn().getChat(ownChat.current)) ?? {}
-    await tesselyn()
-      .run(
-        task,
-        defaultModel,
-        'agent',
-        agentSessionId,
-        ownChat.current,
-        undefined,
-        undefined,
-        runId.current,
-        undefined,
-        undefined,
-        panelId,
-      )
-      .catch((cause: Error) => {
-        write('error', cause.message)
-        setBusy(false)
-      })
-  }
+  const { placeName, connStatus, readiness } = props
+  const panel = useChatPanel(props)
+  const { log, historyReady, busy, review, input, composerError } = useStore(panel, (state) => state)
 
   const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return
     event.preventDefault()
-    send()
+    panel.trySend()
   }
-
   const composer = (
     <form className={styles.composer} onSubmit={(event) => event.preventDefault()}>
       <TextArea
         aria-label="Message"
         placeholder="Ask anything or describe a task..."
-        value={draft}
-        onChange={(event) => setDraft(event.target.value)}
+        value={input}
+        onChange={(event) => panel.setInput(event.target.value)}
         onKeyDown={sendOnEnter}
       />
-      {busy ? (
-        <Button onClick={() => tesselyn().stop(runId.current)}>Stop</Button>
-      ) : (
-        <Button kind="primary" onClick={send} disabled={!draft.trim() || !defaultModel}>
-          Send
-        </Button>
-      )}
+      {busy && <Button onClick={panel.stop}>Stop</Button>}
+      <Button kind="primary" onClick={panel.trySend} disabled={!input.trim()}>
+        Send
+      </Button>
     </form>
   )
-  if (!chatId && lines.length === 0 && !busy) {
-    const status = startStatusOf(props.connStatus, props.readiness)
-    return <StartScreen projectName={placeName} status={status} readiness={props.readiness} composer={composer} />
+  if (historyReady && log.length === 0 && !busy) {
+    return (
+      <StartScreen
+        projectName={placeName}
+        status={startStatusOf(connStatus, readiness)}
+        readiness={readiness}
+        composer={composer}
+      />
+    )
   }
   return (
     <div className={styles.panel}>
       <div className={styles.log} role="log" aria-label="Conversation">
-        {lines.map(
-          ({ id, role, text }) =>
-            !QUIET_ROLES.has(role) && (
-              <p key={id} className={styles.line} data-role={role}>
-                {text}
-              </p>
-            ),
-        )}
-        {live && <p className={styles.line}>{live}</p>}
+        {log
+          .filter(({ kind }) => !QUIET_KINDS.has(kind))
+          .map(({ id, kind, text }) => (
+            <p key={id} className={styles.line} data-kind={kind}>
+              {text}
+            </p>
+          ))}
+        <LiveText panel={panel} />
+        {composerError && <p role="alert">{composerError.friendly}</p>}
       </div>
       {review && (
         <section className={styles.card} aria-label="Waits for you">
           <pre className={styles.code}>{wordsOf(review.review)}</pre>
-          <Button onClick={() => tesselyn().rejectReview(review.toolUseID)}>Reject</Button>
-          <Button kind="primary" onClick={() => tesselyn().approveReview(review.toolUseID)}>
+          <Button onClick={() => panel.rejectWithNote()}>Reject</Button>
+          <Button kind="primary" onClick={() => panel.approve()}>
             Approve
           </Button>
         </section>
@@ -205,6 +108,10 @@ export function ChatPanel(props: ChatPanelProps) {
     </div>
   )
 }
+
+const LiveText = ({ panel }: { panel: ReturnType<typeof useChatPanel> }) => (
+  <p className={styles.line}>{useSyncExternalStore(panel.live.subscribe, panel.live.getText)}</p>
+)
 
 function wordsOf(review: ReviewRecord): string {
   switch (review.kind) {

@@ -6,6 +6,7 @@ import { Skeleton, SkeletonStack } from '../../shell/controls/skeleton.tsx'
 import { Spoken } from '../../shell/controls/spoken.tsx'
 import { IconChat, IconFolderPlus, IconSearch, IconSquarePen } from '../../shell/icons.tsx'
 import { bindingHint, type Keybindings } from '../../shell/keybindings.ts'
+import type { AppearanceTabProps } from '../appearance-tab.tsx'
 import { chatStatus } from '../chat-nav.ts'
 import { ChatMenu } from './chat-menu.tsx'
 import { ChatRow } from './chat-row.tsx'
@@ -21,6 +22,7 @@ import { NewProjectDialog } from './new-project-dialog.tsx'
 import { ProjectMenu } from './project-menu.tsx'
 import { ProjectSection } from './project-section.tsx'
 import styles from './sidebar.module.css'
+import { SidebarFooter } from './sidebar-footer.tsx'
 import { useOpenProjects, useSeenErrors } from './sidebar-state.ts'
 
 /** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
@@ -59,6 +61,7 @@ export interface SidebarProps {
   /** The connected place while no project holds it. */
   unlinkedPlace: PlaceLink | null
   keybindings: Keybindings
+  appearance: AppearanceTabProps
   actions: SidebarActions
 }
 
@@ -78,6 +81,7 @@ export function Sidebar({
   connectedPlace,
   unlinkedPlace,
   keybindings,
+  appearance,
   actions,
 }: SidebarProps) {
   const draftProjectId = activeProjectId ?? UNCONNECTED_ID
@@ -205,6 +209,7 @@ export function Sidebar({
               )
             })}
           </div>
+          <SidebarFooter {...appearance} />
         </div>
       )}
 

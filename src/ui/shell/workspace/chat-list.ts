@@ -1,6 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { ChatGroup } from '../../../shared/chats.ts'
 import { ipcTry } from '../ipc-retry.ts'
+import { sharing } from '../sharing.ts'
 import { createStore } from '../store.ts'
 import { applyLiveChatTitles, type LiveTitles } from './live-titles.ts'
 
@@ -29,8 +30,10 @@ export function createChatList(bridge: Tesselyn, activeProjectId: () => string) 
 
   async function refresh(): Promise<ChatGroup[]> {
     const askedAt = epoch
-    const groups = titled(await ipcTry(() => bridge.listChatsByProject(activeProjectId()), []), askedAt)
-    store.set({ ...store.get(), groups })
+    const answer = titled(await ipcTry(() => bridge.listChatsByProject(activeProjectId()), []), askedAt)
+    // A working chat has the list read again every moment, mostly to find it as it was.
+    const groups = sharing(store.get().groups, answer)
+    if (groups !== store.get().groups) store.set({ ...store.get(), groups })
     return groups
   }
 

@@ -66,7 +66,7 @@ export function WorkingWindow() {
     (state) => state,
   )
   const studio = useStudioConnection(workspace.projects.resolvePlace)
-  const { theme } = useAppearance()
+  const appearance = useAppearance()
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
   const keybindings = usePref('keybindings', readKeybindings)
@@ -111,6 +111,7 @@ export function WorkingWindow() {
   return (
     <div
       className={windowClass(tesselyn().platform, isFullScreen, !sidebarCollapsed)}
+      data-platform={tesselyn().platform}
       style={{ '--sidebar-width': `${sidebarWidth}px` }}
     >
       <TitleBar
@@ -137,6 +138,7 @@ export function WorkingWindow() {
           connectedPlace={placeKey === null ? null : { key: placeKey, name: placeName }}
           unlinkedPlace={unlinkedPlace}
           keybindings={keybindings}
+          appearance={appearance}
           actions={actions}
         />
         {!sidebarCollapsed && (
@@ -170,7 +172,7 @@ export function WorkingWindow() {
                 firstRun={groups.every(({ chats }) => chats.length === 0)}
                 placeKey={placeKey}
                 placeName={placeName}
-                theme={theme}
+                theme={appearance.resolvedTheme}
                 connStatus={studio.connStatus}
                 readiness={studio.readiness}
                 availableModels={studio.availableModels}
