@@ -1,6 +1,6 @@
 /**
- * The agent's reading tools on a place of 20,000 instances and 2,000 scripts, each compared with the bare calls to
- * Studio that it makes. `npx tsx bench/tools.ts`
+ * The agent's tools on a place of 20,000 instances and 2,000 scripts, each compared with the bare calls to Studio that
+ * it makes. `npx tsx bench/tools.ts`
  */
 import { performance } from 'node:perf_hooks'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
@@ -9,6 +9,8 @@ import { bigPlace } from '../src/main/tools/big-place-fixture.ts'
 import { openStudioTools } from '../src/main/tools/tool-fixture.ts'
 
 const ROUNDS = 15
+
+const FRAME = { camera_position: [0, 20, 40], look_at_position: [0, 0, 0] }
 
 const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['project_manifest', {}],
@@ -22,7 +24,27 @@ const CALLS: [tool: string, input: Record<string, unknown>][] = [
   ['script_search', { keywords: 'Module19' }],
   ['script_grep', { query: 'System.start50(' }],
   ['script_grep', { query: 'value' }],
+  ['get_console_output', {}],
+  ['screen_capture', FRAME],
 ]
+
+/** Those that need a running game. */
+const PLAY_CALLS: typeof CALLS = [
+  ['play_input', { kind: 'keyboard', actions: [{ action: 'keyPress', key_code: 'H' }] }],
+  ['click_gui', { instance_path: 'Hud.Start' }],
+  ['ui_layout_check', { wait_seconds: 0 }],
+  ['visual_check', { question: 'Is it there?', wait_seconds: 0 }],
+  ['screen_capture', FRAME],
+]
+
+const HUD = `
+local hud = Instance.new("ScreenGui")
+hud.Name = "Hud"
+local start = Instance.new("TextButton")
+start.Name = "Start"
+start.Size = UDim2.fromOffset(200, 50)
+start.Parent = hud
+hud.Parent = game.StarterGui`
 
 const timed = async (work: () => Promise<unknown>) => {
   const start = performance.now()
@@ -35,9 +57,9 @@ const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(val
 const tools = await openStudioTools(bigPlace)
 const studio = new Client({ name: 'bench', version: '1' })
 await studio.connect(new StdioClientTransport({ command: tools.studio.program }))
-try {
-  console.log(`${'tool'.padEnd(70)} calls   bare   tool  ratio  characters`)
-  for (const [name, input] of CALLS) {
+
+async function compare(calls: typeof CALLS) {
+  for (const [name, input] of calls) {
     const before = tools.studio.requests.length
     const answer = await tools.ask(name, input)
     const calls = tools.studio.requests.slice(before)
@@ -56,6 +78,17 @@ try {
     const figures = [`${calls.length}`.padStart(5), bareMs.toFixed(1).padStart(6), toolMs.toFixed(1).padStart(6)]
     console.log(`${label} ${figures.join(' ')} ${(toolMs / bareMs).toFixed(2).padStart(6)}  ${answer.length}`)
   }
+}
+
+try {
+  console.log(`${'tool'.padEnd(70)} calls   bare   tool  ratio  characters`)
+  await compare(CALLS)
+  await tools.studio.run(HUD)
+  await tools.ask('start_stop_play', { is_start: true })
+  await compare(PLAY_CALLS)
+  await tools.ask('start_stop_play', { is_start: false })
+  // Six of its seconds are the game's own, to build its world before it is checked.
+  console.log((await tools.ask('playtest')).match(/^playtest .*$/m)?.[0])
 } finally {
   await studio.close()
   await tools.close()

@@ -18,7 +18,7 @@ const LINT = `
 	local MAX_FINDINGS = 24
 	local MAX_FLOATING_NAMES = 8
 	-- The game goes on while its world is checked, and Studio ends code that never pauses.
-	local SLICE_SECONDS = 0.03
+	local SLICE_SECONDS = 0.05
 
 	local findings = {}
 	local function report(...)
@@ -163,8 +163,8 @@ const LINT = `
 		end
 	end
 
-	-- The ground in fields of 64 studs, level by level. Each part lies in all fields that it covers; two that share several
-	-- are compared in the first of these.
+	-- The ground in fields of 64 studs, stud by stud in height. Each part lies in all fields that it covers; two that share
+	-- several are compared in the first of these.
 	local fields = {}
 	local function compareIn(field, x, z, part)
 		for _, list in { field.slabs, if part.isSlab then field.others else nil } do
@@ -180,14 +180,13 @@ const LINT = `
 		part.isSlab = math.max(part.size.X, part.size.Z) >= 12
 		part.first = (part.center - part.size / 2) // 64
 		local last = (part.center + part.size / 2) // 64
-		local level = part.top // 0.03
 		for x = part.first.X, last.X do
 			for z = part.first.Z, last.Z do
-				for near = level - 1, level + 1 do
-					local field = fields[Vector3.new(x, near, z)]
+				for level = math.round(part.top - 0.03), math.round(part.top + 0.03) do
+					local field = fields[Vector3.new(x, level, z)]
 					if field then compareIn(field, x, z, part) end
 				end
-				local place = Vector3.new(x, level, z)
+				local place = Vector3.new(x, math.round(part.top), z)
 				fields[place] = fields[place] or { slabs = {}, others = {} }
 				table.insert(if part.isSlab then fields[place].slabs else fields[place].others, part)
 			end

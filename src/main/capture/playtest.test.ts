@@ -79,7 +79,7 @@ test('an error names the line of the test that it stands in', async () => {
 })
 
 test('a failure counts, however much the game prints after it', async () => {
-  const server_code = `print("FAIL early") task.wait(1.5) for line = 1, 5000 do print("line", line) end print("PASS late") ${DONE}`
+  const server_code = `print("FAIL early") for line = 1, 5000 do print("line", line) end print("PASS late") ${DONE}`
   expect(await report({ server_code })).toMatch('Verification: FAILED (1 passed, 1 failed). ')
 })
 

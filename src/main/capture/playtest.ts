@@ -12,6 +12,7 @@ import {
   type HarnessSide,
   harnessThrew,
   instrumentHarness,
+  type PlaytestTrouble,
   type PlaytestVerdict,
   screenshotRequests,
   summarizePlaytest,
@@ -78,32 +79,40 @@ function planPlaytest(options: PlaytestOptions) {
     runId,
     sides,
     seconds,
-    cappedFrom: timeout_seconds > MAX_SECONDS ? Math.round(timeout_seconds) : undefined,
+    cappedNote: timeout_seconds > MAX_SECONDS ? `, capped from ${Math.round(timeout_seconds)}s` : '',
     lintMarker,
     serverSource: besideTest(lintCode) + testOf('server'),
     clientSource: besideTest(FREE_MOUSE_CODE) + testOf('client'),
   }
 }
 
+type PlaytestPlan = ReturnType<typeof planPlaytest>
+
 /** The Output of one playtest, and what its tests have said in it. */
-function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: ReturnType<typeof planPlaytest>) {
+function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: PlaytestPlan) {
   const console = new ConsoleAccumulator()
   let lastRead: StudioResult = okResult('')
-  // A game may print so much that the console forgets an early failure.
-  let answers = ''
+  // A game may print so much that an early failure is gone from the console, so each line of a test is kept here, as
+  // often as a read has held it.
+  const said = new Map<string, number>()
+  const answers = () => [...said].flatMap(([line, times]) => Array<string>(times).fill(line)).join('\n')
 
   return {
     async read() {
       lastRead = await studio.call('get_console_output', {})
       if (!lastRead.ok) return
       console.push(lastRead.text)
-      for (const line of console.readNew().text.split('\n')) if (line.includes(runId)) answers += `${line}\n`
+      const lines = lastRead.text.split('\n').filter((line) => line.includes(runId))
+      for (const line of new Set(lines)) {
+        const times = lines.filter((other) => other === line).length
+        said.set(line, Math.max(times, said.get(line) ?? 0))
+      }
     },
     isReadable: () => lastRead.ok,
-    isLintDone: () => !lintMarker || answers.includes(lintMarker),
-    hasThrown: () => harnessThrew(answers, runId, sides),
-    screenshotRequests: () => (lastRead.ok ? screenshotRequests(answers, runId, sides) : 0),
-    verdict: (trouble = {}) => summarizePlaytest(answers, runId, sides, trouble),
+    isLintDone: () => !lintMarker || answers().includes(lintMarker),
+    hasThrown: () => harnessThrew(answers(), runId, sides),
+    screenshotRequests: () => (lastRead.ok ? screenshotRequests(answers(), runId, sides) : 0),
+    verdict: (trouble?: PlaytestTrouble) => summarizePlaytest(answers(), runId, sides, trouble),
     text() {
       const text = lastRead.ok ? console.text() : `(console read failed: ${lastRead.error})`
       return truncateTextTail(foldRepeats(filterPluginConsoleNoise(text).text).text, CONSOLE_CAP).text
@@ -117,10 +126,9 @@ export async function runOneShotPlaytest(
   studioId: string,
   options: PlaytestOptions,
 ): Promise<PlaytestRunResult> {
-  const { signal, sleep: pause = sleep, now = Date.now } = options
+  const { signal, now = Date.now } = options
   const studio = client.forWindow(studioId)
   const plan = planPlaytest(options)
-  const { sides, lintMarker } = plan
 
   const installed = await installHarness(studio, plan.serverSource, plan.clientSource)
   if (!installed.ok) return refuse(`Could not install playtest harness: ${installed.error}`)
@@ -133,13 +141,34 @@ export async function runOneShotPlaytest(
     await removeHarness(studio)
     return refuse(`Could not enter Play: ${started.error}`)
   }
-  await waitForCondition(
-    async () => (await studio.call('execute_luau', { code: 'return 1', datamodel_type: 'Client' })).ok,
-    { timeoutMs: CLIENT_READY_MAX_MS, intervalMs: CLIENT_PROBE_MS, signal, sleep: pause, now },
-  )
 
-  const startedAt = now()
-  const deadline = startedAt + plan.seconds * 1000
+  const { startedAt, evidence, shots, endNote } = await watchGame(studio, studioId, plan, options)
+  const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  const removed = await removeHarness(studio)
+  const playedSeconds = Math.round((now() - startedAt) / 1000)
+
+  const verification = evidence.verdict({
+    interrupted: signal?.aborted,
+    consoleUnavailable: !evidence.isReadable(),
+    cleanupFailed: !stopped.ok || !removed.ok,
+    lintIncomplete: !evidence.isLintDone(),
+  })
+  const stopNote = stopped.ok ? ', Play stopped' : ', Play stop FAILED'
+  const cleanupNote = removed.ok ? 'Harness scripts removed.' : `Harness cleanup FAILED: ${removed.error}`
+  const text = [
+    verification.summary,
+    `playtest (${playedSeconds}s${plan.cappedNote}${endNote}${stopNote}):`,
+    evidence.text(),
+    ...(shots.notes.length > 0 ? [shots.notes.join('\n')] : []),
+    `${cleanupNote} Do NOT call EndTest — use playtest or start_stop_play(false) to exit Play.`,
+  ].join('\n\n')
+  return { ok: true, verification, text, ...(shots.images.length > 0 && { images: shots.images }) }
+}
+
+/** Follows the running game until its tests are through, one has thrown, or the time is up. */
+async function watchGame(studio: StudioLink, studioId: string, plan: PlaytestPlan, options: PlaytestOptions) {
+  const { signal, sleep: pause = sleep, now = Date.now } = options
+  const { sides, lintMarker } = plan
   const evidence = createEvidence(studio, plan)
   const shots = createPlaytestShots({
     studio,
@@ -147,51 +176,30 @@ export async function runOneShotPlaytest(
     atSeconds: options.screenshot_at_seconds,
     onMarker: options.screenshot_on_marker,
   })
+
+  await waitForCondition(
+    async () => (await studio.call('execute_luau', { code: 'return 1', datamodel_type: 'Client' })).ok,
+    { timeoutMs: CLIENT_READY_MAX_MS, intervalMs: CLIENT_PROBE_MS, signal, sleep: pause, now },
+  )
+  const startedAt = now()
+  const deadline = startedAt + plan.seconds * 1000
+  const ended = (note = '') => ({ startedAt, evidence, shots, endNote: deadline - now() > EARLY_END_MS ? note : '' })
   const isFinished = () => {
     if (!evidence.isLintDone()) return false
     return sides.length > 0 ? evidence.verdict().missing.length === 0 : lintMarker !== undefined
   }
 
-  let endNote = ''
-  const noteEarlyEnd = (note: string) => {
-    if (deadline - now() > EARLY_END_MS) endNote = note
-  }
   await evidence.read()
   while (now() < deadline && !signal?.aborted) {
     if (shots.isWanted) await shots.takeDue(now() - startedAt, evidence.screenshotRequests())
-    if (isFinished()) {
-      noteEarlyEnd(`, ended early on ${sides.length > 0 ? 'PLAYTEST_DONE' : lintMarker}`)
-      break
-    }
+    if (isFinished()) return ended(`, ended early on ${sides.length > 0 ? 'PLAYTEST_DONE' : lintMarker}`)
     if (evidence.hasThrown()) {
       await pause(ERROR_GRACE_MS, signal)
       await evidence.read()
-      noteEarlyEnd(', ended early: your harness script threw (see the error below), fix it and re-run once')
-      break
+      return ended(', ended early: your harness script threw (see the error below), fix it and re-run once')
     }
     await pause(Math.min(shots.isWanted ? SHOT_POLL_MS : POLL_MS, deadline - now()), signal)
     if (!signal?.aborted) await evidence.read()
   }
-
-  const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
-  const removed = await removeHarness(studio)
-  const playedSeconds = Math.round((now() - startedAt) / 1000)
-  const verification = evidence.verdict({
-    interrupted: signal?.aborted,
-    consoleUnavailable: !evidence.isReadable(),
-    cleanupFailed: !stopped.ok || !removed.ok,
-    lintIncomplete: !evidence.isLintDone(),
-  })
-
-  const cappedNote = plan.cappedFrom === undefined ? '' : `, capped from ${plan.cappedFrom}s`
-  const stopNote = stopped.ok ? ', Play stopped' : ', Play stop FAILED'
-  const cleanupNote = removed.ok ? 'Harness scripts removed.' : `Harness cleanup FAILED: ${removed.error}`
-  const text = [
-    verification.summary,
-    `playtest (${playedSeconds}s${cappedNote}${endNote}${stopNote}):`,
-    evidence.text(),
-    ...(shots.notes.length > 0 ? [shots.notes.join('\n')] : []),
-    `${cleanupNote} Do NOT call EndTest — use playtest or start_stop_play(false) to exit Play.`,
-  ].join('\n\n')
-  return { ok: true, verification, text, ...(shots.images.length > 0 && { images: shots.images }) }
+  return ended()
 }
