@@ -19,6 +19,7 @@ export interface BrowserWindow {
   ended: Promise<void>
 }
 
+/** Keeps the browser from asking its maker's hosts anything, and from asking the user. */
 const QUIET = [
   'no-first-run',
   'no-default-browser-check',
@@ -34,10 +35,22 @@ const QUIET = [
   'disable-search-engine-choice-screen',
   'disable-sync',
   'metrics-recording-only',
-  'disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,OptimizationHints,Translate',
+  `disable-features=${[
+    'AutofillServerCommunication',
+    'CertificateTransparencyComponentUpdater',
+    'MediaRouter',
+    'NetworkTimeServiceQuerying',
+    'OptimizationHints',
+    'Translate',
+  ]}`,
+  // Updates and sign-in have no switch of their own: they ask where nobody answers.
+  `component-updater=url-source=${PAGE_ORIGIN}`,
+  `gaia-url=${PAGE_ORIGIN}`,
   // The page stores no passwords, so the browser never needs to open the user's keyring.
   'password-store=basic',
   'use-mock-keychain',
+  // Without it a bar over the page would warn of the flags before.
+  'test-type',
 ]
 const NEVER_THROTTLED = [
   'disable-background-timer-throttling',
@@ -58,9 +71,8 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
     `window-size=${bounds.width},${bounds.height}`,
     `window-position=${bounds.x},${bounds.y}`,
     ...(isOffScreen ? ['headless=new'] : []),
-    // Root is met in containers, where the browser's sandbox cannot start and shared memory is small. The last flag
-    // keeps the browser from warning of the first in a bar over the page.
-    ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage', 'test-type'] : []),
+    // Root is met in containers, where the browser's sandbox cannot start and shared memory is small.
+    ...(isRoot ? ['no-sandbox', 'disable-dev-shm-usage'] : []),
   ].map((flag) => `--${flag}`)
 }
 
