@@ -9,7 +9,9 @@ import { isComposing, type Keybindings } from '../../shell/keybindings.ts'
 import { StartScreen, startStatusOf } from '../../shell/start-screen/start-screen.tsx'
 import { useStore } from '../../shell/store.ts'
 import type { ConnectionStatus } from '../../shell/studio-connection.ts'
+import type { RailTab } from '../../shell/workspace/columns.ts'
 import type { PanelStatus } from '../../shell/workspace/panels.ts'
+import { ChatRail } from '../chat-rail.tsx'
 import styles from './chat-panel.module.css'
 import { useChatPanel } from './use-chat-panel.ts'
 
@@ -34,6 +36,8 @@ export interface ChatPanelProps {
   defaultModel?: string
   studioPlayActive: boolean
   keybindings: Keybindings
+  /** Null while the rail is closed or this chat out of sight. */
+  rail: RailPlace | null
 
   // These stay the same for the life of the panel.
   onChatCreated: (chatId: string) => void
@@ -42,6 +46,17 @@ export interface ChatPanelProps {
   onStatusChange: (status: PanelStatus) => void
   /** The user goes on in a new chat while this one works. */
   onBackgroundSend: () => void
+  onOpenPlanRail: () => void
+  /** With the row that started the subagent, or `SUBAGENTS_LIST_REQUEST` for all of them. */
+  onOpenDelegate: (id: string) => void
+  onPlansChange: (hasPlans: boolean) => void
+}
+
+/** Where the chat on screen draws its plans and subagents. */
+export interface RailPlace {
+  element: HTMLElement
+  tab: RailTab
+  openDelegateRequest: { id: string; nonce: number } | null
 }
 
 const QUIET_KINDS = new Set(['tool-result', 'thinking'])
@@ -105,6 +120,7 @@ export function ChatPanel(props: ChatPanelProps) {
         </section>
       )}
       {composer}
+      <ChatRail panel={panel} {...props} />
     </div>
   )
 }

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { layoutOf, readableRailWidth } from './layout.ts'
 
-const usual = { windowWidth: 1280, sidebarWidth: 268, sidebarCollapsed: false, railWidth: 480, railShows: true }
+const usual = {
+  windowWidth: 1280,
+  sidebarWidth: 268,
+  sidebarCollapsed: false,
+  railWidth: 480,
+  railOpen: true,
+  hasChat: true,
+}
 
 test.each([
   ['both have room', {}, { sidebarShows: true, railWidth: 480 }],
@@ -13,7 +20,8 @@ test.each([
   ],
   ['the rail takes the room', { windowWidth: 1000, sidebarWidth: 380, railWidth: 600 }, { railWidth: 560 }],
   ['the rail keeps its least width', { windowWidth: 600, sidebarCollapsed: true }, { railWidth: 280 }],
-  ['a closed rail takes none', { windowWidth: 500, railShows: false }, { sidebarFits: true, sidebarShows: true }],
+  ['a closed rail takes none', { windowWidth: 500, railOpen: false }, { sidebarFits: true, sidebarShows: true }],
+  ['a rail without a chat takes none', { windowWidth: 500, hasChat: false }, { railShows: false, sidebarShows: true }],
   ['a hidden sidebar still fits', { sidebarCollapsed: true }, { sidebarFits: true, sidebarShows: false }],
 ])('%s', (_, input, expected) => {
   expect(layoutOf({ ...usual, ...input })).toMatchObject(expected)

@@ -19,15 +19,18 @@ interface LayoutInput {
   sidebarWidth: number
   sidebarCollapsed: boolean
   railWidth: number
-  /** The rail is open and has a chat to tell about. */
-  railShows: boolean
+  railOpen: boolean
+  /** Without one there is nothing that the rail could tell about. */
+  hasChat: boolean
 }
 
 /** What has room in the window. The chosen widths stay as they are for when there is more. */
-export function layoutOf({ windowWidth, sidebarWidth, sidebarCollapsed, railWidth, railShows }: LayoutInput) {
+export function layoutOf(input: LayoutInput) {
+  const { windowWidth, sidebarWidth, sidebarCollapsed, railWidth, railOpen, hasChat } = input
+  const railShows = railOpen && hasChat
   const sidebarFits = !railShows || windowWidth - sidebarWidth - SUBAGENTS_MIN >= CHAT_MIN_WIDTH
   const sidebarShows = !sidebarCollapsed && sidebarFits
   const roomForRail = windowWidth - (sidebarShows ? sidebarWidth : 0) - CHAT_MIN_WIDTH
   const railMax = clamp(roomForRail, SUBAGENTS_MIN, SUBAGENTS_MAX)
-  return { sidebarFits, sidebarShows, railMax, railWidth: Math.min(railWidth, railMax) }
+  return { sidebarFits, sidebarShows, railShows, railMax, railWidth: Math.min(railWidth, railMax) }
 }

@@ -1,3 +1,5 @@
+import { newId } from '../new-id.ts'
+
 /** What a chat's panel tells the window about itself, all of it at once. */
 export interface PanelStatus {
   /** A run works, and is not waiting for an answer to its plan. */
@@ -26,7 +28,7 @@ export interface PanelList {
 const IDLE: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false }
 
 const newPanel = (id: string, chatId: string | null): ChatPanelEntry => ({ id, chatId, status: IDLE })
-const newDraft = () => newPanel(`draft-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`, null)
+const newDraft = () => newPanel(`draft-${newId()}`, null)
 
 const withPanel = (panels: readonly ChatPanelEntry[], panel: ChatPanelEntry): PanelList => ({
   panels: panels.includes(panel) ? panels : [...panels, panel],

@@ -1,3 +1,4 @@
+import { Tabs } from '@base-ui/react/tabs'
 import type { MouseEvent } from 'react'
 import type { Readiness } from '../../../shared/studio.ts'
 import { Logo } from '../brand.tsx'
@@ -5,9 +6,10 @@ import { tesselyn } from '../bridges.ts'
 import { IconButton } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
 import { Tooltip } from '../controls/tooltip.tsx'
-import { IconSidebar, IconSquarePen } from '../icons.tsx'
+import { IconPanelRight, IconPlan, IconSidebar, IconSquarePen, IconSubagents } from '../icons.tsx'
 import { shortcutHint } from '../keybindings.ts'
 import type { ConnectionStatus } from '../studio-connection.ts'
+import type { RailTab } from './columns.ts'
 import styles from './title-bar.module.css'
 import { titleBarWords } from './title-bar-words.ts'
 
@@ -19,7 +21,13 @@ interface TitleBarProps {
   onToggleSidebar: () => void
   onNewChat: () => void
   chatTitle: string
+  /** The panel with the chat's plans and subagents. */
   rightRailOpen: boolean
+  rightRailAvailable: boolean
+  onToggleRightRail: () => void
+  rightRailTab: RailTab
+  rightRailTabsVisible: boolean
+  onRightRailTabChange: (tab: RailTab) => void
   offline: boolean
 }
 
@@ -28,20 +36,20 @@ const zoomWindow = ({ target }: MouseEvent) => {
   if (!isControl && tesselyn().platform === 'darwin') tesselyn().titleBarDoubleClick()
 }
 
-/** The window's own title bar: what the link to Studio does, and the way to the panels beside the chat. */
-export function TitleBar({ onToggleSidebar, onNewChat, ...facts }: TitleBarProps) {
-  const { sidebarCollapsed, chatTitle } = facts
-  const { showsChatTitle, centre } = titleBarWords(facts)
+/** The window's own title bar: what the link to Studio does, and the way to the columns beside the chat. */
+export function TitleBar(props: TitleBarProps) {
+  const { sidebarCollapsed, chatTitle, rightRailOpen } = props
+  const { showsChatTitle, centre } = titleBarWords(props)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the system's own gesture on a window's title, which the keyboard has elsewhere
     <header className={styles.bar} onDoubleClick={zoomWindow}>
       <div className={styles.left}>
-        <IconButton label={sidebarCollapsed ? 'Show sidebar' : 'Hide sidebar'} onClick={onToggleSidebar}>
+        <IconButton label={sidebarCollapsed ? 'Show sidebar' : 'Hide sidebar'} onClick={props.onToggleSidebar}>
           <IconSidebar />
         </IconButton>
         {sidebarCollapsed && !chatTitle && <Logo className={styles.logo} markClassName={styles.mark} />}
         {sidebarCollapsed && chatTitle && (
-          <IconButton label="New chat" shortcut={shortcutHint('⌘N')} onClick={onNewChat}>
+          <IconButton label="New chat" shortcut={shortcutHint('⌘N')} onClick={props.onNewChat}>
             <IconSquarePen />
           </IconButton>
         )}
@@ -61,7 +69,32 @@ export function TitleBar({ onToggleSidebar, onNewChat, ...facts }: TitleBarProps
           </Tooltip>
         </div>
       )}
-      <div className={styles.right} />
+      <div className={styles.right}>
+        {props.rightRailTabsVisible && (
+          <Tabs.Root value={props.rightRailTab} onValueChange={props.onRightRailTabChange}>
+            <Tabs.List className={styles.tabs} aria-label="Right panel">
+              <Tabs.Tab value="plan" className={styles.tab}>
+                <IconPlan size={14} />
+                Plan
+              </Tabs.Tab>
+              <Tabs.Tab value="subagents" className={styles.tab}>
+                <IconSubagents size={14} />
+                Subagents
+              </Tabs.Tab>
+            </Tabs.List>
+          </Tabs.Root>
+        )}
+        {props.rightRailAvailable && (
+          <IconButton
+            label={rightRailOpen ? 'Hide panel' : 'Plan & subagents'}
+            spokenLabel={rightRailOpen ? 'Hide panel' : 'Show plan & subagents'}
+            aria-pressed={rightRailOpen}
+            onClick={props.onToggleRightRail}
+          >
+            <IconPanelRight />
+          </IconButton>
+        )}
+      </div>
     </header>
   )
 }

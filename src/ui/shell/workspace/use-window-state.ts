@@ -1,6 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { tesselyn } from '../bridges.ts'
-import { readPref, writePref } from '../prefs.ts'
 
 const onResize = (tell: () => void) => {
   window.addEventListener('resize', tell)
@@ -20,14 +19,4 @@ export function useFullScreen(): boolean {
     return tesselyn().onFullScreenChange(setIsFullScreen)
   }, [])
   return isFullScreen
-}
-
-/** State that the next start finds again, under its first name and under those of earlier versions. */
-export function useStoredState<Value>(first: Value, ...keys: [string, ...string[]]) {
-  const [value, setValue] = useState(() => keys.reduceRight((older, key) => readPref(key, older), first))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys never change
-  useEffect(() => {
-    for (const key of keys) writePref(key, value)
-  }, [value])
-  return [value, setValue] as const
 }

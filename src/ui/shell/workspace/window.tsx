@@ -1,54 +1,26 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
-import { UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { CommandPalette } from '../../settings/palette/command-palette.tsx'
-import { Sidebar, type SidebarActions } from '../../settings/sidebar/sidebar.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
-import { Logo } from '../brand.tsx'
 import { tesselyn } from '../bridges.ts'
+import { Spoken } from '../controls/spoken.tsx'
 import { FindBar } from '../find/find-bar.tsx'
 import { globalAccelerator, readKeybindings } from '../keybindings.ts'
 import { useOnlineStatus } from '../online-status.ts'
 import { usePref } from '../prefs.ts'
-import { useRendererMounted, useReportBusy } from '../reports.ts'
+import { useRendererMounted } from '../reports.ts'
 import { useStore } from '../store.ts'
 import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
-import { SIDEBAR_DEFAULT, SIDEBAR_MAX, SIDEBAR_MIN } from './layout.ts'
-import { OpenChat } from './open-chat.tsx'
-import { activeChatOf, busyChats, waitingChats } from './panels.ts'
+import { ChatSidebar } from './chat-sidebar.tsx'
+import { layoutOf, SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
+import { OpenChats } from './open-chats.tsx'
+import { activeChatOf } from './panels.ts'
 import { Resizer } from './resizer.tsx'
 import { TitleBar } from './title-bar.tsx'
 import { useShortcuts } from './use-shortcuts.ts'
-import { useFullScreen, useStoredState } from './use-window-state.ts'
+import { useFullScreen, useWindowWidth } from './use-window-state.ts'
 import styles from './window.module.css'
-import { createWorkspace, type Workspace } from './workspace.ts'
-
-const sidebarActions = (workspace: Workspace, onOpenSearch: () => void): SidebarActions => ({
-  onSelectChat: workspace.selectChat,
-  onNewChat: workspace.newChat,
-  onOpenSearch,
-  onRenameChat: workspace.renameChat,
-  onDeleteChat: workspace.deleteChat,
-  onMoveChat: workspace.projects.moveChat,
-  onCreateProject: workspace.projects.create,
-  onRenameProject: workspace.projects.rename,
-  onDeleteProject: workspace.projects.remove,
-  onMergeProject: workspace.projects.merge,
-  onLinkPlace: workspace.projects.linkPlace,
-  onUnlinkPlace: workspace.projects.unlinkPlace,
-  onNewChatInProject: workspace.projects.startChatIn,
-})
-
-const windowClass = (platform: string, isFullScreen: boolean, hasSidebar: boolean) =>
-  [
-    'app-shell',
-    platform === 'darwin' ? 'is-mac' : 'is-win',
-    isFullScreen && 'is-fullscreen',
-    hasSidebar && 'has-sidebar',
-    styles.shell,
-  ]
-    .filter(Boolean)
-    .join(' ')
+import { createWorkspace } from './workspace.ts'
 
 /** The window in which people work. */
 export function WorkingWindow() {
@@ -59,39 +31,41 @@ export function WorkingWindow() {
     tesselyn().ensureWorkingSize()
   }, [])
 
-  const panels = useStore(workspace.panels, (list) => list)
-  const { groups, hasArrived } = useStore(workspace.chatList.store, (list) => list)
-  const { activeId, activeName, placeKey, placeName, unlinkedPlace, expandProject } = useStore(
-    workspace.projectsStore,
-    (state) => state,
-  )
+  const { columns } = workspace
+  const activeChatId = useStore(workspace.panels, activeChatOf)
+  const chatTitle = useStore(workspace.chatList.store, ({ groups }) => titleOf(groups, activeChatId)) ?? ''
+  const groups = useStore(workspace.chatList.store, (list) => list.groups)
+  const placeName = useStore(workspace.projectsStore, (state) => state.placeName)
+  const state = useStore(columns.store, (now) => now)
+  const hasChat = activeChatId !== null
+  const layout = layoutOf({ ...state, windowWidth: useWindowWidth(), hasChat })
+
   const studio = useStudioConnection(workspace.projects.resolvePlace)
   const appearance = useAppearance()
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
   const keybindings = usePref('keybindings', readKeybindings)
-  const [sidebarCollapsed, setSidebarCollapsed] = useStoredState(false, 'sidebarCollapsed')
-  const [sidebarWidth, setSidebarWidth] = useStoredState(SIDEBAR_DEFAULT, 'sidebarWidth')
   const [isSearching, setIsSearching] = useState(false)
+  const openSearch = useCallback(() => setIsSearching(true), [])
   const [finding, setFinding] = useState<{ restoreFocus: Element | null }>()
   const findField = useRef<HTMLInputElement>(null)
-
-  const activeChatId = activeChatOf(panels)
-  const busyChatIds = useMemo(() => busyChats(panels), [panels])
-  const needsInputChatIds = useMemo(() => waitingChats(panels), [panels])
-  useReportBusy(panels.panels.some(({ status }) => status.busy))
+  const [railElement, setRailElement] = useState<HTMLElement | null>(null)
+  const { railTab, openDelegateRequest } = state
+  const rail = useMemo(
+    () => railElement && { element: railElement, tab: railTab, openDelegateRequest },
+    [railElement, railTab, openDelegateRequest],
+  )
 
   const focusShortcut = globalAccelerator(keybindings.focusNeedsInput)
   useEffect(() => {
     tesselyn().setFocusNeedsInputShortcut(focusShortcut)
   }, [focusShortcut])
 
-  const toggleSidebar = () => setSidebarCollapsed(!sidebarCollapsed)
   useShortcuts({
     bindings: keybindings,
     actions: {
       newChat: workspace.newChat,
-      toggleSidebar,
+      toggleSidebar: columns.toggleSidebar,
       commandPalette: () => setIsSearching(!isSearching),
       findInChat() {
         if (finding) findField.current?.select()
@@ -106,52 +80,60 @@ export function WorkingWindow() {
       return chatId !== undefined
     },
   })
-  const actions = useMemo(() => sidebarActions(workspace, () => setIsSearching(true)), [workspace])
 
+  const classes = [
+    'app-shell',
+    tesselyn().platform === 'darwin' ? 'is-mac' : 'is-win',
+    isFullScreen && 'is-fullscreen',
+    layout.sidebarShows && 'has-sidebar',
+    layout.railShows && 'has-subagents',
+    styles.shell,
+  ]
   return (
     <div
-      className={windowClass(tesselyn().platform, isFullScreen, !sidebarCollapsed)}
-      data-platform={tesselyn().platform}
-      style={{ '--sidebar-width': `${sidebarWidth}px` }}
+      className={classes.filter(Boolean).join(' ')}
+      style={{ '--sidebar-width': `${state.sidebarWidth}px`, '--subagents-width': `${layout.railWidth}px` }}
     >
       <TitleBar
         projectName={placeName}
         connection={{ status: studio.settledConnStatus, readiness: studio.readiness }}
-        sidebarCollapsed={sidebarCollapsed}
-        onToggleSidebar={toggleSidebar}
-        onNewChat={workspace.newChat}
-        chatTitle={titleOf(groups, activeChatId) ?? ''}
-        rightRailOpen={false}
         offline={!isOnline}
+        chatTitle={chatTitle}
+        sidebarCollapsed={!layout.sidebarShows}
+        // A sidebar that has no room beside the rail gets it when the rail closes.
+        onToggleSidebar={layout.sidebarFits || state.sidebarCollapsed ? columns.toggleSidebar : columns.closeRail}
+        onNewChat={workspace.newChat}
+        rightRailOpen={state.railOpen}
+        rightRailAvailable={hasChat}
+        onToggleRightRail={columns.toggleRail}
+        rightRailTab={railTab}
+        rightRailTabsVisible={layout.railShows && state.hasPlans}
+        onRightRailTabChange={columns.setRailTab}
       />
       <div className={styles.body}>
-        <Sidebar
-          groups={groups}
-          loading={!hasArrived}
-          activeChatId={activeChatId}
-          draftActive={activeChatId === null}
-          busyChatIds={busyChatIds}
-          needsInputChatIds={needsInputChatIds}
-          expandProject={expandProject}
-          collapsed={sidebarCollapsed}
-          activeProjectId={activeId === UNCONNECTED_ID ? null : activeId}
-          connectedPlace={placeKey === null ? null : { key: placeKey, name: placeName }}
-          unlinkedPlace={unlinkedPlace}
+        <ChatSidebar
+          workspace={workspace}
+          collapsed={!layout.sidebarShows}
           keybindings={keybindings}
           appearance={appearance}
-          actions={actions}
+          onOpenSearch={openSearch}
         />
-        {!sidebarCollapsed && (
+        {layout.sidebarShows && (
           <Resizer
             label="Sidebar width"
             side="left"
-            width={sidebarWidth}
+            width={state.sidebarWidth}
             min={SIDEBAR_MIN}
             max={SIDEBAR_MAX}
-            onChange={setSidebarWidth}
+            onChange={columns.setSidebarWidth}
           />
         )}
         <main className={styles.main}>
+          {chatTitle && (
+            <h1>
+              <Spoken>{chatTitle}</Spoken>
+            </h1>
+          )}
           {finding && (
             <FindBar
               chatId={activeChatId}
@@ -160,34 +142,27 @@ export function WorkingWindow() {
               onClose={() => setFinding(undefined)}
             />
           )}
-          {hasArrived ? (
-            panels.panels.map((entry) => (
-              <OpenChat
-                key={entry.id}
-                entry={entry}
-                workspace={workspace}
-                panelActive={entry.id === panels.activePanelId}
-                projectId={activeId}
-                projectName={activeName}
-                firstRun={groups.every(({ chats }) => chats.length === 0)}
-                placeKey={placeKey}
-                placeName={placeName}
-                theme={appearance.resolvedTheme}
-                connStatus={studio.connStatus}
-                readiness={studio.readiness}
-                availableModels={studio.availableModels}
-                defaultModel={studio.defaultModel}
-                studioPlayActive={studio.studioPlayActive}
-                keybindings={keybindings}
-              />
-            ))
-          ) : (
-            <div className={styles.loading} role="status">
-              <Logo markOnly />
-              Loading…
-            </div>
-          )}
+          <OpenChats
+            workspace={workspace}
+            studio={studio}
+            theme={appearance.resolvedTheme}
+            keybindings={keybindings}
+            rail={rail}
+          />
         </main>
+        {layout.railShows && (
+          <>
+            <Resizer
+              label="Right panel width"
+              side="right"
+              width={layout.railWidth}
+              min={SUBAGENTS_MIN}
+              max={layout.railMax}
+              onChange={columns.setRailWidth}
+            />
+            <div ref={setRailElement} className={styles.rail} />
+          </>
+        )}
       </div>
       <CommandPalette
         open={isSearching}

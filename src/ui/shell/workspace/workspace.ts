@@ -5,6 +5,7 @@ import { tesselyn } from '../bridges.ts'
 import { createStore } from '../store.ts'
 import { createAttention } from './attention.ts'
 import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
+import { createColumns } from './columns.ts'
 import {
   activeChatOf,
   busyChats,
@@ -37,6 +38,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     panels,
     chatTitle: (chatId) => titleOf(chatList.store.get().groups, chatId),
   })
+  const columns = createColumns()
   let history: ChatHistory = { ids: [], index: -1 }
 
   const groupOf = (fits: (group: ChatGroup) => boolean) => chatList.store.get().groups.find(fits)
@@ -45,6 +47,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     const before = activeChatOf(panels.get())
     panels.set(next)
     const chatId = activeChatOf(next)
+    if (chatId === null) columns.closeRail()
     if (chatId === null || chatId === before) return
     history = pushChatHistory(history, chatId)
     const project = groupOf(({ chats }) => chats.some(({ id }) => id === chatId))
@@ -78,6 +81,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     chatList,
     projects,
     projectsStore,
+    columns,
     selectChat,
 
     newChat: () => setPanels(startNewChat(panels.get())),

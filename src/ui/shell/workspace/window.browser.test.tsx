@@ -1,0 +1,128 @@
+import '../tokens.css'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { ChatRecord } from '../../../shared/chats.ts'
+import { accessibilityFindings } from '../../testing/accessibility.ts'
+import { createTestBridge, DONE } from '../../testing/test-bridge.ts'
+import { App } from '../app.tsx'
+
+beforeEach(() => {
+  localStorage.clear()
+  document.documentElement.style.height = '100%'
+})
+afterEach(() => {
+  window.tesselyn = undefined
+})
+
+const HOUR = 3_600_000
+const chat = (title: string, hoursAgo: number): ChatRecord => ({
+  id: title,
+  title,
+  projectId: 'shop',
+  projectName: 'Shop',
+  createdAt: 0,
+  updatedAt: Date.now() - hoursAgo * HOUR,
+  messages: [{ id: `${title}-1`, role: 'user', text: `About the ${title}`, createdAt: 0 }],
+})
+
+async function openWindow(chats = [chat('Door', 1), chat('Coins', 2), chat('Pets', 3)]) {
+  const app = createTestBridge({
+    chats,
+    projects: [{ id: 'shop', name: 'Shop', places: [], createdAt: 0, updatedAt: 1 }],
+  })
+  window.tesselyn = app.tesselyn
+  const view = await render(<App />)
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toBeVisible()
+  return { ...app, ...view }
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const log = () => page.getByRole('log')
+const press = (keys: string) => userEvent.keyboard(keys)
+
+test('every chat is a key away', async () => {
+  await openWindow()
+  await press('{Control>}2{/Control}')
+  await expect.element(log()).toHaveTextContent('About the Coins')
+  await press('{Control>}9{/Control}')
+  await expect.element(log()).toHaveTextContent('About the Pets')
+  await press('{Control>}[BracketLeft]{/Control}')
+  await expect.element(log()).toHaveTextContent('About the Coins')
+  await press('{Control>}n{/Control}')
+  await expect.element(log()).not.toBeInTheDocument()
+
+  await press('{Control>}k{/Control}')
+  await expect.element(page.getByRole('combobox', { name: 'Search chats' })).toHaveFocus()
+  await press('shop{ArrowDown}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}')
+  await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Pets')
+  await press('{Backspace}')
+  await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Door')
+  await press('{Enter}')
+  await expect.element(log()).toHaveTextContent('About the Door')
+})
+
+test('a key that writes is not taken from the composer', async () => {
+  localStorage.setItem('tesselyn.keybindings', '{"newChat":"K","focusNeedsInput":"K"}')
+  const { asked } = await openWindow()
+  await button('Door').click()
+  const message = page.getByRole('textbox', { name: 'Message' })
+  await message.fill('loc')
+  await press('k')
+  await expect.element(message).toHaveValue('lock')
+  expect(asked('shell:setFocusNeedsInputShortcut')).toEqual([{ accelerator: null }])
+})
+
+test('a run that ends while another chat is on screen leaves its mark', async () => {
+  const { run } = await openWindow()
+  await button('Coins').click()
+  await page.getByRole('textbox', { name: 'Message' }).fill('Count them')
+  await press('{Enter}')
+  await expect.element(page.getByRole('img', { name: 'Running' })).toBeVisible()
+  await button('Door').click()
+  await vi.waitFor(() => run().send({ type: 'assistant-text', text: 'Twelve coins.' }, DONE))
+  await expect.element(page.getByRole('img', { name: 'Unread' })).toBeVisible()
+  await button('Coins').click()
+  await expect.element(log()).toHaveTextContent('Twelve coins.')
+  await expect.element(page.getByRole('img', { name: 'Unread' })).not.toBeInTheDocument()
+})
+
+test('a narrow window gives the rail the room of the sidebar, and takes it back', async () => {
+  await page.viewport(900, 600)
+  await openWindow()
+  await button('Door').click()
+  await button('Show plan & subagents').click()
+  await expect.element(page.getByRole('region', { name: 'Subagents' })).toBeVisible()
+  await expect.element(button('Coins')).not.toBeInTheDocument()
+  await button('Show sidebar').click()
+  await expect.element(button('Coins')).toBeVisible()
+  await expect.element(page.getByRole('region', { name: 'Subagents' })).not.toBeInTheDocument()
+  await page.viewport(1280, 800)
+})
+
+test('the columns are moved by keyboard, too, and stay as they were left', async () => {
+  const first = await openWindow()
+  const line = page.getByRole('separator', { name: 'Sidebar width' })
+  line.element().focus()
+  await press('{ArrowRight}{ArrowRight}{ArrowLeft}')
+  await expect.element(line).toHaveAttribute('aria-valuenow', '284')
+  for (let left = 10; left > 0; left -= 1) await press('{ArrowRight}')
+  await expect.element(line).toHaveAttribute('aria-valuenow', '380')
+  await first.unmount()
+  await openWindow()
+  await expect.element(line).toHaveAttribute('aria-valuenow', '380')
+})
+
+test.each(['dark', 'light'])('nobody is shut out, %s', async (theme) => {
+  localStorage.setItem('tesselyn.appearanceMigrated', 'true')
+  localStorage.setItem('tesselyn.appearance', `"${theme}"`)
+  await openWindow()
+  expect(await accessibilityFindings()).toEqual([])
+  await button('Door').click()
+  await button('Show plan & subagents').click()
+  await press('{Control>}f{/Control}door')
+  expect(await accessibilityFindings()).toEqual([])
+  await press('{Escape}{Control>}k{/Control}')
+  await expect.element(page.getByRole('listbox')).toBeVisible()
+  expect(await accessibilityFindings()).toEqual([])
+})
