@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from '../shell/store.ts'
 import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
-import type { ChatPanelProps } from './panel/chat-panel.tsx'
+import type { ChatPanelProps } from './chat-panel.tsx'
 import type { ChatPanel } from './panel/controller.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'onPlansChange'> {

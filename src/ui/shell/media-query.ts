@@ -12,4 +12,6 @@ export function useMediaQuery(query: string): boolean {
   return useSyncExternalStore(subscribe, () => matchMedia(query).matches)
 }
 
-export const useReducedMotion = (): boolean => useMediaQuery('(prefers-reduced-motion: reduce)')
+const REDUCED_MOTION = '(prefers-reduced-motion: reduce)'
+export const useReducedMotion = (): boolean => useMediaQuery(REDUCED_MOTION)
+export const prefersReducedMotion = (): boolean => matchMedia(REDUCED_MOTION).matches

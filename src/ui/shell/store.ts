@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useRef, useSyncExternalStore } from 'react'
 
 export interface Store<State> {
   get(): State
@@ -37,3 +37,18 @@ export function change<State extends object>(store: Store<State>, fields: Partia
 /** Pick something the state already holds: what the picker makes anew is a change on every look. */
 export const useStore = <State, Picked>(store: ReadableStore<State>, pick: (state: State) => Picked): Picked =>
   useSyncExternalStore(store.subscribe, () => pick(store.get()))
+
+/** These fields of the state. The view is drawn again only when one of them changes. */
+export function useFields<State extends object, Field extends keyof State>(
+  store: ReadableStore<State>,
+  ...fields: Field[]
+): Pick<State, Field> {
+  const last = useRef<Pick<State, Field>>(undefined)
+  return useStore(store, (state) => {
+    const before = last.current
+    if (!before || fields.some((field) => !Object.is(before[field], state[field]))) {
+      last.current = Object.fromEntries(fields.map((field) => [field, state[field]])) as Pick<State, Field>
+    }
+    return last.current as Pick<State, Field>
+  })
+}

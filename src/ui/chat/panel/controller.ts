@@ -362,6 +362,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     // Notices
     showNotice: problems.show,
     refuseImages: gate.refuseImages,
+    isStudioMissing: gate.isStudioMissing,
     closeNoInternet: gate.closeNoInternet,
     closeStudioConnect: gate.closeStudioConnect,
     closeApiKeyAlert: gate.closeApiKeyAlert,

@@ -29,6 +29,7 @@ export function createSendGate({ inputs, models, problems }: SendGateOptions) {
   const isStudioAway = () => inputs.get().connStatus !== 'connected'
   /** For development only. */
   const allowsSendWithoutStudio = () => inputs.get().stack?.isPackaged === false && readAllowSendWithoutStudio()
+  /** No message can be sent until Studio is connected. */
   const isStudioMissing = () => isStudioAway() && !allowsSendWithoutStudio()
 
   const refuseImages = () => problems.tell(IMAGES_NOT_SUPPORTED_NOTICE)
@@ -45,6 +46,7 @@ export function createSendGate({ inputs, models, problems }: SendGateOptions) {
 
   return {
     state,
+    isStudioMissing,
     goesWithoutStudio: () => isStudioAway() && allowsSendWithoutStudio(),
     refuseImages,
     isClosed,

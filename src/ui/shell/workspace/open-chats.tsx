@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import { ChatPanel, type ChatPanelProps } from '../../chat/panel/chat-panel.tsx'
+import { ChatPanel, type ChatPanelProps } from '../../chat/chat-panel.tsx'
 import { Logo } from '../brand.tsx'
 import { useStore } from '../store.ts'
 import type { StudioConnectionState } from '../studio-connection.ts'

@@ -1,0 +1,135 @@
+import { type ReactNode, useCallback, useRef, useState } from 'react'
+import type { ModelChoice } from '../../shared/models.ts'
+import type { Readiness } from '../../shared/studio.ts'
+import { useAuthState } from '../settings/account.ts'
+import type { Theme } from '../settings/appearance.ts'
+import type { Keybindings } from '../shell/keybindings.ts'
+import { StartScreen, startStatusOf } from '../shell/start-screen/start-screen.tsx'
+import { useFields, useStore } from '../shell/store.ts'
+import type { ConnectionStatus } from '../shell/studio-connection.ts'
+import type { RailTab } from '../shell/workspace/columns.ts'
+import type { PanelStatus } from '../shell/workspace/panels.ts'
+import styles from './chat-panel.module.css'
+import { ChatRail } from './chat-rail.tsx'
+import { Composer } from './composer/composer.tsx'
+import { focusField } from './composer/focus.ts'
+import { Announcer } from './log/announcer.tsx'
+import { Conversation } from './log/conversation.tsx'
+import { LogView } from './log/log-view.tsx'
+import { createScrollFollow } from './log/scroll-follow.ts'
+import type { ChatPanel as ChatPanelController } from './panel/controller.ts'
+import { needsInputLabel } from './panel/panel-state.ts'
+import { useChatPanel } from './panel/use-chat-panel.ts'
+import { ReviewSlot } from './review-slot.tsx'
+
+export interface ChatPanelProps {
+  /** None for a new chat, until its first message is sent. */
+  chatId: string | null
+  panelId: string
+  /** On screen. The others live on out of sight. */
+  panelActive: boolean
+  /** Where a new chat is filed. */
+  projectId: string
+  projectName: string
+  /** No chat was ever written. */
+  firstRun: boolean
+  /** The place that is open in Studio. */
+  placeKey: string | null
+  placeName: string
+  theme: Theme
+  connStatus: ConnectionStatus
+  readiness?: Readiness
+  availableModels: ModelChoice[]
+  defaultModel?: string
+  studioPlayActive: boolean
+  keybindings: Keybindings
+  /** Null while the rail is closed or this chat out of sight. */
+  rail: RailPlace | null
+
+  // These stay the same for the life of the panel.
+  onChatCreated: (chatId: string) => void
+  onChatUpdated: () => void
+  /** At every change of any of it, all in one call: a hidden panel that reports itself idle is closed. */
+  onStatusChange: (status: PanelStatus) => void
+  /** The user goes on in a new chat while this one works. */
+  onBackgroundSend: () => void
+  onOpenPlanRail: () => void
+  /** With the row that started the subagent, or `SUBAGENTS_LIST_REQUEST` for all of them. */
+  onOpenDelegate: (id: string) => void
+  onPlansChange: (hasPlans: boolean) => void
+}
+
+/** Where the chat on screen draws its plans and subagents. */
+export interface RailPlace {
+  element: HTMLElement
+  tab: RailTab
+  openDelegateRequest: { id: string; nonce: number } | null
+}
+
+/** One chat: what was said in it, what waits for an answer, and where the next message is written. */
+export function ChatPanel(props: ChatPanelProps) {
+  const { placeName, connStatus, readiness, firstRun } = props
+  const panel = useChatPanel(props)
+  const [follow] = useState(createScrollFollow)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const startsEmpty = useStore(panel, ({ historyReady, log, busy }) => historyReady && log.length === 0 && !busy)
+
+  const pickNextStep = useCallback(
+    (task: string) => {
+      panel.appendToInput(task)
+      focusField(field)
+    },
+    [panel],
+  )
+  const send = () => {
+    const isForLater = panel.get().busy
+    if (panel.trySend() && !isForLater) follow.pin()
+  }
+
+  const composer = <Composer panel={panel} field={field} firstRun={firstRun} onSend={send} />
+  return (
+    <div className={styles.panel}>
+      <ChatAnnouncer panel={panel} />
+      {startsEmpty ? (
+        <Start placeName={placeName} connStatus={connStatus} readiness={readiness} composer={composer} />
+      ) : (
+        <>
+          <LogView follow={follow}>
+            <Conversation panel={panel} onPickNextStep={pickNextStep} onOpenDelegate={props.onOpenDelegate} />
+          </LogView>
+          <div className={styles.dock}>
+            <ReviewSlot panel={panel} />
+            {composer}
+          </div>
+        </>
+      )}
+      <ChatRail panel={panel} {...props} />
+    </div>
+  )
+}
+
+type StartProps = Pick<ChatPanelProps, 'placeName' | 'connStatus' | 'readiness'> & { composer: ReactNode }
+
+/** An empty chat greets its user. */
+function Start({ placeName, connStatus, readiness, composer }: StartProps) {
+  const user = useAuthState()?.user
+  return (
+    <StartScreen
+      projectName={placeName}
+      status={startStatusOf(connStatus, readiness)}
+      readiness={readiness}
+      composer={composer}
+      displayName={user?.display_name}
+      email={user?.email}
+      username={user?.username}
+      avatarUrl={user?.avatar_url}
+    />
+  )
+}
+
+function ChatAnnouncer({ panel }: { panel: ChatPanelController }) {
+  const { busy, panelActive, composerError } = useFields(panel, 'busy', 'panelActive', 'composerError')
+  const waitLabel = useStore(panel, needsInputLabel)
+  const error = composerError !== undefined && !composerError.transient
+  return <Announcer busy={busy} waitLabel={waitLabel} error={error} isActive={panelActive} />
+}

@@ -1,0 +1,54 @@
+import { IconButton } from '../../shell/controls/button.tsx'
+import { IconSend, IconStop } from '../../shell/icons.tsx'
+import { useStore } from '../../shell/store.ts'
+import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import { isApiKeyMissing } from '../panel/inputs.ts'
+import { isTurnInProgress } from '../panel/panel-state.ts'
+import { isMutatingReview } from '../panel/reviews.ts'
+import styles from './action-button.module.css'
+
+type Action = 'send' | 'stop' | 'revise' | 'connect' | 'add-key'
+
+const LABELS: Record<Action, string> = {
+  send: 'Send',
+  stop: 'Stop',
+  revise: 'Reject & Revise',
+  connect: 'Connect to Studio to send',
+  'add-key': 'Add an API key to send',
+}
+
+const hasContent = ({ input, attachments, planMentions }: ChatPanelState): boolean =>
+  input.trim() !== '' || attachments.length > 0 || planMentions.length > 0
+
+function actionOf(state: ChatPanelState, isStudioMissing: boolean): Action {
+  if (isTurnInProgress(state)) return hasContent(state) ? 'send' : 'stop'
+  if (isMutatingReview(state.review)) return state.input.trim() ? 'revise' : 'stop'
+  if (isStudioMissing) return 'connect'
+  return isApiKeyMissing(state) ? 'add-key' : 'send'
+}
+
+/** The composer's one button: it sends, stops, or answers the card that waits. */
+export function ActionButton({ panel, onSend }: { panel: ChatPanel; onSend: () => void }) {
+  const action = useStore(panel, (state) => actionOf(state, panel.isStudioMissing()))
+  const isEmpty = useStore(panel, (state) => !hasContent(state))
+
+  const act = () => {
+    if (action === 'stop') void panel.stop()
+    else if (action === 'revise') void panel.rejectWithNote(panel.get().input.trim())
+    else onSend()
+  }
+  return (
+    <IconButton
+      className={styles.action}
+      kind="primary"
+      tooltipSide="top"
+      label={LABELS[action]}
+      spokenLabel={action === 'revise' ? 'Reject and revise' : undefined}
+      data-action={action}
+      disabled={isEmpty && action !== 'stop'}
+      onClick={act}
+    >
+      {action === 'stop' ? <IconStop size={11} /> : <IconSend />}
+    </IconButton>
+  )
+}

@@ -1,0 +1,81 @@
+import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
+import { isComposing } from '../../shell/keybindings.ts'
+import { useStore } from '../../shell/store.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import { isMutatingReview } from '../panel/reviews.ts'
+import { attachFiles, imageFilesOf } from './attachments.ts'
+import styles from './message-field.module.css'
+import { placeholderOf } from './placeholder.ts'
+import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
+import { noteComposerKeystroke } from './typing-guard.ts'
+
+export interface MessageFieldProps {
+  panel: ChatPanel
+  field: RefObject<HTMLTextAreaElement | null>
+  /** No chat was ever written. */
+  firstRun: boolean
+  onSend: () => void
+}
+
+/** Where the user writes. It grows with the text. */
+export function MessageField({ panel, field, firstRun, onSend }: MessageFieldProps) {
+  const input = useStore(panel, (state) => state.input)
+  const placeholder = useStore(panel, (state) => placeholderOf(state, firstRun))
+  const recall = useRef<Recall>(undefined)
+
+  function write({ target }: ChangeEvent<HTMLTextAreaElement>) {
+    recall.current = undefined
+    panel.setInput(target.value)
+  }
+
+  function recallPrompt(event: KeyboardEvent<HTMLTextAreaElement>, key: 'ArrowUp' | 'ArrowDown') {
+    const { selectionStart, selectionEnd, value } = event.currentTarget
+    const caret = { atStart: selectionEnd === 0, atEnd: selectionStart === value.length }
+    if (value === '') recall.current = undefined
+    const step = stepRecall(key, { recall: recall.current, input: value }, promptsOf(panel.get().log), caret)
+    if (!step) return
+    event.preventDefault()
+    recall.current = step.recall
+    panel.setInput(step.input)
+  }
+
+  function submit(event: KeyboardEvent) {
+    const { review, input } = panel.get()
+    const note = input.trim()
+    if (isMutatingReview(review) && !note) return
+    event.preventDefault()
+    if (isMutatingReview(review)) void panel.rejectWithNote(note)
+    else onSend()
+  }
+
+  function press(event: KeyboardEvent<HTMLTextAreaElement>) {
+    const { key, ctrlKey, metaKey, shiftKey, altKey } = event
+    if (ctrlKey || metaKey) return
+    if (key !== 'Escape') noteComposerKeystroke()
+    // The card with the questions has its own keys, and notes to it may take several lines.
+    if (panel.get().review?.review.kind === 'questions' || shiftKey || isComposing(event.nativeEvent)) return
+    if (key === 'Enter') submit(event)
+    else if ((key === 'ArrowUp' || key === 'ArrowDown') && !altKey) recallPrompt(event, key)
+  }
+
+  function paste(event: ClipboardEvent) {
+    const images = imageFilesOf(event.clipboardData.files)
+    if (images.length === 0) return
+    event.preventDefault()
+    void attachFiles(panel, images)
+  }
+
+  return (
+    <textarea
+      ref={field}
+      className={styles.field}
+      rows={1}
+      aria-label="Message"
+      placeholder={placeholder}
+      value={input}
+      onChange={write}
+      onKeyDown={press}
+      onPaste={paste}
+    />
+  )
+}

@@ -1,0 +1,97 @@
+import { type ReactNode, useMemo } from 'react'
+import { useTickingNow } from '../../shell/clock.ts'
+import { useFields, useStore } from '../../shell/store.ts'
+import {
+  PanelMediaActiveContext,
+  PlanSwitchExitContext,
+  TranscriptActionsContext,
+} from '../../transcript/panel-context.ts'
+import { resolveWaitingLive } from '../../transcript/steps/live-status.ts'
+import { Transcript } from '../../transcript/turns/transcript.tsx'
+import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
+import { latestPlanSwitchId } from '../plan-mode.ts'
+import { usePacedLog } from './paced-log.ts'
+
+/** What the run does between two calls; nothing while the model writes, which shows by itself. */
+function useWaitingLive(panel: ChatPanel) {
+  const { busy, modelReached, activity, waitReason, runStartedAt } = useFields(
+    panel,
+    'busy',
+    'modelReached',
+    'activity',
+    'waitReason',
+    'runStartedAt',
+  )
+  const now = useTickingNow(busy && !modelReached)
+  if (activity === false) return undefined
+  const elapsed = panel.getActiveElapsed
+  return resolveWaitingLive({ modelReached, startedAt: runStartedAt, elapsed, activity, waitReason, now })
+}
+
+const parkedPlanId = ({ review }: ChatPanelState) => (review?.review.kind === 'plan' ? review.toolUseID : undefined)
+
+/** A plan waits under its turn, and an asset is picked beside the run: neither is a step that stands still. */
+const parkedCallId = ({ review }: ChatPanelState) =>
+  review && review.review.kind !== 'plan' && review.review.kind !== 'asset-pick' ? review.toolUseID : undefined
+
+interface ConversationProps {
+  panel: ChatPanel
+  // These stay the same.
+  onPickNextStep: (task: string) => void
+  onOpenDelegate: (callId: string) => void
+  /** Stands under the newest turn. */
+  footer?: ReactNode
+}
+
+/** The chat's rows with all that the panel knows of them. */
+export function Conversation({ panel, onPickNextStep, onOpenDelegate, footer }: ConversationProps) {
+  const { log, busy, mutating, connStatus, panelActive } = useFields(
+    panel,
+    'log',
+    'busy',
+    'mutating',
+    'connStatus',
+    'panelActive',
+  )
+  const { hasLiveText, hasLiveThinking, thinkingStartedAt } = useFields(
+    panel,
+    'hasLiveText',
+    'hasLiveThinking',
+    'thinkingStartedAt',
+  )
+  const inProgress = useStore(panel, isTurnInProgress)
+  const planModeOn = useStore(panel, shownPlanMode)
+  // A tool may have ended before its result is there; then the live row has to look again.
+  useStore(panel, ({ settledTools }) => settledTools)
+
+  const actions = useMemo(
+    () => ({ onPickNextStep, onOpenDelegate, getActiveElapsed: panel.getActiveElapsed }),
+    [panel, onPickNextStep],
+  )
+  const latestSwitchId = useMemo(() => latestPlanSwitchId(log), [log])
+  const planSwitch = useMemo(
+    () => ({ latestSwitchId, planModeOn, onExit: () => void panel.togglePlanMode(false) }),
+    [panel, latestSwitchId, planModeOn],
+  )
+
+  return (
+    <TranscriptActionsContext value={actions}>
+      <PlanSwitchExitContext value={planSwitch}>
+        <PanelMediaActiveContext value={panelActive}>
+          <Transcript
+            log={usePacedLog(log, busy)}
+            agentBusy={inProgress}
+            undoDisabled={inProgress || mutating || connStatus !== 'connected'}
+            onUndo={panel.askToUndo}
+            live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
+            waitingLive={useWaitingLive(panel)}
+            parkedPlanToolUseId={useStore(panel, parkedPlanId)}
+            parkedToolUseId={useStore(panel, parkedCallId)}
+            footer={footer}
+          />
+        </PanelMediaActiveContext>
+      </PlanSwitchExitContext>
+    </TranscriptActionsContext>
+  )
+}

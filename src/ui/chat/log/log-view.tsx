@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../shell/controls/button.tsx'
+import { Tooltip } from '../../shell/controls/tooltip.tsx'
+import { IconArrowDown } from '../../shell/icons.tsx'
+import { useStore } from '../../shell/store.ts'
+import styles from './log-view.module.css'
+import type { ScrollFollow } from './scroll-follow.ts'
+
+interface LogViewProps {
+  follow: ScrollFollow
+  children: ReactNode
+}
+
+/** Where a chat is read: it scrolls, and keeps up with the run until its reader looks back. */
+export function LogView({ follow, children }: LogViewProps) {
+  const isPinned = useStore(follow, (state) => state.isPinned)
+  return (
+    <div className={styles.stage}>
+      {/* The run's turning points are announced on their own; every row would be too much to listen to. */}
+      <div
+        ref={follow.watch}
+        className={styles.log}
+        data-pinned={isPinned}
+        role="log"
+        aria-label="Conversation"
+        aria-live="off"
+        tabIndex={-1}
+      >
+        <div className={styles.column}>{children}</div>
+      </div>
+      {!isPinned && (
+        <Tooltip label="Scroll to latest" side="top">
+          <Button className={styles.jump} aria-label="Scroll to latest" data-icon-only onClick={follow.glideToEnd}>
+            <IconArrowDown />
+          </Button>
+        </Tooltip>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,150 @@
+import { prefersReducedMotion } from '../../shell/media-query.ts'
+import { change, createStore } from '../../shell/store.ts'
+
+/** Within this distance of its end a log follows again. */
+const PIN_ENTER_PX = 24
+/** A log that follows is never farther from its end than this, unless its reader took it there. */
+const PIN_LEAVE_PX = 72
+/** How long an act of the reader explains the scrolling that comes after it. */
+const INTENT_MS = 800
+const GLIDE_MS = 400
+/** As long as something in the log takes to unfold. */
+const UNFOLD_MS = 300
+
+/** Keeps the end of a log in view until its reader looks back, and again once the reader returns to the end. */
+export function createScrollFollow() {
+  const state = createStore({ isPinned: true })
+  const isPinned = () => state.get().isPinned
+  let log: HTMLElement | undefined
+  let lastTop = 0
+  let wasHidden = false
+  let isHeld = false
+  let actedAt = Number.NEGATIVE_INFINITY
+  let turnedUpAt = Number.NEGATIVE_INFINITY
+  let pause: ReturnType<typeof setTimeout> | undefined
+
+  const isRecent = (time: number) => performance.now() - time < INTENT_MS
+  const distance = () => (log ? log.scrollHeight - log.scrollTop - log.clientHeight : 0)
+
+  function endPause() {
+    clearTimeout(pause)
+    pause = undefined
+  }
+  /** Leaves the log alone for a moment. */
+  function pauseFor(ms: number, goOn: () => void) {
+    endPause()
+    pause = setTimeout(() => {
+      pause = undefined
+      goOn()
+    }, ms)
+  }
+
+  function stick() {
+    if (!log || !isPinned() || pause) return
+    log.scrollTop = log.scrollHeight
+    lastTop = log.scrollTop
+  }
+  function letGo() {
+    endPause()
+    turnedUpAt = performance.now()
+    change(state, { isPinned: false })
+  }
+
+  /** The log or what stands in it has another size. This is told before the page is painted, so nothing jumps. */
+  function sizeChanged() {
+    if (!log) return
+    const isHidden = log.clientHeight === 0
+    if (!isHidden && wasHidden && !isPinned()) log.scrollTop = lastTop
+    if (!isHidden) stick()
+    wasHidden = isHidden
+  }
+
+  function scrolled() {
+    // Out of sight a log has no place.
+    if (!log || log.clientHeight === 0) return
+    const movedUp = log.scrollTop < lastTop - 1
+    lastTop = log.scrollTop
+    const left = distance()
+    if (!isPinned()) {
+      if (left <= PIN_ENTER_PX && !isRecent(turnedUpAt)) change(state, { isPinned: true })
+    } else if (movedUp && left > 1 && (isHeld || isRecent(actedAt))) {
+      letGo()
+    } else if (left > PIN_LEAVE_PX) {
+      stick()
+    }
+  }
+
+  function turned({ deltaY, ctrlKey }: WheelEvent) {
+    if (ctrlKey) return
+    acted()
+    if (deltaY < 0) letGo()
+    else if (deltaY > 0 && distance() <= PIN_ENTER_PX) change(state, { isPinned: true })
+  }
+
+  /** What the reader unfolds stays where it was pressed, and the rest moves down. */
+  function clicked({ target }: MouseEvent) {
+    const unfolds = target instanceof Element && target.closest('[aria-expanded="false"]')
+    if (unfolds && isPinned()) pauseFor(UNFOLD_MS, () => (distance() > PIN_ENTER_PX ? letGo() : stick()))
+  }
+
+  function acted() {
+    actedAt = performance.now()
+  }
+  function pressed() {
+    acted()
+    isHeld = true
+  }
+  function released() {
+    acted()
+    isHeld = false
+  }
+
+  return {
+    ...state,
+
+    /** Give it to the log as its `ref`. All that scrolls in the log stands in its one child. */
+    watch(element: HTMLElement | null) {
+      if (!element) return
+      log = element
+      const sizes = new ResizeObserver(sizeChanged)
+      for (const part of [element, ...element.children]) sizes.observe(part)
+
+      const listening = new AbortController()
+      const options = { passive: true, capture: true, signal: listening.signal }
+      element.addEventListener('scroll', scrolled, options)
+      element.addEventListener('wheel', turned, options)
+      element.addEventListener('touchmove', acted, options)
+      element.addEventListener('click', clicked, options)
+      // Who searches in the log, or selects text beyond its edge, scrolls it from elsewhere.
+      window.addEventListener('keydown', acted, options)
+      window.addEventListener('pointerdown', pressed, options)
+      window.addEventListener('pointerup', released, options)
+      window.addEventListener('pointercancel', released, options)
+      return () => {
+        log = undefined
+        endPause()
+        sizes.disconnect()
+        listening.abort()
+      }
+    },
+
+    /** Follows from now on, wherever the reader was. */
+    pin() {
+      endPause()
+      change(state, { isPinned: true })
+      stick()
+    },
+
+    /** The same for a reader who wants to see where it goes. */
+    glideToEnd() {
+      if (!log || prefersReducedMotion()) return this.pin()
+      change(state, { isPinned: true })
+      pauseFor(GLIDE_MS, stick)
+      // A long way would take too long.
+      log.scrollTop = Math.max(log.scrollTop, log.scrollHeight - 2.5 * log.clientHeight)
+      log.scrollTo({ top: log.scrollHeight, behavior: 'smooth' })
+    },
+  }
+}
+
+export type ScrollFollow = ReturnType<typeof createScrollFollow>
