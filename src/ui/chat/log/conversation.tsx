@@ -67,7 +67,7 @@ export function Conversation({ panel, onPickNextStep, onOpenDelegate, footer }: 
 
   const actions = useMemo(
     () => ({ onPickNextStep, onOpenDelegate, getActiveElapsed: panel.getActiveElapsed }),
-    [panel, onPickNextStep],
+    [panel, onPickNextStep, onOpenDelegate],
   )
   const latestSwitchId = useMemo(() => latestPlanSwitchId(log), [log])
   const planSwitch = useMemo(
