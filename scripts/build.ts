@@ -34,8 +34,8 @@ const pageScript = (entry: string, file: string, format: 'iife' | 'cjs'): Inline
 
 rmSync('dist', { recursive: true, force: true })
 await Promise.all([
-  // The page has its own settings.
-  build({ logLevel: 'warn' }),
+  // The page has its own settings. It is read from the disk, so large files do no harm.
+  build({ logLevel: 'warn', build: { chunkSizeWarningLimit: 10_000 } }),
   build(mainProcess),
   build(pageScript('src/platform/chromium/page/beside-page.ts', 'beside-page.js', 'iife')),
   build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),

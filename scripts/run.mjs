@@ -19,6 +19,9 @@ function hasAllPackages() {
   }
 }
 
+// Ctrl+C reaches the program as well, which then ends in its own order.
+process.on('SIGINT', () => {})
+
 function run(program, args) {
   const { status, error } = spawnSync(program, args, {
     cwd: root,

@@ -43,6 +43,8 @@ async function openWindow() {
   const electron = electronProgram()
   const program = electron ? [electron, '.'] : [process.execPath, 'dist/main/chromium.js']
   const [command = '', ...args] = [...program, ...process.argv.slice(2)]
+  // Ctrl+C reaches Orvane as well, which still needs the stand-ins while it ends.
+  process.on('SIGINT', () => {})
   spawn(command, args, { stdio: 'inherit', env }).on('close', (code) => process.exit(code ?? 1))
 }
 

@@ -34,6 +34,7 @@ const QUIET = [
   'disable-extensions',
   'disable-search-engine-choice-screen',
   'disable-sync',
+  'hide-crash-restore-bubble',
   'metrics-recording-only',
   `disable-features=${[
     'AutofillServerCommunication',
@@ -101,3 +102,6 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
   })
   return { session: await target.createCDPSession(), close: () => browser.close(), ended }
 }
+
+/** What fails because its window was closed in the meantime. */
+export const isWindowClosed = (cause: unknown) => cause instanceof Error && cause.name === 'TargetCloseError'

@@ -7,11 +7,11 @@ import { createQuit } from '../quit.ts'
 import { createRequests } from '../requests.ts'
 import type { Bounds, MessageBox, Shell, ShellAppEvents, WindowOptions } from '../shell.ts'
 import { bestWorkArea, centredIn } from '../work-areas.ts'
-import { type BrowserWindow, openBrowserWindow } from './browser.ts'
+import { type BrowserWindow, isWindowClosed, openBrowserWindow } from './browser.ts'
 import { createKeyringSecrets } from './keyring.ts'
 import { createKnownDesktop } from './known-desktop.ts'
 import { createNotices } from './notices.ts'
-import { createChromiumPage } from './page.ts'
+import { createChromiumPage, NOBODY_CHOSE } from './page.ts'
 import { PAGE_ORIGIN } from './page-files.ts'
 import { takeSingleInstance } from './single-instance.ts'
 import { type ChromiumWindow, createChromiumWindow } from './window.ts'
@@ -60,7 +60,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const desktop = createKnownDesktop(join(userData, 'desktop.json'))
   let windows: ChromiumWindow[] = []
   let isAllowed = (_permission: string) => false
-  let profileIsFree: Promise<unknown> = Promise.resolve()
+  const profileIsFree = new Map<string, Promise<void>>()
 
   const workAreaFor = (bounds: Bounds) => bestWorkArea(desktop.get().workAreas, bounds)
   const firstWorkArea = () => desktop.get().workAreas[0]
@@ -80,18 +80,20 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     end: () => process.exit(),
   })
 
-  const openBrowser = (profile: string, bounds: Bounds) =>
-    openBrowserWindow({
-      program: options.browserProgram,
-      isOffScreen: options.isOffScreen,
-      profile: join(userData, profile),
-      bounds,
-    })
-
-  /** Two browsers cannot share the profile: a window opens once the one before is gone. */
-  function openWindowBrowser(bounds: Bounds): Promise<BrowserWindow> {
-    const opening = profileIsFree.then(() => openBrowser('browser', bounds))
-    profileIsFree = opening.then(({ ended }) => ended).catch(() => {})
+  /** Two browsers cannot share a profile: one opens when the one before is gone. */
+  function openBrowser(profile: string, bounds: Bounds): Promise<BrowserWindow> {
+    const opening = (profileIsFree.get(profile) ?? Promise.resolve()).then(() =>
+      openBrowserWindow({
+        program: options.browserProgram,
+        isOffScreen: options.isOffScreen,
+        profile: join(userData, profile),
+        bounds,
+      }),
+    )
+    profileIsFree.set(
+      profile,
+      opening.then(({ ended }) => ended).catch(() => {}),
+    )
     return opening
   }
 
@@ -124,12 +126,12 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
 
     const isPlaced = x !== undefined && y !== undefined
     const bounds = isPlaced ? { x, y, width, height } : centredIn(firstWorkArea(), { width, height })
-    const window = createChromiumWindow(bounds, page, openWindowBrowser)
+    const window = createChromiumWindow(bounds, page, (bounds) => openBrowser('browser', bounds))
     windows.push(window)
     window.opened
       .then(({ session }) => Promise.all([setPermissions(session), learnScreens(session)]))
       .catch((cause) => {
-        if (!window.window.isDestroyed()) console.warn('[window] The browser did not take every setting.', { cause })
+        if (!isWindowClosed(cause)) console.warn('[window] The browser did not take every setting.', { cause })
       })
     page.on('look', ({ isDark }) => {
       if (desktop.learn({ isDark })) changes.emit('theme')
@@ -147,9 +149,13 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     const { window } = createChromiumWindow(centredIn(firstWorkArea(), BOX_SIZE), page, (bounds) =>
       openBrowser('browser-box', bounds),
     )
-    const isReady = new Promise<void>((resolve) => page.on('loaded', resolve))
+    const isReady = new Promise<void>((resolve) => {
+      page.on('loaded', resolve)
+      window.on('closed', resolve)
+    })
     await window.loadUrl(`${PAGE_ORIGIN}/`)
     await isReady
+    if (window.isDestroyed()) return NOBODY_CHOSE
     const choice = await page.ask(box)
     window.close()
     return choice
@@ -223,7 +229,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     async messageBox(box, window) {
       const parent = windows.find((other) => !window || other.window === window)
       const choice = parent?.canAsk() ? await parent.ask(box) : await askAlone(box)
-      return choice < 0 ? box.cancelId : choice
+      return choice === NOBODY_CHOSE ? box.cancelId : choice
     },
   }
 }

@@ -2,6 +2,7 @@ import { basename, dirname } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { createEvents } from '../events.ts'
 import type { MessageBox, WebPage, WebPageEvents } from '../shell.ts'
+import { isWindowClosed } from './browser.ts'
 import { answerFromFolder, EMPTY_DOCUMENT, PAGE_ORIGIN } from './page-files.ts'
 import type { FromPage, ToPage } from './page-messages.ts'
 import { watchPulse } from './pulse.ts'
@@ -24,6 +25,9 @@ interface PageChanges {
   unresponsive: []
   responsive: []
 }
+
+/** What a message box answers whose document went away. */
+export const NOBODY_CHOSE = -1
 
 let pageCount = 0
 
@@ -129,7 +133,7 @@ export function createChromiumPage(desk: PageDesk) {
 
   function forgetDocument() {
     world = undefined
-    for (const choose of openBoxes.values()) choose(-1)
+    for (const choose of openBoxes.values()) choose(NOBODY_CHOSE)
     openBoxes.clear()
   }
 
@@ -144,7 +148,7 @@ export function createChromiumPage(desk: PageDesk) {
 
     /** Whether it could draw a message box now. */
     isAnswering: () => state === 'alive' && world !== undefined && !isSilent,
-    /** Answers -1 when the document goes away before anybody chose. */
+    /** Answers the index of the chosen button. */
     ask: (box: MessageBox) =>
       new Promise<number>((choose) => {
         openBoxes.set(++boxCount, choose)
@@ -190,7 +194,7 @@ export function createChromiumPage(desk: PageDesk) {
         }),
       ])
       isPrepared.catch((cause) => {
-        if (state !== 'destroyed') console.error('[window] The page cannot be prepared.', cause)
+        if (!isWindowClosed(cause)) console.error('[window] The page cannot be prepared.', { cause })
       })
     },
     destroy() {

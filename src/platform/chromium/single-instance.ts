@@ -49,7 +49,7 @@ export function takeSingleInstance(
     })
     // That the address is taken shows in `listening`, at once.
     server.on('error', () => {})
-    server.listen(socket).unref()
+    server.listen(socket)
     if (server.listening) process.once('exit', () => server.close())
     return server.listening
   }
