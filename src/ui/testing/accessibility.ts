@@ -3,7 +3,9 @@ import axe from 'axe-core'
 /** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
 export async function accessibilityFindings(part = 'html'): Promise<string[]> {
   // What is still fading in has no contrast yet.
-  const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
+  const passing = document
+    .getAnimations()
+    .filter(({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations === 1)
   await Promise.allSettled(passing.map(({ finished }) => finished))
 
   const { violations } = await axe.run(
@@ -13,6 +15,8 @@ export async function accessibilityFindings(part = 'html'): Promise<string[]> {
       rules: {
         // An open menu or dialog is a place of its own, outside the page's landmarks.
         region: { enabled: false },
+        // Every turn of a chat may have its plan or its answers.
+        'landmark-unique': { enabled: false },
         // The browser itself makes whatever scrolls reachable by keyboard.
         'scrollable-region-focusable': { enabled: false },
       },

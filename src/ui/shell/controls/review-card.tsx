@@ -11,7 +11,7 @@ import { middleEllipsis, ScriptPath } from './script-path.tsx'
 
 const TITLE_LENGTH = 72
 
-interface ReviewCardProps {
+export interface ReviewCardProps {
   ariaLabel: string
   icon: ReactNode
   title: string

@@ -11,7 +11,11 @@ test.each(['dark', 'light'] as const)('nothing in the gallery shuts anybody out,
   changeLook({ appearance })
   await render(<Gallery />)
   expect(await accessibilityFindings()).toEqual([])
+})
 
+test.each(['dark', 'light'] as const)('nothing that opens over the page shuts anybody out, %s', async (appearance) => {
+  changeLook({ appearance })
+  await render(<Gallery />)
   for (const [opener, role] of [
     ['Menu', 'menu'],
     ['Model', 'menu'],

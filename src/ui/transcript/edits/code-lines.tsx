@@ -1,0 +1,66 @@
+import { useMemo } from 'react'
+import { ScriptPath } from '../../shell/controls/script-path.tsx'
+import { CodeLine } from '../message/code-text.tsx'
+import { type CodeLanguage, useHighlighted } from '../message/highlight.ts'
+import type { ReviewDiffRow } from '../review/diff-rows.ts'
+import styles from './code-lines.module.css'
+import { spellOutDirectionMarks } from './direction-marks.ts'
+
+/** A "header" names the script that the lines below it belong to. */
+export type CodeRow = ReviewDiffRow | { kind: 'header'; lineNo: number; text: string }
+
+interface CodeLinesProps {
+  rows: CodeRow[]
+  language: CodeLanguage
+  /** Breaks long lines, so that all of them can be read without scrolling sideways. */
+  wraps?: boolean
+}
+
+const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : spellOutDirectionMarks(row.text))
+const isRemoved = ({ kind }: CodeRow) => kind === 'del'
+
+/** Numbered lines of code, or of what changes in it. */
+export function CodeLines({ rows, language, wraps = false }: CodeLinesProps) {
+  // What is taken out is no part of the code that stands: a comment opened there must not colour the rest.
+  const [kept, removed] = useMemo(() => {
+    const join = (some: CodeRow[]) => some.map(codeOf).join('\n')
+    return [join(rows.filter((row) => !isRemoved(row))), join(rows.filter(isRemoved))]
+  }, [rows])
+  const keptTokens = useHighlighted(kept, language)?.values()
+  const removedTokens = useHighlighted(removed, language)?.values()
+  const highestNo = rows.reduce((highest, row) => (row.kind === 'gap' ? highest : Math.max(highest, row.lineNo)), 0)
+
+  return (
+    <pre className={styles.lines} data-wraps={wraps} style={{ '--digits': Math.max(2, String(highestNo).length) }}>
+      {rows.map((row, i) => {
+        const tokens = (isRemoved(row) ? removedTokens : keptTokens)?.next().value
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place.
+          <span key={i} className={styles.line} data-kind={row.kind} data-number={row.kind === 'gap' ? '' : row.lineNo}>
+            <span className={styles.text}>
+              {row.kind === 'gap' ? (
+                `${row.count} unchanged lines`
+              ) : row.kind === 'header' ? (
+                <DiffHeaderPath line={row.text} />
+              ) : (
+                <CodeLine text={codeOf(row)} tokens={tokens} />
+              )}
+              {'\n'}
+            </span>
+          </span>
+        )
+      })}
+    </pre>
+  )
+}
+
+/** The script that a section of a diff is about, and a note such as its place among several edits. */
+function DiffHeaderPath({ line }: { line: string }) {
+  const [, path = '', note] = /^---\s*(\S*)(.*)$/.exec(line) ?? []
+  return (
+    <>
+      <ScriptPath path={path} maxLen={80} />
+      {note}
+    </>
+  )
+}

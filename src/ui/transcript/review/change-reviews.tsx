@@ -1,0 +1,67 @@
+import { useMemo } from 'react'
+import type { ReviewRecord } from '../../../shared/reviews.ts'
+import { Badge } from '../../shell/controls/badge.tsx'
+import { ReviewCard, type ReviewCardProps } from '../../shell/controls/review-card.tsx'
+import { IconFile, IconSparkle, IconTerminal } from '../../shell/icons.tsx'
+import { spellOutDirectionMarks } from '../edits/direction-marks.ts'
+import styles from './change-reviews.module.css'
+import { ReviewCodePane } from './code-pane.tsx'
+import { buildReviewDiffRows, plainRows } from './diff-rows.ts'
+
+export type ReviewOf<Kind extends ReviewRecord['kind']> = Extract<ReviewRecord, { kind: Kind }>
+
+type Answering = Pick<
+  ReviewCardProps,
+  'disabled' | 'hasRevisionNote' | 'permissionState' | 'onPermissionChange' | 'onApprove' | 'onReject'
+>
+
+/** A script that the agent wants to change or to create. */
+export function DiffReview({ review, ...answering }: Answering & { review: ReviewOf<'edit'> }) {
+  const { targetFile, isCreate, oldSource, newSource } = review
+  const rows = useMemo(() => buildReviewDiffRows(oldSource, newSource), [oldSource, newSource])
+  return (
+    <ReviewCard
+      {...answering}
+      ariaLabel={isCreate ? 'New script' : 'Proposed edit'}
+      icon={<IconFile />}
+      title={targetFile}
+      titleIsPath
+      meta={isCreate && <Badge>New script</Badge>}
+      approveLabel={isCreate ? 'Approve & create' : 'Approve & apply'}
+    >
+      <ReviewCodePane rows={rows} />
+    </ReviewCard>
+  )
+}
+
+/** Luau that the agent wants to run in Studio. */
+export function ExecuteReview({ review, ...answering }: Answering & { review: ReviewOf<'execute'> }) {
+  const rows = useMemo(() => plainRows(review.code), [review.code])
+  return (
+    <ReviewCard
+      {...answering}
+      ariaLabel="Review Luau code"
+      icon={<IconTerminal />}
+      title={review.description.trim() || 'Run Luau code'}
+      approveLabel="Approve & run"
+    >
+      <ReviewCodePane rows={rows} />
+    </ReviewCard>
+  )
+}
+
+/** Any other change that the agent asks for, told in words. */
+export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
+  const detail = spellOutDirectionMarks(review.detail.trim())
+  return (
+    <ReviewCard
+      {...answering}
+      ariaLabel="Review action"
+      icon={<IconSparkle />}
+      title={review.title}
+      approveLabel="Approve"
+    >
+      {detail && <pre className={styles.detail}>{detail}</pre>}
+    </ReviewCard>
+  )
+}
