@@ -4,7 +4,7 @@ import type { AgentSnapshot } from '../../shared/studio.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { DemoSettings } from './address.ts'
 import type { Family, PageHandlers } from './page-wire.ts'
-import { seenPicture } from './pictures.ts'
+import viewport from './pictures/viewport.jpg'
 import type { Runs } from './runs.ts'
 import { assetsIn, BLENDER_STATES, memoryOf, SKILLS, usageSummary } from './samples.ts'
 import { playsIslandFilm } from './snapshots.ts'
@@ -113,7 +113,7 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
       const image = images.get(id)
       if (image) return `data:${image.mimeType};base64,${image.data}`
       if (id.startsWith('film-')) return `/__film/${id}.jpg`
-      return id.startsWith('mock-seen') ? seenPicture() : null
+      return id.startsWith('mock-seen') ? viewport : null
     },
     'agent:getMotionFrameDataUrls': ({ motionId: id }) =>
       id.startsWith('film-') ? [0, 1, 2, 3, 4].map((frame) => `/__film/${id}-${frame}.jpg`) : null,

@@ -3,18 +3,24 @@ import type { BlenderInstallState } from '../../shared/blender.ts'
 import type { MemoryEntry, MemoryListing } from '../../shared/memory.ts'
 import type { SkillsCatalog } from '../../shared/skills.ts'
 import type { UsageSummary } from '../../shared/usage.ts'
+import gunPack from './pictures/gun-pack.webp'
+import laser from './pictures/laser.webp'
+import pistol from './pictures/pistol.webp'
+import purpleLaser from './pictures/purple-laser.webp'
+import rifle from './pictures/rifle.webp'
+import tommyGun from './pictures/tommy-gun.webp'
 
 const DAY_MS = 86_400_000
 
-/** Assets of the Creator Store that every demonstration knows. */
+/** The assets of the Creator Store that the page alone knows. */
 const ASSETS = new Map<number, { name: string; creator: string; type?: string; picture?: string }>([
   [138533090376585, { name: 'Explosion Blast Impact Boom', creator: 'SoundForge', type: 'Audio' }],
-  [8640678553, { name: 'Working Pistol |Gun WORKING [Fixed Server]', creator: 'BlockArmory' }],
-  [6880366374, { name: 'Fast Hyper laser Gun', creator: 'NovaParts' }],
-  [17816099816, { name: 'Gun pack', creator: 'TinyToolworks' }],
-  [10648330247, { name: 'tommy gun', creator: 'oldtown_props' }],
-  [6440099384, { name: 'Famas Gun (Spawner)', creator: 'RangeKit' }],
-  [1686099035, { name: 'Purple Laser Gun', creator: 'glowstick99' }],
+  [8640678553, { name: 'Working Pistol |Gun WORKING [Fixed Server]', creator: 'BlockArmory', picture: pistol }],
+  [6880366374, { name: 'Fast Hyper laser Gun', creator: 'NovaParts', picture: laser }],
+  [17816099816, { name: 'Gun pack', creator: 'TinyToolworks', picture: gunPack }],
+  [10648330247, { name: 'tommy gun', creator: 'oldtown_props', picture: tommyGun }],
+  [6440099384, { name: 'Famas Gun (Spawner)', creator: 'RangeKit', picture: rifle }],
+  [1686099035, { name: 'Purple Laser Gun', creator: 'glowstick99', picture: purpleLaser }],
 ])
 
 /** The card of one of the known assets. */

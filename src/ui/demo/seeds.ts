@@ -78,7 +78,7 @@ const MAP_ROWS: Row[] = [
   ),
   ...step(['m8a', 'm8b'], 'screen_capture', {}, 'Captured the viewport.', {
     toolUseId: 'sc1',
-    seenImages: [{ id: 'mock-seen-1', mimeType: 'image/svg+xml' }],
+    seenImages: [{ id: 'mock-seen-1', mimeType: 'image/jpeg' }],
   }),
   ...step(
     ['m9', 'm10'],

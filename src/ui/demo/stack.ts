@@ -10,7 +10,7 @@ import type {
 } from '../../shared/stack.ts'
 import type { DemoSettings } from './address.ts'
 import type { Family, PageHandlers, PushToPage } from './page-wire.ts'
-import { AVATAR } from './pictures.ts'
+import avatar from './pictures/avatar.webp?inline'
 
 const HOUR_MS = 3_600_000
 const PRODUCT_URL = 'https://orvane.example'
@@ -56,7 +56,7 @@ export function createStack({ stack, userName, banner }: DemoSettings, push: Pus
     email: 'robin@example.com',
     display_name: userName,
     username: 'robin_builds',
-    avatar_url: AVATAR,
+    avatar_url: avatar,
   }
   const me = { user, project_hash_salt: 'sample', server_time_ms: loadedAt }
   const isSignedIn = stack !== 'signed-out'
