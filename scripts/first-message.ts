@@ -3,7 +3,6 @@
 import { launchOrvane } from '../e2e/launch.ts'
 import type { AgentEvent } from '../src/shared/agent-events.ts'
 import type { ReviewEvent } from '../src/shared/reviews.ts'
-import type { AgentSnapshot } from '../src/shared/studio.ts'
 import { welcome } from '../stand-ins/model/welcome.ts'
 
 const PICTURE = 'dist/first-message.png'
@@ -28,10 +27,11 @@ function lineOf(event: AgentEvent | ReviewEvent): string | undefined {
 console.log('No display here: Orvane runs off screen, with a stand-in for Studio and for the model.\n')
 const { page, bridge, events, model, quit } = await launchOrvane()
 model.answerWith(welcome)
-const { defaultModel } = (await bridge('connect')) as AgentSnapshot
 
 console.log(`You: ${MESSAGE}`)
-await bridge('run', MESSAGE, defaultModel, 'agent', undefined, 'first-message')
+const composer = page.getByRole('textbox', { name: 'Message' })
+await composer.fill(MESSAGE)
+await composer.press('Enter')
 for (let told = 0; ; told += 1) {
   await events.until(() => events.length > told, 60_000)
   const event = events[told]
