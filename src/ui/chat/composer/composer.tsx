@@ -1,9 +1,15 @@
-import type { RefObject } from 'react'
+import { type ChangeEvent, type RefObject, useRef } from 'react'
 import type { ChatPanel } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
+import { AttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
+import { attachFiles } from './attachments.ts'
 import styles from './composer.module.css'
-import { useComposerFocus } from './focus.ts'
+import { ContextMeter } from './context-meter.tsx'
+import { focusField, useComposerFocus } from './focus.ts'
 import { MessageField } from './message-field.tsx'
+import { ModelMenu } from './model-menu.tsx'
+import { ComposerPlusMenu } from './plus-menu.tsx'
+import { QueuedMessages } from './queued-messages.tsx'
 
 interface ComposerProps {
   panel: ChatPanel
@@ -15,14 +21,35 @@ interface ComposerProps {
 
 /** Where a message is put together and sent. */
 export function Composer({ panel, field, firstRun, onSend }: ComposerProps) {
+  const files = useRef<HTMLInputElement>(null)
   useComposerFocus(panel, field)
+
+  function attach({ target }: ChangeEvent<HTMLInputElement>) {
+    void attachFiles(panel, [...(target.files ?? [])])
+    // The same file can be picked once more.
+    target.value = ''
+  }
   return (
     <div className={styles.composer}>
+      <AttachmentStrip panel={panel} />
+      <PlanMentionStrip panel={panel} />
+      <QueuedMessages panel={panel} onEdit={() => focusField(field)} />
       <MessageField {...{ panel, field, firstRun, onSend }} />
       <div className={styles.toolbar}>
+        <ComposerPlusMenu panel={panel} field={field} onPickFiles={() => files.current?.click()} />
+        <ModelMenu panel={panel} field={field} />
         <span className={styles.gap} />
+        <ContextMeter panel={panel} />
         <ActionButton panel={panel} onSend={onSend} />
       </div>
+      <input
+        ref={files}
+        type="file"
+        hidden
+        multiple
+        accept="image/png,image/jpeg,image/webp,image/gif"
+        onChange={attach}
+      />
     </div>
   )
 }

@@ -108,10 +108,18 @@ export const MenuItem = ({ icon, children, shortcut, danger, disabled, keepOpen,
 interface MenuCheckItemProps extends Pick<MenuItemProps, 'icon' | 'children' | 'disabled'> {
   checked: boolean
   onChange: (checked: boolean) => void
+  /** Otherwise the menu stays open for more changes. */
+  closesMenu?: boolean
 }
 
-export const MenuCheckItem = ({ icon, children, disabled, checked, onChange }: MenuCheckItemProps) => (
-  <Base.CheckboxItem className={styles.item} disabled={disabled} checked={checked} onCheckedChange={onChange}>
+export const MenuCheckItem = ({ icon, children, disabled, checked, onChange, closesMenu }: MenuCheckItemProps) => (
+  <Base.CheckboxItem
+    className={styles.item}
+    disabled={disabled}
+    checked={checked}
+    onCheckedChange={onChange}
+    closeOnClick={closesMenu}
+  >
     {icon}
     <span className={styles.label}>{children}</span>
     <span className={styles.check}>{checked && <IconCheck size={14} />}</span>

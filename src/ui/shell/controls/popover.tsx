@@ -10,6 +10,10 @@ interface PopoverProps extends MenuPlace {
   label: string
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** How far it keeps from the window's edges. */
+  collisionPadding?: Base.Positioner.Props['collisionPadding']
+  /** Where focus goes when it closes; by itself it goes back to the button. */
+  finalFocus?: Base.Popup.Props['finalFocus']
   children: ReactNode
 }
 
@@ -21,13 +25,15 @@ export const Popover = ({
   side = 'bottom',
   align = 'start',
   sideOffset = 6,
+  collisionPadding = 12,
+  finalFocus,
   children,
 }: PopoverProps) => (
   <Base.Root open={open} onOpenChange={onOpenChange}>
     <Base.Trigger render={trigger} />
     <Base.Portal>
-      <Base.Positioner {...{ side, align, sideOffset }} collisionPadding={12}>
-        <Base.Popup className={styles.popup} aria-label={label}>
+      <Base.Positioner {...{ side, align, sideOffset, collisionPadding }}>
+        <Base.Popup className={styles.popup} aria-label={label} finalFocus={finalFocus}>
           {children}
         </Base.Popup>
       </Base.Positioner>

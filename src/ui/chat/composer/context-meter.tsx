@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { AUTOCOMPACT_PCT, effectiveContextWindow } from '../../../shared/context-window.ts'
+import { Button, IconButton } from '../../shell/controls/button.tsx'
+import { Popover } from '../../shell/controls/popover.tsx'
+import { ProgressRing } from '../../shell/controls/progress-ring.tsx'
+import { useFields, useStore } from '../../shell/store.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import styles from './context-meter.module.css'
+import { compactTokens, contextNudgeLevel, shownPct } from './context-use.ts'
+
+/** How full the agent's memory of the chat is. */
+export function ContextMeter({ panel }: { panel: ChatPanel }) {
+  const { contextTokens, activeModel, busy } = useFields(panel, 'contextTokens', 'activeModel', 'busy')
+  const isEmpty = useStore(panel, ({ log }) => log.length === 0)
+  const [open, setOpen] = useState(false)
+  if (contextTokens === undefined || isEmpty) return null
+
+  const size = effectiveContextWindow(activeModel?.contextWindow)
+  const pct = shownPct((contextTokens / size) * 100)
+  const compact = () => {
+    setOpen(false)
+    panel.compact()
+  }
+  return (
+    <Popover
+      label="Context window"
+      side="top"
+      align="end"
+      sideOffset={8}
+      open={open}
+      onOpenChange={setOpen}
+      trigger={
+        <IconButton
+          label={`Context ${pct}%`}
+          tooltipSide="top"
+          className={styles.meter}
+          data-level={contextNudgeLevel(contextTokens, size)}
+        >
+          <ProgressRing value={pct / 100} />
+        </IconButton>
+      }
+    >
+      <div className={styles.panel} data-level={contextNudgeLevel(contextTokens, size)}>
+        <p className={styles.figures}>
+          <span>Context window</span>
+          <span>{`${compactTokens(contextTokens)} / ${compactTokens(size)} (${pct}%)`}</span>
+        </p>
+        <div className={styles.bar} style={{ '--used': `${pct}%`, '--mark': `${AUTOCOMPACT_PCT}%` }} />
+        <p className={styles.note}>Compacts on its own near {compactTokens((size * AUTOCOMPACT_PCT) / 100)}</p>
+        <Button size="small" disabled={busy} onClick={compact}>
+          Compact now
+        </Button>
+      </div>
+    </Popover>
+  )
+}

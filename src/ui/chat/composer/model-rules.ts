@@ -1,0 +1,41 @@
+import {
+  FREE_PICKER_MODEL_ID,
+  isFreeUsageModel,
+  type ModelChoice,
+  modelCostTier,
+  RECOMMENDED_PICKER_MODEL_ID,
+} from '../../../shared/models.ts'
+
+function rankOf({ id }: ModelChoice): number {
+  if (id === RECOMMENDED_PICKER_MODEL_ID) return 0
+  if (isFreeUsageModel(id)) return 1
+  return id === FREE_PICKER_MODEL_ID ? 3 : 2
+}
+
+/** As the menu lists them: what suits most users first, what is for developers only last. */
+export const orderedModels = (models: readonly ModelChoice[]): ModelChoice[] =>
+  models.toSorted((a, b) => rankOf(a) - rankOf(b))
+
+/** By cost tier; what costs nothing needs no word. */
+const COST_WORDS = [undefined, 'Low usage', 'Medium usage', 'High usage']
+
+export const costWordOf = (model: ModelChoice): string | undefined => COST_WORDS[modelCostTier(model)]
+
+/** The providers remember what a model has read for this long. */
+const CACHE_HOT_TTL_MS = 5 * 60_000
+/** A shorter chat is read again at little cost. */
+const CACHE_HOT_MIN_CONTEXT_TOKENS = 20_000
+
+interface PromptCache {
+  lastTurn?: { modelId: string; finishedAt: number }
+  nextModelId: string
+  contextTokens?: number
+  now: number
+}
+
+/** Whether a change to this model throws away what the last one has in memory. */
+export function isCacheHot({ lastTurn, nextModelId, contextTokens = 0, now }: PromptCache): boolean {
+  if (!lastTurn || lastTurn.modelId === nextModelId || contextTokens < CACHE_HOT_MIN_CONTEXT_TOKENS) return false
+  const ageMs = now - lastTurn.finishedAt
+  return ageMs >= 0 && ageMs < CACHE_HOT_TTL_MS
+}

@@ -1,0 +1,72 @@
+import { IconButton } from '../../shell/controls/button.tsx'
+import { IconArrowUp, IconClose, IconEdit } from '../../shell/icons.tsx'
+import { useFields } from '../../shell/store.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import type { QueuedMessage } from '../panel/queue.ts'
+import styles from './queued-messages.module.css'
+
+function labelOf({ text, attachments }: QueuedMessage): string {
+  const images = attachments.length
+  if (!text) return 'Image'
+  return images === 0 ? text : `${text} (+${images} ${images === 1 ? 'image' : 'images'})`
+}
+
+interface QueuedMessagesProps {
+  panel: ChatPanel
+  /** A message came back to be changed. */
+  onEdit: () => void
+}
+
+/** What the user wrote while the agent was busy. */
+export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
+  const { queued } = useFields(panel, 'queued')
+  if (queued.length === 0) return null
+  const edit = (id: string) => {
+    panel.editQueued(id)
+    onEdit()
+  }
+  return (
+    <ul className={styles.queue} aria-label="Queued messages">
+      {queued.map((message) => {
+        const { id, delivered, restored } = message
+        const note = delivered ? 'Next step' : restored && 'Not sent'
+        return (
+          <li key={id} className={styles.message}>
+            <span className={styles.text}>{labelOf(message)}</span>
+            {note && <span className={styles.note}>{note}</span>}
+            {!delivered && (
+              <IconButton
+                size="small"
+                label="Edit"
+                spokenLabel="Edit queued message"
+                tooltipSide="top"
+                onClick={() => edit(id)}
+              >
+                <IconEdit size={14} />
+              </IconButton>
+            )}
+            <IconButton
+              size="small"
+              label={delivered ? 'Stop and send now' : 'Send now'}
+              spokenLabel="Send queued message now"
+              tooltipSide="top"
+              onClick={() => panel.sendQueuedNow(id)}
+            >
+              <IconArrowUp size={14} />
+            </IconButton>
+            {!delivered && (
+              <IconButton
+                size="small"
+                label="Remove from queue"
+                tooltipSide="top"
+                onClick={() => panel.removeQueued(id)}
+              >
+                <IconClose size={14} />
+              </IconButton>
+            )}
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
