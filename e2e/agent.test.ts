@@ -91,6 +91,19 @@ test('what is always allowed is asked once', async () => {
   expect(await coinValue()).toBe(5)
 })
 
+test('the agent plays what it built, and shows it', async () => {
+  const client_code = 'print("PASS shop opens") print("PLAYTEST_DONE")'
+  await say('playtest', [
+    call('playtest', { client_code, lint: false }),
+    call('share_ui_screenshot', { label: 'Shop', wait_seconds: 0 }),
+  ])
+  await orvane.bridge('approveReview', (await card()).toolUseID, { alwaysAllow: true })
+  const { screenshotId } = await until('ui-screenshot', ({ label }) => label === 'Shop')
+  expect(await orvane.bridge('getUiScreenshotDataUrl', screenshotId)).toMatch(/^data:image\/png;base64,/)
+  await until('done')
+  expect(told()).toContain('Verification: PASSED (1 passed, 0 failed).')
+})
+
 test('a question gets its answer', async () => {
   const options = [
     { id: 'sword', label: 'Sword' },

@@ -161,8 +161,7 @@ test('a stopped run starts no game, but may still stop one', async () => {
   await play(true)
   const chat = { hasSharedScreenshot: () => false } as ChatSurface
   const signal = AbortSignal.abort()
-  const { windowId } = { windowId: place.studio.windows[0]?.id }
-  const tools = await connectTools(place.client, { context: { chat, signal, windowId } })
+  const tools = await connectTools(place.client, { context: { chat, signal, windowId: place.studioId } })
   for (const tool of ['playtest', 'visual_check', 'ui_layout_check', 'share_ui_screenshot'] as const) {
     expect(await tools.ask(tool, NO_PLACE[tool][0])).toBe('Error: The run was stopped, so Play was not started.')
   }

@@ -36,8 +36,7 @@ test.each([
 })
 
 test('a model that cannot see gets no pictures', async () => {
-  const windowId = place.studio.windows[0]?.id
-  const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId } })
+  const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId: place.studioId } })
   const { content } = await tools.call('playtest', { ...ask, client_code: verdictOf('PASS') })
   expect(content).toEqual([{ type: 'text', text: expect.not.stringContaining('screenshot') }])
 })

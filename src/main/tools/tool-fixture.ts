@@ -2,9 +2,9 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { type CallToolResult, CallToolResultSchema } from '@modelcontextprotocol/sdk/types.js'
 import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
-import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
-import { createStudioClient, type StudioLink } from '../studio/client.ts'
+import { openTestPlace } from '../capture/studio-fixture.ts'
+import type { StudioLink } from '../studio/client.ts'
 import { applyProposedEdit } from '../studio/script-edits.ts'
 import { buildStudioToolServer, type StudioToolServerOptions } from './server.ts'
 import type { ToolContext } from './tool-context.ts'
@@ -54,19 +54,8 @@ export async function connectTools(studio: StudioLink, { context, ...options }: 
 }
 
 /** The tools on a Studio that holds one place. */
-export async function openStudioTools(place: PlaceOptions, options: ToolOptions = {}) {
-  const studio = await startStudio({ places: [place] })
-  const client = createStudioClient({ command: studio.program })
-  await client.connect()
-  const windowId = await client.getActiveStudioId()
-  const tools = await connectTools(client, { ...options, context: { windowId, ...options.context } })
-  return {
-    ...tools,
-    studio,
-    client,
-    async close() {
-      await client.close()
-      await studio.close()
-    },
-  }
+export async function openStudioTools(options: PlaceOptions, toolOptions: ToolOptions = {}) {
+  const place = await openTestPlace(options)
+  const context = { windowId: place.studioId, ...toolOptions.context }
+  return { ...place, ...(await connectTools(place.client, { ...toolOptions, context })) }
 }
