@@ -4,7 +4,7 @@ import { openTestPlace } from './studio-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openTestPlace>>
 beforeAll(async () => {
-  place = await openTestPlace()
+  place = await openTestPlace({ isClockStopped: true })
 })
 afterAll(() => place.close())
 

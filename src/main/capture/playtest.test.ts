@@ -5,7 +5,7 @@ import { openTestPlace } from './studio-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openTestPlace>>
 beforeAll(async () => {
-  place = await openTestPlace()
+  place = await openTestPlace({ isClockStopped: true })
 })
 afterEach(async () => {
   Object.assign(place.studio.faults, noFaults())
@@ -56,14 +56,14 @@ test.each([
     'FAILED (1 passed, 1 failed)',
     ', ended early: your harness script threw (see the error below), fix it and re-run once',
   ],
-  ['silent', { server_code: 'task.wait(1)' }, 'INCOMPLETE (0 passed, 0 failed)', ''],
+  ['silent', { server_code: 'task.wait(1)', timeout_seconds: 3 }, 'INCOMPLETE (0 passed, 0 failed)', ''],
   [
     'that speaks of errors',
     { server_code: `print("ERRORS: 0") task.wait(3) print("PASS a") ${DONE}` },
     'PASSED (1 passed, 0 failed)',
     ', ended early on PLAYTEST_DONE',
   ],
-  ['that is none', {}, 'NOT-TESTED (0 passed, 0 failed)', ''],
+  ['that is none', { timeout_seconds: 3 }, 'NOT-TESTED (0 passed, 0 failed)', ''],
 ])('a test %s', async (_, code, verdict, ending) => {
   const text = await report(code)
   expect(text).toMatch(`Verification: ${verdict}. `)
@@ -103,7 +103,7 @@ test.each([
   ['get_console_output', { answers: 'Failed to load sound' }, /\n\nFailed to load sound\n\n/],
 ])('%s that answers %j', async (tool, fault, expected) => {
   place.studio.faults.tools[tool] = { ...fault }
-  expect(await report({ client_code: DONE })).toMatch(expected)
+  expect(await report({ client_code: DONE, timeout_seconds: 3 })).toMatch(expected)
 })
 
 test.each([false, true])(
@@ -151,6 +151,7 @@ test('after two screenshots that failed none is tried', async () => {
   place.studio.faults.tools.screen_capture = { refuses: 'covered' }
   const result = await playtest({
     server_code: 'for _ = 1, 3 do print("PLAYTEST_SHOT") end',
+    timeout_seconds: 3,
     screenshot_on_marker: true,
   })
   expect(result).not.toHaveProperty('images')
