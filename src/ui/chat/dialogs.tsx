@@ -1,0 +1,117 @@
+import { Button } from '../shell/controls/button.tsx'
+import { AlertDialog } from '../shell/controls/dialog.tsx'
+import { useFields } from '../shell/store.ts'
+import type { ChatPanel } from './panel/controller.ts'
+import type { UndoTarget } from './panel/edits.ts'
+import { groupEditPeeks } from './panel/pending-edits.ts'
+import { toolOf } from '../transcript/steps/tool-call.ts'
+
+/** The questions and answers that lie over a chat. */
+export const ChatDialogs = ({ panel }: { panel: ChatPanel }) => (
+  <>
+    <SendRefusals panel={panel} />
+    <UndoDialog panel={panel} />
+    <AutoKeepDialog panel={panel} />
+  </>
+)
+
+/** Why a message cannot be sent right now. */
+function SendRefusals({ panel }: { panel: ChatPanel }) {
+  const { noInternetOpen, offlineSendBlocked } = useFields(panel, 'noInternetOpen', 'offlineSendBlocked')
+  return (
+    <>
+      <Refusal
+        isOpen={noInternetOpen}
+        title="No internet connection"
+        description="Orvane needs the internet to work. Reconnect, then send again."
+        onClose={panel.closeNoInternet}
+      />
+      <Refusal
+        isOpen={offlineSendBlocked > 0}
+        title="Connect Roblox Studio"
+        description="Orvane works inside an open place. Connect, then send again."
+        onClose={panel.closeStudioConnect}
+      />
+    </>
+  )
+}
+
+interface RefusalProps {
+  isOpen: boolean
+  title: string
+  description: string
+  onClose: () => void
+}
+
+const Refusal = ({ isOpen, title, description, onClose }: RefusalProps) => (
+  <AlertDialog
+    open={isOpen}
+    onOpenChange={onClose}
+    title={title}
+    description={description}
+    actions={
+      <Button kind="primary" onClick={onClose}>
+        Got it
+      </Button>
+    }
+  />
+)
+
+/** What the undo takes back, and what it cannot. */
+function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title: string; description: string } {
+  if (!isForEdits) {
+    return {
+      title: 'Undo this message?',
+      description:
+        'Every file change will be reversed to before this message and the messages after this one will be cleared.',
+    }
+  }
+  const { length } = groupEditPeeks(panel.pendingEdits())
+  const ranLuau = panel.get().log.some((row, i) => i >= index && row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
+  const files = length === 1 ? '1 file' : `${length} files`
+  return {
+    title: 'Undo all changes?',
+    description: `Reverts ${files} to before the first change you haven't kept. That message and everything after it is cleared from the chat.${
+      ranLuau ? " Luau commands that ran in that stretch can't be reverted." : ''
+    }`,
+  }
+}
+
+function UndoDialog({ panel }: { panel: ChatPanel }) {
+  const { undoTarget } = useFields(panel, 'undoTarget')
+  return (
+    <AlertDialog
+      open={undoTarget !== undefined}
+      onOpenChange={panel.closeUndo}
+      {...(undoTarget ? undoWords(panel, undoTarget) : { title: '' })}
+      actions={
+        <>
+          <Button onClick={panel.closeUndo}>Cancel</Button>
+          <Button kind="danger" onClick={panel.undo}>
+            Undo
+          </Button>
+        </>
+      }
+    />
+  )
+}
+
+function AutoKeepDialog({ panel }: { panel: ChatPanel }) {
+  const { autoKeepOfferOpen } = useFields(panel, 'autoKeepOfferOpen')
+  return (
+    <AlertDialog
+      open={autoKeepOfferOpen}
+      onOpenChange={() => panel.answerAutoKeepOffer(false)}
+      title="Turn on auto keep all?"
+      description="Changes are kept as they land. You can still undo them. Change this anytime in Settings."
+      actions={
+        <>
+          <Button onClick={() => panel.answerAutoKeepOffer(false)}>Not now</Button>
+          <Button kind="primary" onClick={() => panel.answerAutoKeepOffer(true)}>
+            Turn on
+          </Button>
+        </>
+      }
+    />
+  )
+}

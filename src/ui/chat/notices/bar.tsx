@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import { IconButton } from '../../shell/controls/button.tsx'
+import { IconClose } from '../../shell/icons.tsx'
+import styles from './bar.module.css'
+
+interface BarProps {
+  tone: 'neutral' | 'accent' | 'warning' | 'danger'
+  /** Interrupts whoever listens to the page. */
+  isAlert?: boolean
+  mark?: ReactNode
+  title: string
+  detail?: string
+  actions?: ReactNode
+  onClose?: () => void
+  /** Under the words, over the whole width. */
+  children?: ReactNode
+}
+
+/** One thing that the chat has to tell its user. */
+export const Bar = ({ tone, isAlert = false, mark, title, detail, actions, onClose, children }: BarProps) => (
+  <div className={styles.bar} data-tone={tone} role={isAlert ? 'alert' : 'status'}>
+    <div className={styles.line}>
+      {mark}
+      <p className={styles.words}>
+        <strong>{title}</strong> {detail}
+      </p>
+      {actions && <div className={styles.actions}>{actions}</div>}
+      {onClose && (
+        <IconButton label="Dismiss" size="small" tooltipSide="top" onClick={onClose}>
+          <IconClose size={14} />
+        </IconButton>
+      )}
+    </div>
+    {children}
+  </div>
+)

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { Button } from '../../shell/controls/button.tsx'
+import { IconWarn } from '../../shell/icons.tsx'
+import type { ChatPanel } from '../panel/controller.ts'
+import { Bar } from './bar.tsx'
+import styles from './composer-notices.module.css'
+import { ErrorBar } from './error-bar.tsx'
+import { type ComposerNotice, type NudgeNotice, type StatusNotice, type WarningNotice, warningKey } from './notice.ts'
+
+interface ComposerNoticesProps {
+  panel: ChatPanel
+  notices: readonly ComposerNotice[]
+}
+
+/** What the chat has to tell, one bar each. A warning that was closed stays away until its cause went and came again. */
+export function ComposerNotices({ panel, notices }: ComposerNoticesProps) {
+  const [closed, setClosed] = useState<readonly string[]>([])
+  const raised = notices.flatMap((notice) => (notice.kind === 'warning' ? warningKey(notice) : []))
+  const stillClosed = closed.filter((key) => raised.includes(key))
+  if (stillClosed.length < closed.length) setClosed(stillClosed)
+
+  return notices.map((notice) => {
+    switch (notice.kind) {
+      case 'status':
+        return <StatusBar key={notice.title} notice={notice} />
+      case 'warning': {
+        const key = warningKey(notice)
+        if (stillClosed.includes(key)) return null
+        return <WarningBar key={key} notice={notice} onClose={() => setClosed([...stillClosed, key])} />
+      }
+      case 'error':
+        return <ErrorBar key={notice.friendly} panel={panel} notice={notice} />
+      case 'nudge':
+        return <NudgeBar key={notice.id} notice={notice} />
+    }
+  })
+}
+
+const StatusBar = ({ notice: { title, action } }: { notice: StatusNotice }) => (
+  <Bar
+    tone="neutral"
+    mark={<span className={styles.dot} />}
+    title={title}
+    actions={
+      <Button size="small" disabled={action.disabled} onClick={action.onClick}>
+        {action.label}
+      </Button>
+    }
+  />
+)
+
+const WarningBar = ({ notice: { title, detail }, onClose }: { notice: WarningNotice; onClose: () => void }) => (
+  <Bar tone="warning" mark={<IconWarn />} title={title} detail={detail} onClose={onClose} />
+)
+
+const NudgeBar = ({ notice: { tone, title, detail, progress, actions, onDismiss } }: { notice: NudgeNotice }) => (
+  <Bar
+    tone={tone === 'firm' ? 'accent' : 'neutral'}
+    title={title}
+    detail={detail}
+    actions={
+      actions.length > 0 &&
+      actions.map(({ label, primary, disabled, onClick }) => (
+        <Button key={label} size="small" kind={primary ? 'primary' : 'ghost'} disabled={disabled} onClick={onClick}>
+          {label}
+        </Button>
+      ))
+    }
+    onClose={onDismiss}
+  >
+    {progress !== undefined && <ProgressBar label={title} value={progress} />}
+  </Bar>
+)
+
+const ProgressBar = ({ label, value }: { label: string; value: number | 'indeterminate' }) => (
+  <div
+    className={styles.progress}
+    role="progressbar"
+    aria-label={label}
+    aria-valuemin={0}
+    aria-valuemax={100}
+    aria-valuenow={value === 'indeterminate' ? undefined : value}
+  >
+    <span style={value === 'indeterminate' ? undefined : { width: `${value}%` }} />
+  </div>
+)

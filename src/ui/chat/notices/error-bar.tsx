@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { openDiscord } from '../../settings/account.ts'
+import { Button, IconButton } from '../../shell/controls/button.tsx'
+import { IconChevronDown, IconDiscord, IconWarn } from '../../shell/icons.tsx'
+import { useFields, useStore } from '../../shell/store.ts'
+import { CodeFence } from '../../transcript/message/code-fence.tsx'
+import { extractErrorTrace } from '../errors.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import { isTurnInProgress } from '../panel/panel-state.ts'
+import type { ErrorNotice } from '../panel/problems.ts'
+import { Bar } from './bar.tsx'
+import styles from './error-bar.module.css'
+
+interface ErrorBarProps {
+  panel: ChatPanel
+  notice: ErrorNotice
+}
+
+/** What went wrong, and what can be done about it. */
+export function ErrorBar({ panel, notice }: ErrorBarProps) {
+  const { friendly, resolution, raw, known, action, retryTask } = notice
+  const { connStatus, mutating } = useFields(panel, 'connStatus', 'mutating')
+  const isLocked = useStore(panel, isTurnInProgress) || connStatus !== 'connected' || mutating
+  const [showsTrace, setShowsTrace] = useState(false)
+  const trace = extractErrorTrace(raw)
+  const canRetry = action === 'retry' && retryTask !== undefined
+  const canGoOn = action === 'continue'
+  // A button says enough about what to do.
+  const isResolved = known && (canRetry || canGoOn)
+
+  return (
+    <Bar
+      tone="danger"
+      isAlert
+      mark={<IconWarn />}
+      title={friendly}
+      detail={isResolved ? undefined : resolution}
+      onClose={() => panel.showNotice()}
+      actions={
+        <>
+          {canGoOn && (
+            <Button size="small" disabled={isLocked} onClick={panel.continueRun}>
+              Continue
+            </Button>
+          )}
+          {canRetry && (
+            <Button size="small" disabled={isLocked} onClick={panel.retry}>
+              Retry
+            </Button>
+          )}
+          {!known && (
+            <IconButton size="small" label="Report on Discord" tooltipSide="top" onClick={openDiscord}>
+              <IconDiscord />
+            </IconButton>
+          )}
+          {trace && (
+            <Button
+              kind="ghost"
+              size="small"
+              className={styles.toggle}
+              aria-expanded={showsTrace}
+              onClick={() => setShowsTrace(!showsTrace)}
+            >
+              {showsTrace ? 'Hide details' : 'Details'}
+              <IconChevronDown size={12} />
+            </Button>
+          )}
+        </>
+      }
+    >
+      {showsTrace && trace && <CodeFence lang="" body={trace} className={styles.trace} />}
+    </Bar>
+  )
+}

@@ -1,0 +1,44 @@
+import type { ChatPanelState } from '../panel/controller.ts'
+import type { ErrorNotice } from '../panel/problems.ts'
+
+interface NoticeAction {
+  label: string
+  onClick: () => void
+  primary?: boolean
+  disabled?: boolean
+}
+
+/** How Studio is, for as long as it is so. */
+export interface StatusNotice {
+  kind: 'status'
+  title: string
+  action: NoticeAction
+}
+
+export interface WarningNotice {
+  kind: 'warning'
+  title: string
+  detail: string
+}
+
+/** An advice that the user may well ignore. */
+export interface NudgeNotice {
+  kind: 'nudge'
+  id: 'blender-ready' | 'blender' | 'lite-model' | 'context'
+  tone: 'quiet' | 'firm'
+  title: string
+  detail?: string
+  /** Percent, or indeterminate while nobody can tell. */
+  progress?: number | 'indeterminate'
+  actions: NoticeAction[]
+  onDismiss: () => void
+}
+
+export type ComposerNotice = StatusNotice | WarningNotice | NudgeNotice | ErrorNotice
+
+/** The same words are the same warning. */
+export const warningKey = ({ title, detail }: WarningNotice): string => `${title}:${detail}`
+
+/** Nothing wants the user's attention, so there is room for an advice. */
+export const isCalm = ({ busy, review, composerError, waitReason }: ChatPanelState): boolean =>
+  !busy && !review && !composerError && !waitReason

@@ -1,0 +1,45 @@
+import { useCallback } from 'react'
+import { IconWarn } from '../../shell/icons.tsx'
+import { useFields } from '../../shell/store.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import { isApiKeyMissing } from '../panel/inputs.ts'
+import { Bar } from './bar.tsx'
+import styles from './studio-banner.module.css'
+
+const KEY_PLACE = 'Add your OpenRouter key in Settings → Advanced.'
+
+/** What has to be done before any message can be sent. */
+export function StudioBanner({ panel }: { panel: ChatPanel }) {
+  const { readiness, signedIn, apiKeySendBlocked } = useFields(
+    panel,
+    'readiness',
+    'signedIn',
+    'apiKeySendBlocked',
+  )
+  const mustPickPlace = readiness?.steps.some(({ id, status }) => id === 'pick-studio' && status === 'action-needed')
+  const come = useCallback(
+    (alert: HTMLElement | null) => alert?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
+    [],
+  )
+
+  if (panel.isStudioMissing() && mustPickPlace) {
+    return <Bar tone="warning" mark={<IconWarn />} title="Pick a Studio window" detail="Only open one place at a time." />
+  }
+  if (!isApiKeyMissing({ signedIn, readiness })) return null
+  if (apiKeySendBlocked === 0) {
+    return <Bar tone="warning" mark={<IconWarn />} title="API key required" detail={KEY_PLACE} />
+  }
+  return (
+    // Each refused message draws attention anew.
+    <div key={apiKeySendBlocked} ref={come} className={styles.refusal}>
+      <Bar
+        tone="danger"
+        isAlert
+        mark={<IconWarn />}
+        title="Add an API key before sending."
+        detail={KEY_PLACE}
+        onClose={panel.closeApiKeyAlert}
+      />
+    </div>
+  )
+}

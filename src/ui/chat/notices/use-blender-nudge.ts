@@ -1,0 +1,108 @@
+import { useEffect, useState } from 'react'
+import type { BlenderInstallState } from '../../../shared/blender.ts'
+import { blenderInstall, isInstalling, useBlenderInstall } from '../../shell/blender/blender-install.ts'
+import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
+import { readPrefRecord, writePref } from '../../shell/prefs.ts'
+import { useStore } from '../../shell/store.ts'
+import type { ChatPanel } from '../panel/controller.ts'
+import { isCalm, type NudgeNotice } from './notice.ts'
+
+const READY_SHOWS_MS = 8000
+
+/** Whoever has seen the offer in so many new chats does not want it. */
+const OFFER_MAX_VIEWS = 3
+
+interface Offer {
+  dismissed: boolean
+  views: number
+}
+
+function readOffer(): Offer {
+  const { dismissed, views } = readPrefRecord('blender-offer')
+  return { dismissed: dismissed === true, views: Number(views) || 0 }
+}
+const writeOffer = (offer: Offer) => writePref('blender-offer', offer)
+
+/** Whether a new chat may offer the add-on. What this chat has begun to offer it goes on offering. */
+function useOffer(isWanted: boolean) {
+  const [isOpen, setIsOpen] = useState(() => {
+    const { dismissed, views } = readOffer()
+    return !dismissed && views < OFFER_MAX_VIEWS
+  })
+  const [isCounted, setIsCounted] = useState(false)
+  const shows = isOpen && isWanted
+  useEffect(() => {
+    if (!shows || isCounted) return
+    setIsCounted(true)
+    const offer = readOffer()
+    writeOffer({ ...offer, views: offer.views + 1 })
+  }, [shows, isCounted])
+  return {
+    shows,
+    decline() {
+      setIsOpen(false)
+      writeOffer({ ...readOffer(), dismissed: true })
+    },
+  }
+}
+
+/** An installation that ended under the user's eyes. */
+function useJustReady(install?: BlenderInstallState) {
+  const [last, setLast] = useState(install)
+  const [isJustReady, setIsJustReady] = useState(false)
+  if (install !== last) {
+    setLast(install)
+    if (isInstalling(last) && install?.state === 'ready') setIsJustReady(true)
+  }
+  useEffect(() => {
+    if (!isJustReady) return
+    const timer = setTimeout(() => setIsJustReady(false), READY_SHOWS_MS)
+    return () => clearTimeout(timer)
+  }, [isJustReady])
+  return { isJustReady, forget: () => setIsJustReady(false) }
+}
+
+function startLabel(install: BlenderInstallState): string {
+  if (install.state === 'error') return 'Try again'
+  return 'partialBytes' in install && install.partialBytes ? 'Resume' : 'Download'
+}
+
+/** The add-on for 3D modeling: offered in a new chat, followed while it is installed, announced once it is there. */
+export function useBlenderNudge(panel: ChatPanel): NudgeNotice | undefined {
+  const install = useBlenderInstall()
+  const isNewChat = useStore(panel, (state) => state.log.length === 0 && isCalm(state))
+  const [isHidden, setIsHidden] = useState(false)
+  const { isJustReady, forget } = useJustReady(install)
+  const isMissing = install?.state === 'not-installed' || install?.state === 'error'
+  const offer = useOffer(isMissing && isNewChat)
+
+  if (isJustReady && !isHidden) {
+    return {
+      kind: 'nudge',
+      id: 'blender-ready',
+      tone: 'quiet',
+      title: '3D modeling is ready',
+      detail: 'Ask for any custom model, texture or effect and the agent can build it.',
+      actions: [],
+      onDismiss: forget,
+    }
+  }
+  const copy = install && describeBlenderInstall(install)
+  if (!copy) return undefined
+  const nudge = { kind: 'nudge', id: 'blender', tone: 'quiet', ...copy } as const
+  if (isInstalling(install)) {
+    const cancel = { label: 'Cancel', onClick: () => void blenderInstall.cancel() }
+    return isHidden
+      ? undefined
+      : { ...nudge, actions: install.state === 'downloading' ? [cancel] : [], onDismiss: () => setIsHidden(true) }
+  }
+  if (!offer.shows) return undefined
+  return {
+    ...nudge,
+    actions: [
+      { label: startLabel(install), primary: true, onClick: () => void blenderInstall.start() },
+      { label: 'Not now', onClick: offer.decline },
+    ],
+    onDismiss: offer.decline,
+  }
+}

@@ -1,0 +1,140 @@
+import { useMemo, useState } from 'react'
+import { isFreeUsageModel, RECOMMENDED_PICKER_MODEL_ID } from '../../../shared/models.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import { tesselyn } from '../../shell/bridges.ts'
+import { deriveInPlayFromLog } from '../../shell/play-state.ts'
+import { useFields, useStore } from '../../shell/store.ts'
+import { type ContextNudge, contextNudgeLevel } from '../composer/context-use.ts'
+import { parseBlockedMessage } from '../errors.ts'
+import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import { type ErrorNotice, plainNotice } from '../panel/problems.ts'
+import { type ComposerNotice, isCalm, type NudgeNotice, type StatusNotice, type WarningNotice } from './notice.ts'
+import { useBlenderNudge } from './use-blender-nudge.ts'
+
+/** A lasting error belongs to the turn that failed. One that comes and goes, or has no turn, stands at the composer. */
+export const errorInLog = ({ composerError, waitReason, log }: ChatPanelState): ErrorNotice | undefined =>
+  composerError && !composerError.transient && !waitReason && log.length > 0 ? composerError : undefined
+
+const errorAtComposer = (state: ChatPanelState): ErrorNotice | undefined =>
+  state.waitReason || errorInLog(state) ? undefined : state.composerError
+
+function usePlaceWarning(panel: ChatPanel): WarningNotice | undefined {
+  const { connStatus, placeKey, placeName, openChatPlaceKey, openChatPlaceName } = useFields(
+    panel,
+    'connStatus',
+    'placeKey',
+    'placeName',
+    'openChatPlaceKey',
+    'openChatPlaceName',
+  )
+  const isElsewhere = placeKey && openChatPlaceKey && openChatPlaceName && placeKey !== openChatPlaceKey
+  if (connStatus !== 'connected' || !isElsewhere) return undefined
+  return {
+    kind: 'warning',
+    title: 'Studio is in a different place',
+    detail: `This chat last ran in ${openChatPlaceName}. New messages and edits apply to ${placeName}.`,
+  }
+}
+
+function useBlockedWarning(panel: ChatPanel): WarningNotice | undefined {
+  const { approveBlockedMessage } = useFields(panel, 'approveBlockedMessage')
+  if (!approveBlockedMessage) return undefined
+  return {
+    kind: 'warning',
+    title: "Can't apply this change right now",
+    detail: parseBlockedMessage(approveBlockedMessage),
+  }
+}
+
+function usePlayStatus(panel: ChatPanel, studioPlayActive: boolean): StatusNotice | undefined {
+  const { log, busy, waitReason, connStatus } = useFields(panel, 'log', 'busy', 'waitReason', 'connStatus')
+  const [isExiting, setIsExiting] = useState(false)
+  const isAgentsPlay = useMemo(() => deriveInPlayFromLog(log), [log])
+
+  async function exitPlay() {
+    setIsExiting(true)
+    try {
+      const exited = await tesselyn().exitStudioPlay()
+      if (!exited.ok) {
+        panel.showNotice(plainNotice(exited.error || 'Could not exit Play.', exited.error || 'exitStudioPlay failed'))
+      }
+    } catch (cause) {
+      panel.showNotice(plainNotice('Could not exit Play.', errorMessage(cause)))
+    } finally {
+      setIsExiting(false)
+    }
+  }
+
+  // While it works, the agent plays for its own tests and ends them itself.
+  const isAgentTesting = busy && isAgentsPlay
+  if (waitReason || connStatus !== 'connected' || isAgentTesting || !(studioPlayActive || isAgentsPlay)) return undefined
+  return {
+    kind: 'status',
+    title: 'Studio is in Play',
+    action: { label: 'Exit Play', disabled: isExiting, onClick: () => void exitPlay() },
+  }
+}
+
+function useLiteNudge(panel: ChatPanel): NudgeNotice | undefined {
+  const { activeModel, pickerModels } = useFields(panel, 'activeModel', 'pickerModels')
+  const isQuiet = useStore(panel, isCalm)
+  const [isDismissed, setIsDismissed] = useState(false)
+  if (isDismissed || !isQuiet || !isFreeUsageModel(activeModel?.id)) return undefined
+  const better = pickerModels.find(({ id }) => id === RECOMMENDED_PICKER_MODEL_ID)
+  const canSwitch = better && !panel.isModelUnavailable(better.id)
+  return {
+    kind: 'nudge',
+    id: 'lite-model',
+    tone: 'quiet',
+    title: 'Lite is best for simple tasks',
+    detail: 'Lite is best for straightforward work. Use stronger models for complex work.',
+    actions: canSwitch ? [{ label: 'Switch model', primary: true, onClick: () => panel.chooseModel(better.id) }] : [],
+    onDismiss: () => setIsDismissed(true),
+  }
+}
+
+const RANK: Record<ContextNudge, number> = { none: 0, soft: 1, strong: 2 }
+
+function useLongChatNudge(panel: ChatPanel, onNewChat: () => void): NudgeNotice | undefined {
+  const { contextTokens, activeModel } = useFields(panel, 'contextTokens', 'activeModel')
+  const isQuiet = useStore(panel, isCalm)
+  const [dismissed, setDismissed] = useState<ContextNudge>('none')
+  const level = contextNudgeLevel(contextTokens, activeModel?.contextWindow)
+  // Once the chat was compacted, the advice counts anew.
+  if (level === 'none' && dismissed !== 'none') setDismissed('none')
+  if (!isQuiet || RANK[level] <= RANK[dismissed]) return undefined
+
+  const isStrong = level === 'strong'
+  return {
+    kind: 'nudge',
+    id: 'context',
+    tone: isStrong ? 'firm' : 'quiet',
+    title: isStrong ? 'This chat is very long' : 'This chat is getting long',
+    detail: isStrong
+      ? 'It will compact on its own soon. A new chat keeps replies fast and uses less of your plan.'
+      : 'The agent replies slower, is less accurate and uses more of your plan.',
+    actions: [
+      { label: 'Compact', onClick: panel.compact },
+      { label: 'New chat', primary: isStrong, onClick: onNewChat },
+    ],
+    onDismiss: () => setDismissed(level),
+  }
+}
+
+interface NoticeOptions {
+  studioPlayActive: boolean
+  /** Opens a new chat beside this one. */
+  onNewChat: () => void
+}
+
+/** What the chat has to tell above its composer: all that is wrong, and one advice at most. */
+export function useNotices(panel: ChatPanel, { studioPlayActive, onNewChat }: NoticeOptions): ComposerNotice[] {
+  const facts = [
+    usePlaceWarning(panel),
+    useBlockedWarning(panel),
+    usePlayStatus(panel, studioPlayActive),
+    useStore(panel, errorAtComposer),
+  ]
+  const nudges = [useBlenderNudge(panel), useLiteNudge(panel), useLongChatNudge(panel, onNewChat)]
+  return [...facts, nudges.find((nudge) => nudge !== undefined)].filter((notice) => notice !== undefined)
+}
