@@ -1,22 +1,30 @@
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import type { ModelChoice } from '../../shared/models.ts'
 import type { Readiness } from '../../shared/studio.ts'
 import { useAuthState } from '../settings/account.ts'
 import type { Theme } from '../settings/appearance.ts'
+import { Button } from '../shell/controls/button.tsx'
+import { IconSubagents } from '../shell/icons.tsx'
 import type { Keybindings } from '../shell/keybindings.ts'
 import { StartScreen, startStatusOf } from '../shell/start-screen/start-screen.tsx'
 import { useFields, useStore } from '../shell/store.ts'
 import type { ConnectionStatus } from '../shell/studio-connection.ts'
 import type { RailTab } from '../shell/workspace/columns.ts'
 import type { PanelStatus } from '../shell/workspace/panels.ts'
+import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
 import styles from './chat-panel.module.css'
 import { ChatRail } from './chat-rail.tsx'
 import { Composer } from './composer/composer.tsx'
 import { focusField } from './composer/focus.ts'
+import { ChatDialogs } from './dialogs.tsx'
 import { Announcer } from './log/announcer.tsx'
 import { Conversation } from './log/conversation.tsx'
 import { LogView } from './log/log-view.tsx'
 import { createScrollFollow } from './log/scroll-follow.ts'
+import { ComposerNotices } from './notices/composer-notices.tsx'
+import { ErrorBar } from './notices/error-bar.tsx'
+import { StudioBanner } from './notices/studio-banner.tsx'
+import { errorInLog, useNotices } from './notices/use-notices.ts'
 import type { ChatPanel as ChatPanelController } from './panel/controller.ts'
 import { needsInputLabel } from './panel/panel-state.ts'
 import { useChatPanel } from './panel/use-chat-panel.ts'
@@ -68,11 +76,14 @@ export interface RailPlace {
 
 /** One chat: what was said in it, what waits for an answer, and where the next message is written. */
 export function ChatPanel(props: ChatPanelProps) {
-  const { placeName, connStatus, readiness, firstRun } = props
+  const { placeName, connStatus, readiness, firstRun, studioPlayActive, onBackgroundSend } = props
   const panel = useChatPanel(props)
   const [follow] = useState(createScrollFollow)
   const field = useRef<HTMLTextAreaElement>(null)
   const startsEmpty = useStore(panel, ({ historyReady, log, busy }) => historyReady && log.length === 0 && !busy)
+  const isAsked = useStore(panel, ({ review }) => review !== undefined)
+  const logError = useStore(panel, errorInLog)
+  const notices = useNotices(panel, { studioPlayActive, onNewChat: onBackgroundSend })
 
   const pickNextStep = useCallback(
     (task: string) => {
@@ -81,28 +92,44 @@ export function ChatPanel(props: ChatPanelProps) {
     },
     [panel],
   )
-  const send = () => {
+  const send = useCallback(() => {
     const isForLater = panel.get().busy
     if (panel.trySend() && !isForLater) follow.pin()
-  }
+  }, [panel, follow])
 
-  const composer = <Composer panel={panel} field={field} firstRun={firstRun} onSend={send} />
+  const noticeBars = <ComposerNotices panel={panel} notices={notices} />
+  const composer = (
+    <>
+      <StudioBanner panel={panel} />
+      {!isAsked && noticeBars}
+      <Composer panel={panel} field={field} firstRun={firstRun} onSend={send} />
+    </>
+  )
   return (
     <div className={styles.panel}>
       <ChatAnnouncer panel={panel} />
       {startsEmpty ? (
-        <Start placeName={placeName} connStatus={connStatus} readiness={readiness} composer={composer} />
+        <Start
+          placeName={placeName}
+          connStatus={connStatus}
+          readiness={readiness}
+          composer={<div className={styles.dock}>{composer}</div>}
+        />
       ) : (
         <>
           <LogView follow={follow}>
             <Conversation panel={panel} onPickNextStep={pickNextStep} onOpenDelegate={props.onOpenDelegate} />
+            {logError && <ErrorBar key={logError.raw} panel={panel} notice={logError} />}
           </LogView>
           <div className={styles.dock}>
+            {isAsked && noticeBars}
             <ReviewSlot panel={panel} />
+            <SubagentsLine panel={panel} onOpenDelegate={props.onOpenDelegate} />
             {composer}
           </div>
         </>
       )}
+      <ChatDialogs panel={panel} field={field} />
       <ChatRail panel={panel} {...props} />
     </div>
   )
@@ -132,4 +159,26 @@ function ChatAnnouncer({ panel }: { panel: ChatPanelController }) {
   const waitLabel = useStore(panel, needsInputLabel)
   const error = composerError !== undefined && !composerError.transient
   return <Announcer busy={busy} waitLabel={waitLabel} error={error} isActive={panelActive} />
+}
+
+/** Tells that subagents work, and leads to them. */
+function SubagentsLine({
+  panel,
+  onOpenDelegate,
+}: { panel: ChatPanelController } & Pick<ChatPanelProps, 'onOpenDelegate'>) {
+  const { log, busy } = useFields(panel, 'log', 'busy')
+  const active = useMemo(() => collectDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])
+  const [first] = active
+  if (!first) return null
+  return (
+    <Button
+      kind="ghost"
+      size="small"
+      className={styles.subagents}
+      icon={<IconSubagents size={14} />}
+      onClick={() => onOpenDelegate(active.length === 1 ? first.call.id : SUBAGENTS_LIST_REQUEST)}
+    >
+      {active.length === 1 ? '1 subagent working' : `${active.length} subagents working`}
+    </Button>
+  )
 }

@@ -1,16 +1,24 @@
+import { type RefObject, useState } from 'react'
 import { Button } from '../shell/controls/button.tsx'
 import { AlertDialog } from '../shell/controls/dialog.tsx'
 import { useFields } from '../shell/store.ts'
+import { toolOf } from '../transcript/steps/tool-call.ts'
+import { focusField } from './composer/focus.ts'
 import type { ChatPanel } from './panel/controller.ts'
 import type { UndoTarget } from './panel/edits.ts'
 import { groupEditPeeks } from './panel/pending-edits.ts'
-import { toolOf } from '../transcript/steps/tool-call.ts'
+
+interface ChatDialogsProps {
+  panel: ChatPanel
+  /** Where the user goes on writing. */
+  field: RefObject<HTMLElement | null>
+}
 
 /** The questions and answers that lie over a chat. */
-export const ChatDialogs = ({ panel }: { panel: ChatPanel }) => (
+export const ChatDialogs = ({ panel, field }: ChatDialogsProps) => (
   <>
     <SendRefusals panel={panel} />
-    <UndoDialog panel={panel} />
+    <UndoDialog panel={panel} field={field} />
     <AutoKeepDialog panel={panel} />
   </>
 )
@@ -67,7 +75,9 @@ function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title
     }
   }
   const { length } = groupEditPeeks(panel.pendingEdits())
-  const ranLuau = panel.get().log.some((row, i) => i >= index && row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
+  const ranLuau = panel
+    .get()
+    .log.some((row, i) => i >= index && row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
   const files = length === 1 ? '1 file' : `${length} files`
   return {
     title: 'Undo all changes?',
@@ -77,17 +87,28 @@ function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title
   }
 }
 
-function UndoDialog({ panel }: { panel: ChatPanel }) {
+function UndoDialog({ panel, field }: ChatDialogsProps) {
   const { undoTarget } = useFields(panel, 'undoTarget')
+  const [words, setWords] = useState({ title: '', description: '' })
+  const [asked, setAsked] = useState(undoTarget)
+  // The words stay while the dialog fades out.
+  if (undoTarget !== asked) {
+    setAsked(undoTarget)
+    if (undoTarget) setWords(undoWords(panel, undoTarget))
+  }
+  const undo = async () => {
+    await panel.undo()
+    focusField(field)
+  }
   return (
     <AlertDialog
       open={undoTarget !== undefined}
       onOpenChange={panel.closeUndo}
-      {...(undoTarget ? undoWords(panel, undoTarget) : { title: '' })}
+      {...words}
       actions={
         <>
           <Button onClick={panel.closeUndo}>Cancel</Button>
-          <Button kind="danger" onClick={panel.undo}>
+          <Button kind="danger" onClick={undo}>
             Undo
           </Button>
         </>

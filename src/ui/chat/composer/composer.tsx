@@ -1,4 +1,4 @@
-import { type ChangeEvent, type RefObject, useRef } from 'react'
+import { type ChangeEvent, memo, type RefObject, useRef } from 'react'
 import type { ChatPanel } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
 import { AttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
@@ -20,7 +20,7 @@ interface ComposerProps {
 }
 
 /** Where a message is put together and sent. */
-export function Composer({ panel, field, firstRun, onSend }: ComposerProps) {
+export const Composer = memo(({ panel, field, firstRun, onSend }: ComposerProps) => {
   const files = useRef<HTMLInputElement>(null)
   useComposerFocus(panel, field)
 
@@ -52,4 +52,4 @@ export function Composer({ panel, field, firstRun, onSend }: ComposerProps) {
       />
     </div>
   )
-}
+})

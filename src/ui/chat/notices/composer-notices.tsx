@@ -5,7 +5,7 @@ import type { ChatPanel } from '../panel/controller.ts'
 import { Bar } from './bar.tsx'
 import styles from './composer-notices.module.css'
 import { ErrorBar } from './error-bar.tsx'
-import { type ComposerNotice, type NudgeNotice, type StatusNotice, type WarningNotice, warningKey } from './notice.ts'
+import { type ComposerNotice, type NudgeNotice, noticeKey, type StatusNotice, type WarningNotice } from './notice.ts'
 
 interface ComposerNoticesProps {
   panel: ChatPanel
@@ -15,25 +15,36 @@ interface ComposerNoticesProps {
 /** What the chat has to tell, one bar each. A warning that was closed stays away until its cause went and came again. */
 export function ComposerNotices({ panel, notices }: ComposerNoticesProps) {
   const [closed, setClosed] = useState<readonly string[]>([])
-  const raised = notices.flatMap((notice) => (notice.kind === 'warning' ? warningKey(notice) : []))
+  const raised = notices.map(noticeKey)
   const stillClosed = closed.filter((key) => raised.includes(key))
   if (stillClosed.length < closed.length) setClosed(stillClosed)
 
-  return notices.map((notice) => {
-    switch (notice.kind) {
-      case 'status':
-        return <StatusBar key={notice.title} notice={notice} />
-      case 'warning': {
-        const key = warningKey(notice)
-        if (stillClosed.includes(key)) return null
-        return <WarningBar key={key} notice={notice} onClose={() => setClosed([...stillClosed, key])} />
-      }
-      case 'error':
-        return <ErrorBar key={notice.friendly} panel={panel} notice={notice} />
-      case 'nudge':
-        return <NudgeBar key={notice.id} notice={notice} />
-    }
-  })
+  return notices
+    .filter((notice) => !stillClosed.includes(noticeKey(notice)))
+    .map((notice) => {
+      const key = noticeKey(notice)
+      return <NoticeBar key={key} panel={panel} notice={notice} onClose={() => setClosed([...stillClosed, key])} />
+    })
+}
+
+interface NoticeBarProps {
+  panel: ChatPanel
+  notice: ComposerNotice
+  /** For warnings, which nobody else takes away. */
+  onClose: () => void
+}
+
+function NoticeBar({ panel, notice, onClose }: NoticeBarProps) {
+  switch (notice.kind) {
+    case 'status':
+      return <StatusBar notice={notice} />
+    case 'warning':
+      return <WarningBar notice={notice} onClose={onClose} />
+    case 'error':
+      return <ErrorBar panel={panel} notice={notice} />
+    case 'nudge':
+      return <NudgeBar notice={notice} />
+  }
 }
 
 const StatusBar = ({ notice: { title, action } }: { notice: StatusNotice }) => (
@@ -58,14 +69,11 @@ const NudgeBar = ({ notice: { tone, title, detail, progress, actions, onDismiss 
     tone={tone === 'firm' ? 'accent' : 'neutral'}
     title={title}
     detail={detail}
-    actions={
-      actions.length > 0 &&
-      actions.map(({ label, primary, disabled, onClick }) => (
-        <Button key={label} size="small" kind={primary ? 'primary' : 'ghost'} disabled={disabled} onClick={onClick}>
-          {label}
-        </Button>
-      ))
-    }
+    actions={actions.map(({ label, primary, disabled, onClick }) => (
+      <Button key={label} size="small" kind={primary ? 'primary' : 'ghost'} disabled={disabled} onClick={onClick}>
+        {label}
+      </Button>
+    ))}
     onClose={onDismiss}
   >
     {progress !== undefined && <ProgressBar label={title} value={progress} />}

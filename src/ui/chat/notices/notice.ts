@@ -36,8 +36,19 @@ export interface NudgeNotice {
 
 export type ComposerNotice = StatusNotice | WarningNotice | NudgeNotice | ErrorNotice
 
-/** The same words are the same warning. */
-export const warningKey = ({ title, detail }: WarningNotice): string => `${title}:${detail}`
+/** Tells notices apart by what they say. */
+export function noticeKey(notice: ComposerNotice): string {
+  switch (notice.kind) {
+    case 'status':
+      return `status:${notice.title}`
+    case 'warning':
+      return `warning:${notice.title}:${notice.detail}`
+    case 'error':
+      return `error:${notice.friendly}:${notice.raw}`
+    case 'nudge':
+      return `nudge:${notice.id}`
+  }
+}
 
 /** Nothing wants the user's attention, so there is room for an advice. */
 export const isCalm = ({ busy, review, composerError, waitReason }: ChatPanelState): boolean =>

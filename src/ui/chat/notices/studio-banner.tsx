@@ -10,12 +10,7 @@ const KEY_PLACE = 'Add your OpenRouter key in Settings → Advanced.'
 
 /** What has to be done before any message can be sent. */
 export function StudioBanner({ panel }: { panel: ChatPanel }) {
-  const { readiness, signedIn, apiKeySendBlocked } = useFields(
-    panel,
-    'readiness',
-    'signedIn',
-    'apiKeySendBlocked',
-  )
+  const { readiness, signedIn, apiKeySendBlocked } = useFields(panel, 'readiness', 'signedIn', 'apiKeySendBlocked')
   const mustPickPlace = readiness?.steps.some(({ id, status }) => id === 'pick-studio' && status === 'action-needed')
   const come = useCallback(
     (alert: HTMLElement | null) => alert?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
@@ -23,7 +18,9 @@ export function StudioBanner({ panel }: { panel: ChatPanel }) {
   )
 
   if (panel.isStudioMissing() && mustPickPlace) {
-    return <Bar tone="warning" mark={<IconWarn />} title="Pick a Studio window" detail="Only open one place at a time." />
+    return (
+      <Bar tone="warning" mark={<IconWarn />} title="Pick a Studio window" detail="Only open one place at a time." />
+    )
   }
   if (!isApiKeyMissing({ signedIn, readiness })) return null
   if (apiKeySendBlocked === 0) {

@@ -67,7 +67,8 @@ function usePlayStatus(panel: ChatPanel, studioPlayActive: boolean): StatusNotic
 
   // While it works, the agent plays for its own tests and ends them itself.
   const isAgentTesting = busy && isAgentsPlay
-  if (waitReason || connStatus !== 'connected' || isAgentTesting || !(studioPlayActive || isAgentsPlay)) return undefined
+  if (waitReason || connStatus !== 'connected' || isAgentTesting || !(studioPlayActive || isAgentsPlay))
+    return undefined
   return {
     kind: 'status',
     title: 'Studio is in Play',

@@ -36,5 +36,5 @@ export const NO_INPUTS: PanelInputs = {
 }
 
 /** A run would have nobody to pay for it. */
-export const isApiKeyMissing = ({ signedIn, readiness }: PanelInputs): boolean =>
+export const isApiKeyMissing = ({ signedIn, readiness }: Pick<PanelInputs, 'signedIn' | 'readiness'>): boolean =>
   !signedIn && readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true
