@@ -50,6 +50,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: ['e2e/build.ts'],
           // After the others, and few at a time: each starts a browser, Studio and the model.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

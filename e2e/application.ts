@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
+import buildApplication from './build.ts'
 
 const APPLICATION = join(import.meta.dirname, '../dist/main/chromium.js')
 
@@ -34,7 +35,7 @@ export interface ApplicationOptions {
 
 /** The built application as a process of its own, off screen, with a home folder that nobody else uses. */
 export function startApplication({ dataFolder, isOnboarded = true, args = [], env = {} }: ApplicationOptions = {}) {
-  if (!existsSync(APPLICATION)) throw new Error('The application is not built yet: npm run build')
+  if (!existsSync(APPLICATION)) buildApplication()
   const home = mkdtempSync(join(tmpdir(), 'orvane-e2e-'))
   const data = dataFolder ?? join(home, 'data')
   if (isOnboarded) {

@@ -1,7 +1,13 @@
 // Builds into dist/ what `npm start` and the installed application run.
-import { rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 
+// Also when tests ask for the build.
+process.env.NODE_ENV = 'production'
+
+/** Takes the place of dist/ when it is whole, so that nobody ever starts half a build. */
+const out = resolve('.cache', `build-${process.pid}`)
 const quiet: InlineConfig = { configFile: false, logLevel: 'warn' }
 
 const mainProcess: InlineConfig = {
@@ -11,7 +17,7 @@ const mainProcess: InlineConfig = {
   build: {
     ssr: true,
     target: 'node20',
-    outDir: 'dist/main',
+    outDir: join(out, 'main'),
     rolldownOptions: {
       input: { chromium: 'src/platform/chromium/main.ts', electron: 'src/platform/electron/main.ts' },
       external: ['electron'],
@@ -25,19 +31,33 @@ const pageScript = (entry: string, file: string, format: 'iife' | 'cjs'): Inline
   ...quiet,
   build: {
     target: 'chrome130',
-    outDir: 'dist/bridge',
+    outDir: join(out, 'bridge'),
     emptyOutDir: false,
     lib: { entry, name: 'orvane', formats: [format], fileName: () => file },
     rolldownOptions: { external: ['electron'] },
   },
 })
 
-rmSync('dist', { recursive: true, force: true })
 await Promise.all([
   // The page has its own settings. It is read from the disk, so large files do no harm.
-  build({ logLevel: 'warn', build: { chunkSizeWarningLimit: 10_000 } }),
+  build({
+    logLevel: 'warn',
+    build: {
+      outDir: join(out, 'page'),
+      chunkSizeWarningLimit: 10_000,
+      rolldownOptions: { checks: { pluginTimings: false } },
+    },
+  }),
   build(mainProcess),
   build(pageScript('src/platform/chromium/page/beside-page.ts', 'beside-page.js', 'iife')),
   build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),
   build(pageScript('src/platform/electron/preload.ts', 'preload.cjs', 'cjs')),
 ])
+try {
+  rmSync('dist', { recursive: true, force: true })
+  renameSync(out, 'dist')
+} catch (error) {
+  // Another build, of the same code, took the place at the same moment.
+  if (!existsSync('dist')) throw error
+  rmSync(out, { recursive: true })
+}

@@ -1,4 +1,4 @@
-// Runs everything: types and lint, then the unit, page and end-to-end tests on a fresh build.
+// Runs everything: types and lint, then the unit, page and end-to-end tests.
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,7 +8,7 @@ import { needBrowser } from './need-browser.ts'
 interface Results {
   numPassedTests: number
   numFailedTests: number
-  success: boolean
+  testResults: { status: string; assertionResults: unknown[] }[]
 }
 
 const run = (command: string) => spawnSync(command, { shell: true, stdio: 'inherit' }).status === 0
@@ -25,22 +25,21 @@ function readResults(file: string): Results | undefined {
 needBrowser()
 let passed = 0
 let failed = 0
-const count = (isGood: boolean) => {
-  if (isGood) passed += 1
-  else failed += 1
-}
 
-console.log('Checking types and lint, building the application …')
-count(run('npm run -s check'))
-count(run('npm run -s build'))
+console.log('Checking types and lint …')
+if (run('npm run -s check')) passed += 1
+else failed += 1
 
 const file = join(mkdtempSync(join(tmpdir(), 'orvane-tests-')), 'results.json')
 const isGood = run(`vitest run --reporter=default --reporter=json --outputFile.json=${file}`)
 const results = readResults(file)
 passed += results?.numPassedTests ?? 0
 failed += results?.numFailedTests ?? 0
-// A test file that does not even load, or an error outside every test.
-if (!isGood && !results?.numFailedTests) failed += 1
+// Files that did not even load.
+failed +=
+  results?.testResults.filter((file) => file.status === 'failed' && file.assertionResults.length === 0).length ?? 0
+// An error outside every test, or no result at all.
+if (!isGood && failed === 0) failed = 1
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed === 0 ? 0 : 1)
