@@ -15,6 +15,9 @@ interface PlanSwitchExit {
 }
 export const PlanSwitchExitContext = createContext<PlanSwitchExit>({ planModeOn: false })
 
+/** Whether the turn around is on screen or near it. */
+export const NearContext = createContext(true)
+
 /** Whether the turn around is still being written. */
 export const TranscriptLiveContext = createContext(false)
 

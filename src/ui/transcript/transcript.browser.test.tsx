@@ -1,5 +1,6 @@
 import '../shell/fonts.ts'
 import '../shell/tokens.css'
+import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -25,6 +26,8 @@ const give = (members: Partial<Tesselyn>) => {
 afterEach(() => {
   window.tesselyn = undefined
 })
+
+const twoFrames = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
 
 const asked = row('user', 'Open the door')
 const edit = call('edit_script', {
@@ -69,6 +72,30 @@ test('only what changed is drawn again while a run streams', async () => {
   expect(page.getByRole('button', { name: 'Expand Open' }).element()).toBe(rowBefore)
   expect(changes.some((node) => rowBefore.contains(node))).toBe(false)
   observer.disconnect()
+})
+
+test('a long chat opens at its end, and its reader keeps the place while the rest is drawn above', async () => {
+  const log = Array.from({ length: 300 }, (_, i) => [row('user', `Ask ${i}`), row('assistant', `Answer ${i}`)]).flat()
+  const scroller = document.body.appendChild(document.createElement('div'))
+  scroller.style.cssText = 'height: 400px; overflow: auto'
+  // Not rendered by the test's own means, which would wait for all of it.
+  const root = createRoot(scroller)
+  root.render(chat(log))
+  await expect.element(page.getByText('Answer 299')).toBeInTheDocument()
+  scroller.scrollTop = scroller.scrollHeight
+  await twoFrames()
+  scroller.scrollBy(0, -300)
+  await twoFrames()
+  const read = document.elementFromPoint(100, 200)
+  const place = read?.getBoundingClientRect().top ?? 0
+
+  await expect.element(page.getByText('Ask 0', { exact: true })).toBeInTheDocument()
+  await twoFrames()
+  expect(read?.getBoundingClientRect().top).toBeCloseTo(place, 0)
+  // Far turns can be found, but go without their buttons.
+  expect(page.getByRole('button', { name: 'Copy', exact: true }).elements().length).toBeLessThan(50)
+  root.unmount()
+  scroller.remove()
 })
 
 test('a turn keeps its last line in place from the first wait to the first words', async () => {

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useContext, useEffect, useMemo, useState } from 'react'
+import { NearContext } from '../panel-context.ts'
 
 export type CodeLanguage = 'luau' | 'json' | 'plaintext'
 
@@ -71,13 +72,14 @@ function joinAlike(line: CodeToken[]): CodeToken[] {
   return joined
 }
 
-/** The coloured lines once they are known, at once when the same code was shown before. */
+/** The coloured lines once somebody is near to see them, at once when the same code was shown before. */
 export function useHighlighted(code: string, language: CodeLanguage): CodeToken[][] | undefined {
   const known = useMemo(() => cache.get(keyOf(code, language)), [code, language])
   const [answer, setAnswer] = useState<{ key: string; lines: CodeToken[][] }>()
+  const isNear = useContext(NearContext)
 
   useEffect(() => {
-    if (known || language === 'plaintext' || !code) return
+    if (known || !isNear || language === 'plaintext' || !code) return
     let current = true
     highlightCode(code, language).then(
       (lines) => current && setAnswer({ key: keyOf(code, language), lines }),
@@ -86,7 +88,7 @@ export function useHighlighted(code: string, language: CodeLanguage): CodeToken[
     return () => {
       current = false
     }
-  }, [code, language, known])
+  }, [code, language, known, isNear])
 
   return known ?? (answer?.key === keyOf(code, language) ? answer.lines : undefined)
 }

@@ -1,6 +1,6 @@
 import { useContext, useEffect, useRef, useState } from 'react'
 import { cutHead } from '../../../shared/text.ts'
-import { useReducedMotion } from '../../shell/media-query.ts'
+import { prefersReducedMotion } from '../../shell/media-query.ts'
 import { TranscriptActionsContext } from '../panel-context.ts'
 import { trimTrailingPartialToken } from './inline.ts'
 import { MessageBody } from './message-body.tsx'
@@ -18,9 +18,8 @@ interface StreamedMessageProps {
 }
 
 export function StreamedMessage({ text, animate = false, revealId = '' }: StreamedMessageProps) {
-  const reducedMotion = useReducedMotion()
-  const [isFirst] = useState(() => !startedReveals.has(revealId))
-  const appears = animate && isFirst && !reducedMotion
+  const [mayAppear] = useState(() => animate && !startedReveals.has(revealId) && !prefersReducedMotion())
+  const appears = animate && mayAppear
   const [shown, setShown] = useState(appears ? '' : text)
   const shownNow = useRef(shown)
   const { onReveal } = useContext(TranscriptActionsContext)

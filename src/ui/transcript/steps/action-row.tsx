@@ -34,16 +34,13 @@ export function ActionRow({ op }: { op: ActionOp }) {
     )
   }
   return (
-    <>
-      <PeekStep
-        glyph={<ActionGlyph op={op} />}
-        body={op.expandable && !failed && <ActionDetail op={op} />}
-        end={op.tool === 'enter_plan_mode' && <PlanModeExit switchId={op.call.id} />}
-      >
-        <ActionLabel op={op} failed={failed} />
-      </PeekStep>
-      {seen}
-    </>
+    <PeekStep
+      glyph={<ActionGlyph op={op} />}
+      body={op.expandable && !failed && <ActionDetail op={op} />}
+      end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : seen}
+    >
+      <ActionLabel op={op} failed={failed} />
+    </PeekStep>
   )
 }
 

@@ -95,7 +95,10 @@ export const area: GalleryArea = {
           ['share_ui_screenshot', { label: 'The shop' }],
           ['get_studio_state', {}],
           ['enter_plan_mode', {}],
-        ].flatMap(([tool, input]) => [call(String(tool), input), result('ok'), row('plan')])}
+        ].flatMap(([tool, input]) => [
+          call(String(tool), input),
+          result('ok', tool === 'visual_check' ? { seenImages: [{ id: 'shop', mimeType: 'image/png' }] } : {}),
+        ])}
       />
     ),
     'Turned down and failed': (

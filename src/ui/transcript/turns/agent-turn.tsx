@@ -7,6 +7,7 @@ import type { LiveStatus } from '../steps/live-status.ts'
 import { StepRow, Words } from '../steps/step-row.tsx'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './agent-turn.module.css'
+import { TurnFrame } from './turn-frame.tsx'
 import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
 import { WorkedFor } from './worked-for.tsx'
 
@@ -52,7 +53,7 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
   const streamsOn = reply && live && (live.hasText || hasLiveThought(live))
 
   return (
-    <div className={styles.turn}>
+    <TurnFrame className={styles.turn}>
       {(work.length > 0 || generating) && (
         <WorkedFor
           inProgress={inProgress}
@@ -91,6 +92,6 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
         </StepRow>
       )}
       {!inProgress && newest?.footer}
-    </div>
+    </TurnFrame>
   )
 })

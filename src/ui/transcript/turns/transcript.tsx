@@ -4,6 +4,7 @@ import { PlanModeMarker } from '../cards/plan-mode-marker.tsx'
 import { AgentTurn, type NewestTurn } from './agent-turn.tsx'
 import { groupLogIntoBlocks, type LogGroup, reuseSettledBlocks } from './log-groups.ts'
 import styles from './transcript.module.css'
+import { useDrawnPart } from './use-drawn-part.ts'
 import { UserTurn } from './user-turn.tsx'
 
 export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
@@ -32,9 +33,12 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: Tra
   const lastContent = groups.findLast(({ kind }) => kind !== 'marker')
   const newest = { ...now, inProgress: agentBusy }
 
+  const list = useRef<HTMLDivElement>(null)
+  const from = useDrawnPart(groups.length, list)
+
   return (
-    <div className={styles.transcript}>
-      {groups.map((group, i) => {
+    <div ref={list} className={styles.transcript}>
+      {groups.slice(from).map((group, i) => {
         if (group.kind === 'marker') return <PlanModeMarker key={group.entry.id} id={group.entry.id} />
         if (group.kind === 'user') {
           const { entry, index } = group
@@ -42,7 +46,7 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: Tra
         }
         return (
           <AgentTurn
-            key={turnKey(groups[i - 1])}
+            key={turnKey(groups[from + i - 1])}
             block={group.block}
             continued={group.continued}
             keepStepsOpen={group.continued && agentBusy}

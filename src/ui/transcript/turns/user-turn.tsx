@@ -1,9 +1,11 @@
-import { memo } from 'react'
+import { memo, useContext } from 'react'
 import type { LogEntry } from '../../chat/log-entry.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconUndo } from '../../shell/icons.tsx'
 import { CopyButton } from '../message/copy-button.tsx'
 import { UserMessage } from '../message/user-message.tsx'
+import { NearContext } from '../panel-context.ts'
+import { TurnFrame } from './turn-frame.tsx'
 import styles from './user-turn.module.css'
 
 interface UserTurnProps {
@@ -16,9 +18,17 @@ interface UserTurnProps {
 
 export const UserTurn = memo(function UserTurn({ entry, index, undoDisabled, onUndo }: UserTurnProps) {
   return (
-    <div className={styles.turn}>
+    <TurnFrame className={styles.turn}>
       <UserMessage text={entry.text} attachments={entry.attachments} />
-      <div className={styles.actions}>
+      <Actions entry={entry} index={index} undoDisabled={undoDisabled} onUndo={onUndo} />
+    </TurnFrame>
+  )
+})
+
+const Actions = ({ entry, index, undoDisabled, onUndo }: UserTurnProps) => (
+  <div className={styles.actions}>
+    {useContext(NearContext) && (
+      <>
         <CopyButton text={entry.text} />
         <IconButton
           label="Undo this message and its changes"
@@ -28,7 +38,7 @@ export const UserTurn = memo(function UserTurn({ entry, index, undoDisabled, onU
         >
           <IconUndo size={14} />
         </IconButton>
-      </div>
-    </div>
-  )
-})
+      </>
+    )}
+  </div>
+)
