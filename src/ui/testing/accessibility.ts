@@ -2,11 +2,13 @@ import axe from 'axe-core'
 
 /** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
 export async function accessibilityFindings(part = 'html'): Promise<string[]> {
-  // What is still fading in has no contrast yet.
-  const passing = document
-    .getAnimations()
-    .filter(({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations === 1)
-  await Promise.allSettled(passing.map(({ finished }) => finished))
+  // What is still fading in has no contrast yet. One change of colour may set off the next.
+  const isPassing = ({ effect, playState, timeline }: Animation) =>
+    playState === 'running' && timeline === document.timeline && effect?.getTiming().iterations === 1
+  const passing = () => document.getAnimations().filter(isPassing)
+  for (let running = passing(); running.length > 0; running = passing()) {
+    await Promise.allSettled(running.map(({ finished }) => finished))
+  }
 
   const { violations } = await axe.run(
     // These only hand the Tab key from one end of an open popup to the other.
