@@ -6,30 +6,11 @@ import { launch } from 'puppeteer-core'
 import { startApplication } from '../e2e/application.ts'
 import { openedPage } from '../e2e/opened-page.ts'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
+import { compare } from './compare.ts'
 
 const program = findBrowser() ?? ''
 const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
 const newFolder = () => mkdtempSync(join(tmpdir(), 'orvane-bench-'))
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
-
-/** Takes both in turn, so that a busy moment of the machine meets both. */
-async function compare(
-  name: string,
-  aim: number,
-  rounds: number,
-  ours: () => Promise<number>,
-  bare: () => Promise<number>,
-) {
-  const [times, bareTimes]: number[][] = [[], []]
-  for (let round = 0; round < rounds; round += 1) {
-    bareTimes?.push(await bare())
-    times?.push(await ours())
-  }
-  const [time, bareTime] = [median(times ?? []), median(bareTimes ?? [])]
-  const ratio = (time / bareTime).toFixed(2)
-  console.log(`${name}: ${ratio} times (aim: at most ${aim}), ${time.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`)
-}
 
 async function emptyWindow(): Promise<number> {
   const profile = newFolder()

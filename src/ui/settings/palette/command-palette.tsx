@@ -1,6 +1,8 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
+import dialogStyles from '../../shell/controls/dialog.module.css'
+import { useOnceOpen } from '../../shell/controls/once-open.ts'
 import { Spoken } from '../../shell/controls/spoken.tsx'
 import { IconChat, IconSearch } from '../../shell/icons.tsx'
 import { shortcutHint } from '../../shell/keybindings.ts'
@@ -16,19 +18,20 @@ interface CommandPaletteProps {
 }
 
 /** Goes to any chat by its name. */
-export const CommandPalette = ({ open, onOpenChange, ...search }: CommandPaletteProps) => (
-  <Dialog.Root open={open} onOpenChange={onOpenChange}>
-    <Dialog.Portal>
-      <Dialog.Backdrop className={styles.backdrop} />
-      <Dialog.Viewport className={styles.viewport}>
-        <Dialog.Popup className={styles.popup}>
-          <Dialog.Title render={<Spoken />}>Search chats</Dialog.Title>
-          <ChatSearch {...search} onDone={() => onOpenChange(false)} />
-        </Dialog.Popup>
-      </Dialog.Viewport>
-    </Dialog.Portal>
-  </Dialog.Root>
-)
+export const CommandPalette = ({ open, onOpenChange, ...search }: CommandPaletteProps) =>
+  useOnceOpen(open) && (
+    <Dialog.Root open={open} onOpenChange={onOpenChange}>
+      <Dialog.Portal>
+        <Dialog.Backdrop className={dialogStyles.backdrop} />
+        <Dialog.Viewport className={dialogStyles.viewport}>
+          <Dialog.Popup className={styles.popup}>
+            <Dialog.Title render={<Spoken />}>Search chats</Dialog.Title>
+            <ChatSearch {...search} onDone={() => onOpenChange(false)} />
+          </Dialog.Popup>
+        </Dialog.Viewport>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
 
 interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups' | 'onSelectChat'> {
   onDone: () => void

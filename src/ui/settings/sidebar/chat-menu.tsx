@@ -1,17 +1,19 @@
 import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
-import { MenuItem, type MenuPopupProps, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
+import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
 import { IconEdit, IconFolder, IconTrash } from '../../shell/icons.tsx'
 import { chatMenu } from './chat-row.tsx'
 
-interface ChatMenuProps extends Pick<MenuPopupProps, 'finalFocus'> {
+interface ChatMenuProps {
+  /** The field in which a new name is typed. */
+  nextFocus: () => HTMLElement | null | undefined
   projects: readonly ChatGroup[]
   onRename: (chatId: string) => void
   onMove: (chatId: string, projectId: string, projectName: string) => void
   onDelete: (chat: ChatSummary) => void
 }
 
-export const ChatMenu = ({ projects, finalFocus, onRename, onMove, onDelete }: ChatMenuProps) => (
-  <RowMenu menu={chatMenu} align="end" finalFocus={finalFocus}>
+export const ChatMenu = ({ projects, nextFocus, onRename, onMove, onDelete }: ChatMenuProps) => (
+  <RowMenu menu={chatMenu} nextFocus={nextFocus}>
     {(chat) => {
       const others = projects.filter(({ projectId }) => projectId !== chat.projectId)
       return (

@@ -1,15 +1,13 @@
 import { memo, useId } from 'react'
 import type { ChatSummary } from '../../../shared/chats.ts'
-import { Button } from '../../shell/controls/button.tsx'
-import { createRowMenu, RowMenuButton, type RowMenuHandle } from '../../shell/controls/menu.tsx'
-import { IconMore } from '../../shell/icons.tsx'
+import { createRowMenu, openAtPointer, RowMenuButton } from '../../shell/controls/menu.tsx'
 import type { ChatStatus } from '../chat-nav.ts'
 import { displayChatTitle } from './chat-rows.ts'
 import { Renamable } from './renamable.tsx'
 import styles from './sidebar.module.css'
 import { StatusMark } from './status-mark.tsx'
 
-export const chatMenu: RowMenuHandle<ChatSummary> = createRowMenu()
+export const chatMenu = createRowMenu<ChatSummary>()
 
 interface ChatRowProps {
   chat: ChatSummary
@@ -23,15 +21,11 @@ interface ChatRowProps {
 
 export const ChatRow = memo(({ chat, status, isActive, isRenaming, onSelect, onRename, onRenameEnd }: ChatRowProps) => {
   const id = useId()
-  const menuId = `${id}-menu`
   return (
     <li
       className={`${styles.row} ${styles.near}`}
       data-active={isActive || undefined}
-      onContextMenu={(event) => {
-        event.preventDefault()
-        chatMenu.open(menuId)
-      }}
+      onContextMenu={openAtPointer(chatMenu, chat)}
     >
       <Renamable
         name={chat.title}
@@ -57,11 +51,7 @@ export const ChatRow = memo(({ chat, status, isActive, isRenaming, onSelect, onR
               </span>
             )}
             <span className={styles.tools}>
-              <RowMenuButton menu={chatMenu} row={chat} id={menuId}>
-                <Button kind="ghost" size="small" aria-label={`Chat options for ${chat.title}`} data-icon-only>
-                  <IconMore />
-                </Button>
-              </RowMenuButton>
+              <RowMenuButton menu={chatMenu} row={chat} label={`Chat options for ${chat.title}`} />
             </span>
           </>
         )}

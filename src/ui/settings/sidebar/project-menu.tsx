@@ -1,9 +1,11 @@
 import type { ChatGroup, PlaceLink } from '../../../shared/chats.ts'
-import { MenuItem, type MenuPopupProps, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
+import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
 import { IconBoxes, IconEdit, IconFolder, IconTrash } from '../../shell/icons.tsx'
 import { projectMenu } from './project-section.tsx'
 
-interface ProjectMenuProps extends Pick<MenuPopupProps, 'finalFocus'> {
+interface ProjectMenuProps {
+  /** The field in which a new name is typed. */
+  nextFocus: () => HTMLElement | null | undefined
   projects: readonly ChatGroup[]
   unlinkedPlace: PlaceLink | null
   onRename: (projectId: string) => void
@@ -16,14 +18,14 @@ interface ProjectMenuProps extends Pick<MenuPopupProps, 'finalFocus'> {
 export const ProjectMenu = ({
   projects,
   unlinkedPlace,
-  finalFocus,
+  nextFocus,
   onRename,
   onMerge,
   onLinkPlace,
   onUnlinkPlace,
   onDelete,
 }: ProjectMenuProps) => (
-  <RowMenu menu={projectMenu} finalFocus={finalFocus}>
+  <RowMenu menu={projectMenu} nextFocus={nextFocus}>
     {(project) => {
       const { projectId, places = [] } = project
       return (

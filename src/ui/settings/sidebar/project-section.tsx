@@ -1,13 +1,13 @@
 import { type ReactNode, useId } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
-import { Button, IconButton } from '../../shell/controls/button.tsx'
-import { createRowMenu, RowMenuButton, type RowMenuHandle } from '../../shell/controls/menu.tsx'
+import { IconButton } from '../../shell/controls/button.tsx'
+import { createRowMenu, openAtPointer, RowMenuButton } from '../../shell/controls/menu.tsx'
 import { Tooltip } from '../../shell/controls/tooltip.tsx'
-import { IconChevron, IconFolder, IconMore, IconPlus } from '../../shell/icons.tsx'
+import { IconChevron, IconFolder, IconPlus } from '../../shell/icons.tsx'
 import { Renamable } from './renamable.tsx'
 import styles from './sidebar.module.css'
 
-export const projectMenu: RowMenuHandle<ChatGroup> = createRowMenu()
+export const projectMenu = createRowMenu<ChatGroup>()
 
 interface ProjectSectionProps {
   group: ChatGroup
@@ -39,7 +39,11 @@ export function ProjectSection({
   const listId = useId()
   return (
     <section aria-label={projectName}>
-      <h2 className={`${styles.project} ${styles.near}`} data-current={isCurrent || undefined}>
+      <h2
+        className={`${styles.project} ${styles.near}`}
+        data-current={isCurrent || undefined}
+        onContextMenu={openAtPointer(projectMenu, group)}
+      >
         <Renamable name={projectName} isRenaming={isRenaming} onRename={onRename} onEnd={onRenameEnd}>
           {(button) => (
             <>
@@ -59,11 +63,7 @@ export function ProjectSection({
               </Tooltip>
               {places && (
                 <span className={styles.tools}>
-                  <RowMenuButton menu={projectMenu} row={group}>
-                    <Button kind="ghost" size="small" aria-label="Project options" data-icon-only>
-                      <IconMore />
-                    </Button>
-                  </RowMenuButton>
+                  <RowMenuButton menu={projectMenu} row={group} label="Project options" />
                   <IconButton
                     label="New chat in project"
                     spokenLabel={`New chat in ${projectName}`}

@@ -105,7 +105,7 @@ export function Sidebar({
   const [isNamingProject, setIsNamingProject] = useState(false)
 
   const list = useRef<HTMLDivElement>(null)
-  const focusRenamed = () => list.current?.querySelector('input') ?? true
+  const renameField = () => list.current?.querySelector('input')
 
   const openNewProject = () => {
     setNewProjectName(defaultNewProjectName(connectedPlace?.name))
@@ -161,7 +161,7 @@ export function Sidebar({
                   key={projectId}
                   group={group}
                   isOpen={isOpen}
-                  isCurrent={group === activeGroup || projectId === activeProjectId}
+                  isCurrent={group === activeGroup || projectId === draftProjectId}
                   isRenaming={projectId === renamingId}
                   onToggle={() => toggle(projectId)}
                   onRename={(name) => actions.onRenameProject(projectId, name)}
@@ -215,11 +215,11 @@ export function Sidebar({
 
       <ChatMenu
         projects={projects}
-        finalFocus={focusRenamed}
+        nextFocus={renameField}
         onRename={setRenamingId}
         onMove={actions.onMoveChat}
         onDelete={({ id, title }) =>
-          deleteDialog.openWithPayload({
+          deleteDialog.set({
             title: 'Delete chat?',
             description: `“${title}” will be removed. This can’t be undone.`,
             onDelete: () => actions.onDeleteChat(id),
@@ -229,13 +229,13 @@ export function Sidebar({
       <ProjectMenu
         projects={projects}
         unlinkedPlace={unlinkedPlace}
-        finalFocus={focusRenamed}
+        nextFocus={renameField}
         onRename={setRenamingId}
         onMerge={actions.onMergeProject}
         onLinkPlace={actions.onLinkPlace}
         onUnlinkPlace={actions.onUnlinkPlace}
         onDelete={({ projectId, projectName, chats }) =>
-          deleteDialog.openWithPayload({
+          deleteDialog.set({
             title: 'Delete project?',
             description: deletedProjectText(projectName, chats.length),
             onDelete: () => actions.onDeleteProject(projectId),

@@ -1,9 +1,11 @@
 import { AlertDialog as BaseAlert } from '@base-ui/react/alert-dialog'
 import { Dialog as Base } from '@base-ui/react/dialog'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { IconClose } from '../icons.tsx'
+import { createStore, useStore } from '../store.ts'
 import { Button } from './button.tsx'
 import styles from './dialog.module.css'
+import { useOnceOpen } from './once-open.ts'
 
 interface FrameProps {
   title: ReactNode
@@ -20,22 +22,23 @@ interface DialogProps extends FrameProps {
 }
 
 /** Escape, the cross and a press beside it close the dialog; focus then returns to where it was. */
-export const Dialog = ({ open, onOpenChange, size = 'normal', ...frame }: DialogProps) => (
-  <Base.Root open={open} onOpenChange={onOpenChange}>
-    <Base.Portal>
-      <Base.Backdrop className={styles.backdrop} />
-      <Base.Viewport className={styles.viewport}>
-        <Base.Popup className={styles.popup} data-size={size}>
-          <Frame {...frame} />
-          {/* Last, so that focus starts where the answer is given. */}
-          <Base.Close render={<Button kind="ghost" className={styles.close} aria-label="Close" data-icon-only />}>
-            <IconClose />
-          </Base.Close>
-        </Base.Popup>
-      </Base.Viewport>
-    </Base.Portal>
-  </Base.Root>
-)
+export const Dialog = ({ open, onOpenChange, size = 'normal', ...frame }: DialogProps) =>
+  useOnceOpen(open) && (
+    <Base.Root open={open} onOpenChange={onOpenChange}>
+      <Base.Portal>
+        <Base.Backdrop className={styles.backdrop} />
+        <Base.Viewport className={styles.viewport}>
+          <Base.Popup className={styles.popup} data-size={size}>
+            <Frame {...frame} />
+            {/* Last, so that focus starts where the answer is given. */}
+            <Base.Close render={<Button kind="ghost" className={styles.close} aria-label="Close" data-icon-only />}>
+              <IconClose />
+            </Base.Close>
+          </Base.Popup>
+        </Base.Viewport>
+      </Base.Portal>
+    </Base.Root>
+  )
 
 interface AlertDialogProps extends FrameProps {
   open: boolean
@@ -43,22 +46,19 @@ interface AlertDialogProps extends FrameProps {
 }
 
 /** Asks something that must be answered: a press beside it does not close it, Escape does. */
-export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) => (
-  <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
-    <AlertPopup {...frame} />
-  </BaseAlert.Root>
-)
-
-const AlertPopup = (frame: FrameProps) => (
-  <BaseAlert.Portal>
-    <BaseAlert.Backdrop className={styles.backdrop} />
-    <BaseAlert.Viewport className={styles.viewport}>
-      <BaseAlert.Popup className={styles.popup}>
-        <Frame {...frame} />
-      </BaseAlert.Popup>
-    </BaseAlert.Viewport>
-  </BaseAlert.Portal>
-)
+export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) =>
+  useOnceOpen(open) && (
+    <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
+      <BaseAlert.Portal>
+        <BaseAlert.Backdrop className={styles.backdrop} />
+        <BaseAlert.Viewport className={styles.viewport}>
+          <BaseAlert.Popup className={styles.popup}>
+            <Frame {...frame} />
+          </BaseAlert.Popup>
+        </BaseAlert.Viewport>
+      </BaseAlert.Portal>
+    </BaseAlert.Root>
+  )
 
 interface Deletion {
   title: string
@@ -66,27 +66,38 @@ interface Deletion {
   onDelete: () => void
 }
 
-/** `openWithPayload` on it asks whether something shall be deleted. */
-export const createDeleteDialog = () => BaseAlert.createHandle<Deletion>()
+/** One question for the many things of a view that can be deleted. Set one to ask it. */
+export const createDeleteDialog = () => createStore<Deletion | undefined>(undefined)
 
-export const DeleteDialog = ({ dialog }: { dialog: ReturnType<typeof createDeleteDialog> }) => (
-  <BaseAlert.Root handle={dialog}>
-    {({ payload }) => (
-      <AlertPopup
-        title={payload?.title}
-        description={payload?.description}
-        actions={
-          <>
-            <BaseAlert.Close render={<Button />}>Cancel</BaseAlert.Close>
-            <BaseAlert.Close render={<Button kind="danger" />} onClick={payload?.onDelete}>
-              Delete
-            </BaseAlert.Close>
-          </>
-        }
-      />
-    )}
-  </BaseAlert.Root>
-)
+export function DeleteDialog({ dialog }: { dialog: ReturnType<typeof createDeleteDialog> }) {
+  const asked = useStore(dialog, (deletion) => deletion)
+  const [shown, setShown] = useState(asked)
+  // The words stay while the dialog fades away.
+  if (asked && asked !== shown) setShown(asked)
+  const close = () => dialog.set(undefined)
+  return (
+    <AlertDialog
+      open={asked !== undefined}
+      onOpenChange={close}
+      title={shown?.title}
+      description={shown?.description}
+      actions={
+        <>
+          <Button onClick={close}>Cancel</Button>
+          <Button
+            kind="danger"
+            onClick={() => {
+              close()
+              shown?.onDelete()
+            }}
+          >
+            Delete
+          </Button>
+        </>
+      }
+    />
+  )
+}
 
 const Frame = ({ title, description, children, actions }: FrameProps) => (
   <>

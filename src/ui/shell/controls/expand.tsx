@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import styles from './expand.module.css'
+import { useOnceOpen } from './once-open.ts'
 
 interface ExpandProps {
   open: boolean
@@ -10,9 +11,8 @@ interface ExpandProps {
 /** Opens and closes below its head; while closed it is hidden from everybody. Drawn only once it was open. */
 export function Expand({ open, id, children }: ExpandProps) {
   const [openAtFirst] = useState(open)
-  const [wasOpen, setWasOpen] = useState(open)
+  const wasOpen = useOnceOpen(open)
   const [moves, setMoves] = useState(false)
-  if (open && !wasOpen) setWasOpen(true)
   if (open !== openAtFirst && !moves) setMoves(true)
   return (
     <div id={id} className={styles.region} data-moves={moves} hidden={!open}>

@@ -1,6 +1,8 @@
 import { Menu as Base } from '@base-ui/react/menu'
-import type { ReactElement, ReactNode } from 'react'
-import { IconCheck, IconChevron } from '../icons.tsx'
+import { type MouseEvent, type ReactElement, type ReactNode, useEffect } from 'react'
+import { IconCheck, IconChevron, IconMore } from '../icons.tsx'
+import { createStore, useStore } from '../store.ts'
+import { Button } from './button.tsx'
 import styles from './menu.module.css'
 
 /** Marks everything that opens as a menu, wherever in the document it is drawn. */
@@ -19,6 +21,8 @@ export interface MenuPopupProps extends MenuPlace {
   wide?: boolean
   /** Where focus goes when the menu closes; by itself it goes back to what opened the menu. */
   finalFocus?: Base.Popup.Props['finalFocus']
+  /** What it opens beside, when no trigger says so. */
+  anchor?: Base.Positioner.Props['anchor']
   children: ReactNode
 }
 
@@ -28,10 +32,11 @@ export const MenuPopup = ({
   sideOffset = 6,
   wide,
   finalFocus,
+  anchor,
   children,
 }: MenuPopupProps) => (
   <Base.Portal>
-    <Base.Positioner className={MENU_CLASS} {...{ side, align, sideOffset }} collisionPadding={12}>
+    <Base.Positioner className={MENU_CLASS} {...{ side, align, sideOffset, anchor }} collisionPadding={12}>
       <Base.Popup className={styles.popup} data-wide={wide || undefined} finalFocus={finalFocus}>
         {children}
       </Base.Popup>
@@ -53,32 +58,82 @@ export const Menu = ({ trigger, open, onOpenChange, ...popup }: MenuProps) => (
   </Base.Root>
 )
 
-/** One menu for the buttons of many rows, which are lighter for it. What it offers depends on whose button opened it. */
-export const createRowMenu = <Row,>() => Base.createHandle<Row>()
-export type RowMenuHandle<Row> = Base.Handle<Row>
+export interface RowMenuState<Row> {
+  row: Row
+  /** The row's button, which has the focus again afterwards. */
+  button: HTMLElement
+  /** Where the pointer asked for it, if not on the button. */
+  point?: { x: number; y: number }
+  isOpen: boolean
+}
 
-interface RowMenuProps<Row> extends Omit<MenuPopupProps, 'children'> {
-  menu: RowMenuHandle<Row>
+/** One menu for the buttons of many rows: with one each, a long list would take twice as long to draw. */
+export const createRowMenu = <Row,>() => createStore<RowMenuState<Row> | undefined>(undefined)
+export type RowMenuStore<Row> = ReturnType<typeof createRowMenu<Row>>
+
+interface RowMenuProps<Row> {
+  menu: RowMenuStore<Row>
+  /** Takes the focus instead of the row's button, if a choice has made it appear. */
+  nextFocus?: () => HTMLElement | null | undefined
+  /** What it offers depends on whose button opened it. */
   children: (row: Row) => ReactNode
 }
 
-export const RowMenu = <Row,>({ menu, children, ...popup }: RowMenuProps<Row>) => (
-  <Base.Root handle={menu}>
-    {({ payload }) => <MenuPopup {...popup}>{payload !== undefined && children(payload)}</MenuPopup>}
-  </Base.Root>
-)
-
-interface RowMenuButtonProps<Row> {
-  menu: RowMenuHandle<Row>
-  row: Row
-  id?: string
-  /** The button. */
-  children: ReactElement
+export function RowMenu<Row>({ menu, nextFocus, children }: RowMenuProps<Row>) {
+  const shown = useStore(menu, (state) => state)
+  useEffect(() => () => menu.set(undefined), [menu])
+  if (!shown) return null
+  const { row, button, point, isOpen } = shown
+  return (
+    <Base.Root
+      open={isOpen}
+      onOpenChange={(isOpen) => menu.set({ ...shown, isOpen })}
+      onOpenChangeComplete={(isOpen) => !isOpen && menu.set(undefined)}
+    >
+      <MenuPopup
+        anchor={point ? { getBoundingClientRect: () => new DOMRect(point.x, point.y) } : button}
+        sideOffset={point ? 0 : undefined}
+        finalFocus={() => nextFocus?.() ?? button}
+      >
+        {children(row)}
+      </MenuPopup>
+    </Base.Root>
+  )
 }
 
-export const RowMenuButton = <Row,>({ menu, row, id, children }: RowMenuButtonProps<Row>) => (
-  <Base.Trigger handle={menu} payload={row} id={id} render={children} />
-)
+interface RowMenuButtonProps<Row> {
+  menu: RowMenuStore<Row>
+  row: Row
+  label: string
+}
+
+export function RowMenuButton<Row>({ menu, row, label }: RowMenuButtonProps<Row>) {
+  const isOpen = useStore(menu, (state) => state?.isOpen === true && state.row === row)
+  return (
+    <Button
+      kind="ghost"
+      size="small"
+      aria-label={label}
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      data-popup-open={isOpen || undefined}
+      data-icon-only
+      onClick={({ currentTarget }) => menu.set({ row, button: currentTarget, isOpen: true })}
+    >
+      <IconMore />
+    </Button>
+  )
+}
+
+/** The second mouse button opens a row's menu where the pointer is. */
+export const openAtPointer =
+  <Row,>(menu: RowMenuStore<Row>, row: Row) =>
+  (event: MouseEvent<HTMLElement>) => {
+    const button = event.currentTarget.querySelector<HTMLElement>('[aria-haspopup="menu"]')
+    if (!button) return
+    event.preventDefault()
+    menu.set({ row, button, point: { x: event.clientX, y: event.clientY }, isOpen: true })
+  }
 
 interface MenuItemProps {
   icon?: ReactNode

@@ -13,6 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   window.tesselyn = undefined
+  window.stackBridge = undefined
 })
 
 const HOUR = 3_600_000
@@ -28,10 +29,12 @@ const chat = (title: string, hoursAgo: number): ChatRecord => ({
 
 async function openWindow(chats = [chat('Door', 1), chat('Coins', 2), chat('Pets', 3)]) {
   const app = createTestBridge({
+    address: 'stack=account',
     chats,
     projects: [{ id: 'shop', name: 'Shop', places: [], createdAt: 0, updatedAt: 1 }],
   })
   window.tesselyn = app.tesselyn
+  window.stackBridge = app.stackBridge
   const view = await render(<App />)
   await expect.element(page.getByRole('textbox', { name: 'Message' })).toBeVisible()
   return { ...app, ...view }
@@ -74,7 +77,7 @@ test('a key that writes is not taken from the composer', async () => {
 })
 
 test('a run that ends while another chat is on screen leaves its mark', async () => {
-  const { run } = await openWindow()
+  const { run, asked } = await openWindow()
   await button('Coins').click()
   await page.getByRole('textbox', { name: 'Message' }).fill('Count them')
   await press('{Enter}')
@@ -85,6 +88,7 @@ test('a run that ends while another chat is on screen leaves its mark', async ()
   await button('Coins').click()
   await expect.element(log()).toHaveTextContent('Twelve coins.')
   await expect.element(page.getByRole('img', { name: 'Unread' })).not.toBeInTheDocument()
+  expect(asked('stack:setBusy')).toEqual([{ busy: false }, { busy: true }, { busy: false }])
 })
 
 test('a narrow window gives the rail the room of the sidebar, and takes it back', async () => {

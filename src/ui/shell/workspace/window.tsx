@@ -7,7 +7,7 @@ import { FindBar } from '../find/find-bar.tsx'
 import { globalAccelerator, readKeybindings } from '../keybindings.ts'
 import { useOnlineStatus } from '../online-status.ts'
 import { usePref } from '../prefs.ts'
-import { useRendererMounted } from '../reports.ts'
+import { useRendererMounted, useReportBusy } from '../reports.ts'
 import { useStore } from '../store.ts'
 import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
@@ -37,6 +37,7 @@ export function WorkingWindow() {
   const groups = useStore(workspace.chatList.store, (list) => list.groups)
   const placeName = useStore(workspace.projectsStore, (state) => state.placeName)
   const state = useStore(columns.store, (now) => now)
+  useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
   const hasChat = activeChatId !== null
   const layout = layoutOf({ ...state, windowWidth: useWindowWidth(), hasChat })
 
