@@ -120,6 +120,20 @@ test('a write that fails leaves no draft behind and is made up for later', async
   expect(await stored()).toEqual(['lamp'])
 })
 
+test('a machine that slept during a write writes the next change soon', async () => {
+  const store = openWords()
+  vi.spyOn(performance, 'now')
+    .mockReturnValueOnce(0)
+    .mockReturnValueOnce(8 * 3_600_000)
+  await store.add('door')
+  await store.flush()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await store.add('lamp')
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await stored()).toEqual(['door', 'lamp']))
+})
+
 test('a process killed while it writes loses nothing whose flush was answered', async () => {
   const writer = `
     import { createJsonStore } from ${JSON.stringify(new URL('./json-store.ts', import.meta.url).href)}

@@ -6,6 +6,8 @@ import { type FileContent, replaceFile } from './replace-file.ts'
 
 /** A file that takes long to write is written less often: a busy run would else keep the disk at work without end. */
 const RESTS_PER_WRITE = 5
+/** A machine that slept during a write seems to have written for hours. */
+const LONGEST_REST_MS = 10_000
 
 interface JsonStoreOptions<State> {
   path: string
@@ -84,7 +86,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   /** Writes until the file is up to date. After a failure the next change tries again. */
   async function saveAll() {
     do {
-      await sleep(Math.max(joinMs, writeMs * RESTS_PER_WRITE), hurry.signal)
+      await sleep(Math.max(joinMs, Math.min(writeMs * RESTS_PER_WRITE, LONGEST_REST_MS)), hurry.signal)
     } while ((await write()) && isUnsaved)
     saving = undefined
   }
