@@ -34,6 +34,9 @@ export interface StudioConnectionOptions {
 /** A picture of a large window travels as one message. */
 const MAX_MESSAGE_BYTES = 128 * 1024 * 1024
 
+/** However long a call itself may take: while Studio switches to its window, the calls to all others wait. */
+const MAX_SWITCH_MS = 60_000
+
 /** Starts Studio's MCP server program and turns every outcome of a call into one result. */
 export function createStudioConnection({
   command,
@@ -103,7 +106,8 @@ export function createStudioConnection({
       if (!windowId) return send(name, input, options)
       // The next one may switch the window as soon as this call is on its way; nobody waits for its reply.
       const sent = await switchWindow(async () => {
-        const switched = await send('set_active_studio', { studio_id: windowId }, { timeout: options?.timeout })
+        const timeout = Math.min(options?.timeout ?? MAX_SWITCH_MS, MAX_SWITCH_MS)
+        const switched = await send('set_active_studio', { studio_id: windowId }, { timeout })
         // A Studio that cannot switch windows has only the one.
         const reached = switched.ok || switched.channel === 'absent'
         return { reply: reached ? send(name, input, options) : switched }
