@@ -16,7 +16,13 @@ export function createFirstUse(userDataFolder: string) {
         console.error('[window] the first steps will come again at the next start:', error)
       }
     },
-    clearOnboardingComplete: () => rmSync(onboarded, { force: true }),
+    clearOnboardingComplete() {
+      try {
+        rmSync(onboarded, { force: true })
+      } catch (error) {
+        console.error('[window] the first steps will not come again at the next start:', error)
+      }
+    },
     /** A run came to its end; the very first one on this machine is told. */
     reportFirstRunCompleted() {
       try {
