@@ -35,6 +35,7 @@ export function createDemoApplication({ settings, judge, ...seeds }: DemoApplica
   const { raw, answer, push } = createPageWire()
   const runs = createRuns({ push, judge })
   const stack = createStack(settings, push)
+  const chats = createChats(seeds)
 
   const isOnboarding = scenario === 'onboarding'
   let isStudioRunning = !isOnboarding
@@ -56,11 +57,11 @@ export function createDemoApplication({ settings, judge, ...seeds }: DemoApplica
     play: (request) => playRun({ settings, runs, isAllowed: agent.isAllowed }, request),
   })
   answer(WINDOW)
-  answer(createChats(seeds))
+  answer(chats.handlers)
   answer(agent.handlers)
   if (stack) answer(stack.handlers)
 
-  return { raw, answer, push, runs, images: agent.images, updates: stack?.updates }
+  return { raw, answer, push, runs, chats: chats.chats, images: agent.images, updates: stack?.updates }
 }
 
 export type DemoApplication = ReturnType<typeof createDemoApplication>

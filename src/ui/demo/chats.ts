@@ -20,7 +20,7 @@ export interface Seeds {
 }
 
 /** The chats and projects of the page alone. They live as long as the page. */
-export function createChats({ chats: seeded = [], projects: known }: Seeds): PageHandlers<Family<'chat' | 'project'>> {
+export function createChats({ chats: seeded = [], projects: known }: Seeds) {
   const chats = new Map(seeded.map((chat) => [chat.id, chat]))
 
   function change(chatId: string, edit: (chat: ChatRecord) => ChatRecord): ChatRecord | undefined {
@@ -46,7 +46,7 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds): Pag
 
   const projects = createProjects({ known, chats, file })
 
-  return {
+  const handlers: PageHandlers<Family<'chat' | 'project'>> = {
     ...projects.handlers,
 
     'chat:listByProject'({ currentProjectId = '' }) {
@@ -144,6 +144,7 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds): Pag
       return file((chat) => sources.includes(chat.projectId), { projectId: target, projectName: name })
     },
   }
+  return { handlers, chats: chats as ReadonlyMap<string, ChatRecord> }
 }
 
 function summaryOf({ messages, unread, ...chat }: ChatRecord): ChatSummary {

@@ -26,6 +26,8 @@ export interface Answer extends ApproveReviewOptions {
 export interface Run {
   readonly id: string
   readonly chatId?: string
+  /** Aborted by the run's end. */
+  readonly signal: AbortSignal
   /** "done", "error" and "stopped" end the run. */
   send(...events: (AgentEvent | ReviewEvent)[]): void
   wait(ms: number): Promise<void>
@@ -57,8 +59,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
   const going = new Map<string, { run: Run; abort: AbortController }>()
   /** In the order in which they were shown. */
   const cards = new Map<string, Card>()
-  /** A chat that is not stored yet has no id. */
-  const planning = new Set<string | undefined>()
+  /** Ids of chats. One that is not stored yet has none, or an empty one. */
+  const planning = new Set<string>()
   /** The runs that changed a script, once for each change that still stands. */
   let edits: string[] = []
 
@@ -77,7 +79,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
   const reject = (toolUseID: string, note?: string) =>
     settle(toolUseID, { outcome: 'rejected' }, { isApproved: false, note })
 
-  const cardsOf = (chatId?: string) => [...cards.values()].filter(({ run }) => run.chatId === chatId)
+  const cardsOf = (chatId = '') => [...cards.values()].filter(({ run }) => (run.chatId ?? '') === chatId)
 
   /** Leaves nothing of the run that could still act or ask. */
   function end(run: Run, isStudioLost: boolean) {
@@ -96,8 +98,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
   }
 
   function switchPlanning(chatId: string | undefined, on: boolean) {
-    if (on) planning.add(chatId)
-    else planning.delete(chatId)
+    if (on) planning.add(chatId ?? '')
+    else planning.delete(chatId ?? '')
   }
 
   function discardPlan(chatId?: string) {
@@ -124,6 +126,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
       const run: Run = {
         id: runId,
         chatId,
+        signal: abort.signal,
         send(...events) {
           for (const event of events) {
             if (!isGoing()) return
@@ -156,6 +159,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     },
 
     isGoing: (runId: string) => going.has(runId),
+    going: (): Run[] => [...going.values()].map(({ run }) => run),
     /** Without an id, all of them. */
     stop: (runId?: string) => stop((run) => !runId || run.id === runId),
     stopChat: (chatId: string) => stop((run) => run.chatId === chatId),
@@ -183,7 +187,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
       return true
     },
 
-    isPlanning: (chatId?: string) => planning.has(chatId),
+    isPlanning: (chatId = '') => planning.has(chatId),
     /** The user's own switch. A plan that waits for approval goes with the mode. */
     setPlanMode(chatId: string | undefined, on: boolean) {
       switchPlanning(chatId, on)

@@ -1,4 +1,5 @@
 import { createBridges } from '../../bridge/bridge.ts'
+import type { RawWire } from '../../bridge/wire.ts'
 import type { AgentEvent } from '../../shared/agent-events.ts'
 import type { Ask, RequestChannel } from '../../shared/channels.ts'
 import { refuse } from '../../shared/outcome.ts'
@@ -29,22 +30,20 @@ interface TestBridgeOptions extends Seeds {
  */
 export function createTestBridge({ studio, address, ...seeds }: TestBridgeOptions = {}) {
   const settings = readDemoSettings(new URLSearchParams(address))
-  const { raw, answer, push, runs, images } = createDemoApplication({ settings, judge: judgeAsTheCore, ...seeds })
+  const application = createDemoApplication({ settings, judge: judgeAsTheCore, ...seeds })
+  const { answer, push, runs, chats, images } = application
   const log: { channel: string; ask: unknown }[] = []
-  let snapshot = { ...snapshotOf(settings), ...studio }
   let latest: Run | undefined
+  let snapshot = { ...snapshotOf(settings), ...studio }
   let isMemoryEnabled = true
 
-  const bridges = createBridges(
-    {
-      ...raw,
-      invoke(channel, ...args) {
-        log.push({ channel, ask: structuredClone(args.length > 1 ? args : args[0]) })
-        return raw.invoke(channel, ...args)
-      },
+  const raw: RawWire = {
+    ...application.raw,
+    invoke(channel, ...args) {
+      log.push({ channel, ask: structuredClone(args.length > 1 ? args : args[0]) })
+      return application.raw.invoke(channel, ...args)
     },
-    { arguments: ['--tesselyn-app-version=1.2.3'], platform: 'win32' },
-  )
+  }
 
   answer({
     'agent:connect': () => snapshot,
@@ -70,7 +69,9 @@ export function createTestBridge({ studio, address, ...seeds }: TestBridgeOption
   })
 
   return {
-    ...bridges,
+    ...createBridges(raw, { arguments: ['--tesselyn-app-version=1.2.3'], platform: 'win32' }),
+    /** What lies under the bridges, for a page that is joined in another way. */
+    raw,
     /** Answers these channels as the test wants: late, with a failure, with anything else. */
     answer,
     /** Sends news to the page, also such as no run of today could send. */
@@ -78,22 +79,33 @@ export function createTestBridge({ studio, address, ...seeds }: TestBridgeOption
     /** What the page asked on this channel so far. */
     asked: <Channel extends RequestChannel>(channel: Channel) =>
       log.filter((one) => one.channel === channel).map(({ ask }) => ask as Ask<Channel>),
+    chats,
+    runs,
 
     /** The run that the page started last. Say with `send` what it does, with `ask` on which card it waits. */
     run(): Run {
       if (!latest) throw new Error('The page has started no run.')
       return latest
     },
-    /** Studio changes, and the page hears of it. */
+    /** Studio changes, and the page hears of it. Runs end with the connection. */
     setStudio(change: Partial<AgentSnapshot>) {
       snapshot = { ...snapshot, ...change }
+      if (!snapshot.connected) for (const run of runs.going()) run.send(STUDIO_LOST)
       push('agent:snapshot', snapshot)
     },
   }
 }
 
+const STUDIO_LOST: AgentEvent = {
+  type: 'error',
+  message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
+  reason: 'disconnect',
+}
+
+const OUTSIDE = { mode: null, clients: [], serving: false, connections: 0, headless: false }
+
 /** The end of a run that went well. */
-export const DONE: AgentEvent = {
+export const DONE: Extract<AgentEvent, { type: 'done' }> = {
   type: 'done',
   finalText: '',
   numTurns: 1,
@@ -105,7 +117,3 @@ export const DONE: AgentEvent = {
     dollarsSdkEstimate: null,
   },
 }
-
-export type TestBridge = ReturnType<typeof createTestBridge>
-
-const OUTSIDE = { mode: null, clients: [], serving: false, connections: 0, headless: false }
