@@ -114,6 +114,15 @@ test('a turn keeps its last line in place from the first wait to the first words
   expect(topOf('Read')).toBeCloseTo(planning, 0)
 })
 
+test('a change that waits for the user is not told as done', async () => {
+  const parked = { parkedToolUseId: edit.toolUseId }
+  const screen = await render(chat([asked, edit], parked))
+  await expect.element(page.getByText('Waiting for you')).toBeVisible()
+  expect(page.getByText('Edited').query()).toBeNull()
+  await screen.rerender(chat([asked, edit, edited], { agentBusy: true }))
+  await expect.element(page.getByText('Edited')).toBeVisible()
+})
+
 test('a long prompt opens and closes, by button, by click and by keyboard', async () => {
   await render(<UserMessage text={'one\ntwo\nthree\nfour\nfive'} />)
   const words = page.getByText('five')

@@ -27,11 +27,13 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: Tra
     return previous.current
   }, [log])
 
+  // A turn whose next step waits for the user is not over, and that step is not done.
+  const inProgress = agentBusy || now.parkedToolUseId !== undefined
   // The agent has begun to work on a message, but there is no row of it yet.
   const tail = groups.at(-1)
-  const isYetToShow = agentBusy && tail !== undefined && tail.kind !== 'agent'
+  const isYetToShow = inProgress && tail !== undefined && tail.kind !== 'agent'
   const lastContent = groups.findLast(({ kind }) => kind !== 'marker')
-  const newest = { ...now, inProgress: agentBusy }
+  const newest = { ...now, inProgress }
 
   const list = useRef<HTMLDivElement>(null)
   const from = useDrawnPart(groups.length, list)
@@ -49,7 +51,7 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: Tra
             key={turnKey(groups[from + i - 1])}
             block={group.block}
             continued={group.continued}
-            keepStepsOpen={group.continued && agentBusy}
+            keepStepsOpen={group.continued && inProgress}
             newest={group === lastContent && !isYetToShow ? newest : undefined}
           />
         )
