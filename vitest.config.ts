@@ -37,6 +37,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['src/ui/**/*.browser.test.tsx'],
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,

@@ -1,35 +1,69 @@
-import type { ReviewRecord } from '../../shared/reviews.ts'
-import { Button } from '../shell/controls/button.tsx'
-import { useFields } from '../shell/store.ts'
+import type { RunModeState } from '../shell/run-mode.ts'
+import { useFields, useStore } from '../shell/store.ts'
+import { AssetPickCard } from '../transcript/review/asset-pick-card.tsx'
+import { ActionReview, DiffReview, ExecuteReview } from '../transcript/review/change-reviews.tsx'
+import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.tsx'
+import { QuestionsReview } from '../transcript/review/questions-review.tsx'
 import type { ChatPanel } from './panel/controller.ts'
-import styles from './review-slot.module.css'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
 export function ReviewSlot({ panel }: { panel: ChatPanel }) {
-  const { review, mutating } = useFields(panel, 'review', 'mutating')
-  if (!review || review.review.kind === 'plan') return null
-  return (
-    <section className={styles.card} aria-label="Waits for you">
-      <pre className={styles.code}>{wordsOf(review.review)}</pre>
-      <Button disabled={mutating} onClick={() => panel.rejectWithNote()}>
-        Reject
-      </Button>
-      <Button kind="primary" disabled={mutating} onClick={() => panel.approve()}>
-        Approve
-      </Button>
-    </section>
-  )
-}
-
-function wordsOf(review: ReviewRecord): string {
+  const { review: parked, mutating, panelActive } = useFields(panel, 'review', 'mutating', 'panelActive')
+  const answering = useAnswering(panel)
+  if (!parked) return null
+  const { review } = parked
   switch (review.kind) {
     case 'edit':
-      return `${review.targetFile}\n\n${review.diff}`
+      return <DiffReview review={review} disabled={mutating} {...answering} />
     case 'execute':
-      return `${review.description}\n\n${review.code}`
+      return <ExecuteReview review={review} disabled={mutating} {...answering} />
     case 'action':
-      return `${review.title}\n\n${review.detail}`
-    default:
-      return JSON.stringify(review, null, 2)
+      return <ActionReview review={review} disabled={mutating} {...answering} />
+    case 'questions':
+      return (
+        <QuestionsReview
+          review={review}
+          disabled={mutating}
+          panelActive={panelActive}
+          onContinue={(answers) => void panel.approve(answers)}
+          onSkip={() => void panel.reject()}
+        />
+      )
+    case 'plan-mode':
+      return (
+        <PlanModeSwitchCard
+          key={parked.toolUseID}
+          review={review}
+          disabled={mutating}
+          onSwitch={() => void panel.approve()}
+          onStay={() => void panel.reject()}
+        />
+      )
+    case 'asset-pick':
+      return (
+        <AssetPickCard
+          key={parked.toolUseID}
+          review={review}
+          disabled={mutating}
+          onPick={(assetId) => void panel.approve([{ questionId: 'asset', selectedOptionIds: [String(assetId)] }])}
+          onSkip={() => void panel.reject()}
+          onHold={panel.holdAssetPick}
+        />
+      )
+    case 'plan':
+      return null
+  }
+}
+
+/** What is written in the composer goes along with a rejection. */
+function useAnswering(panel: ChatPanel) {
+  const hasRevisionNote = useStore(panel, ({ input }) => input.trim() !== '')
+  const { chatPermissions: kinds, allowAll } = useFields(panel, 'chatPermissions', 'allowAll')
+  return {
+    hasRevisionNote,
+    permissionState: { kinds, allowAll },
+    onPermissionChange: (next: RunModeState) => void panel.applyPermissionState(next),
+    onApprove: () => void panel.approve(),
+    onReject: () => void panel.rejectWithNote(panel.get().input.trim() || undefined),
   }
 }

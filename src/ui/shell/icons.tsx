@@ -1,6 +1,7 @@
 import {
   ArrowDown,
   ArrowUp,
+  BadgeCheck,
   Boxes,
   ChartColumn,
   Check,
@@ -10,6 +11,7 @@ import {
   CircleUserRound,
   Copy,
   Ellipsis,
+  ExternalLink,
   Eye,
   FileBox,
   FileCodeCorner,
@@ -27,10 +29,12 @@ import {
   MessageSquare,
   Monitor,
   Moon,
+  Music2,
   PanelLeft,
   PanelRight,
   Paperclip,
   Pencil,
+  PersonStanding,
   Play,
   Plus,
   RefreshCw,
@@ -65,6 +69,7 @@ const icon =
 
 export const IconAccount = icon(CircleUserRound)
 export const IconAgent = icon(Rotate3d)
+export const IconAnimation = icon(PersonStanding)
 export const IconArrowDown = icon(ArrowDown)
 export const IconArrowUp = icon(ArrowUp)
 export const IconBoxes = icon(Boxes)
@@ -87,6 +92,8 @@ export const IconModuleScript = icon(FileBox)
 export const IconMonitor = icon(Monitor)
 export const IconMoon = icon(Moon)
 export const IconMore = icon(Ellipsis)
+export const IconMusic = icon(Music2)
+export const IconOpenOutside = icon(ExternalLink)
 export const IconPanelRight = icon(PanelRight)
 export const IconPaperclip = icon(Paperclip)
 export const IconPlan = icon(ListChecks)
@@ -114,6 +121,7 @@ export const IconThumbUp = icon(ThumbsUp)
 export const IconTrash = icon(Trash2)
 export const IconUndo = icon(Undo2)
 export const IconUsage = icon(ChartColumn)
+export const IconVerified = icon(BadgeCheck, { fill: 'currentColor' })
 export const IconWarn = icon(TriangleAlert)
 
 export const IconDiscord = (props: React.ComponentProps<'svg'>) => (

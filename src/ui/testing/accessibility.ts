@@ -1,10 +1,13 @@
 import axe from 'axe-core'
 
+/** A fade, not a countdown. */
+const isShort = (effect: AnimationEffect | null) => Number(effect?.getComputedTiming().endTime) < 1000
+
 /** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
 export async function accessibilityFindings(part = 'html'): Promise<string[]> {
   // What is still fading in has no contrast yet. One change of colour may set off the next.
   const isPassing = ({ effect, playState, timeline }: Animation) =>
-    playState === 'running' && timeline === document.timeline && effect?.getTiming().iterations === 1
+    playState === 'running' && timeline === document.timeline && isShort(effect)
   const passing = () => document.getAnimations().filter(isPassing)
   for (let running = passing(); running.length > 0; running = passing()) {
     await Promise.allSettled(running.map(({ finished }) => finished))

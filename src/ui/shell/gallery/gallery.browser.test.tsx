@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { accessibilityFindings } from '../../testing/accessibility.ts'
+import { area as controls } from './controls.gallery.tsx'
 import { Gallery } from './gallery.tsx'
 import { changeLook } from './look.ts'
 
@@ -15,7 +16,7 @@ test.each(['dark', 'light'] as const)('nothing in the gallery shuts anybody out,
 
 test.each(['dark', 'light'] as const)('nothing that opens over the page shuts anybody out, %s', async (appearance) => {
   changeLook({ appearance })
-  await render(<Gallery />)
+  await render(<Gallery areas={[controls]} />)
   for (const [opener, role] of [
     ['Menu', 'menu'],
     ['Model', 'menu'],

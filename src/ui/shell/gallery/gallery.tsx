@@ -9,7 +9,7 @@ import styles from './gallery.module.css'
 import { changeLook, useLook } from './look.ts'
 
 const files = import.meta.glob<{ area: GalleryArea }>('/**/*.gallery.tsx', { eager: true })
-const areas = Object.values(files).map(({ area }) => area)
+const ALL_AREAS = Object.values(files).map(({ area }) => area)
 
 const TEXT_SIZES = [
   { value: '100%', label: '100 %' },
@@ -20,7 +20,7 @@ const TEXT_SIZES = [
 const cardId = (area: GalleryArea, name: string) => `${area.title}-${name}`.replaceAll(/\W+/g, '-').toLowerCase()
 
 /** Every shared view in every state, for whoever builds with them. */
-export function Gallery() {
+export function Gallery({ areas = ALL_AREAS }) {
   const { appearance, palette, textSize } = useLook()
   const theme = resolveTheme(appearance)
 

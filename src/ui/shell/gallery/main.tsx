@@ -1,5 +1,6 @@
 import '../fonts.ts'
 import '../tokens.css'
+import '../../demo/mock-bridge.ts'
 import { createRoot } from 'react-dom/client'
 import { installAutoHideScrollbars, installKeyboardNavModality } from '../input-modality.ts'
 import { Gallery } from './gallery.tsx'

@@ -1,7 +1,11 @@
 import { useState } from 'react'
+import { assetCard } from '../../demo/samples.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { runModeState } from '../../shell/run-mode.ts'
+import { AssetPickCard } from './asset-pick-card.tsx'
 import { ActionReview, DiffReview, ExecuteReview, type ReviewOf } from './change-reviews.tsx'
+import { PlanModeSwitchCard } from './plan-mode-switch-card.tsx'
+import { QuestionsReview } from './questions-review.tsx'
 
 const DOOR = `--!strict
 local TweenService = game:GetService("TweenService")
@@ -78,6 +82,32 @@ const action: ReviewOf<'action'> = {
   detail: JSON.stringify({ asset_id: 4871236509, parent: 'game.Workspace.Lobby', position: [12, 0, -4] }, null, 2),
 }
 
+const questions: ReviewOf<'questions'> = {
+  kind: 'questions',
+  toolName: 'ask_question',
+  questions: [
+    {
+      id: 'side',
+      prompt: 'Which way should the doors open?',
+      allowMultiple: false,
+      options: [
+        { id: 'away', label: 'Away from whoever touches them' },
+        { id: 'in', label: 'Always into the room' },
+      ],
+    },
+    {
+      id: 'sound',
+      prompt: 'What should be heard?',
+      allowMultiple: true,
+      options: [
+        { id: 'creak', label: 'A creak while they move' },
+        { id: 'slam', label: 'A slam when they close' },
+        { id: 'lock', label: 'The lock' },
+      ],
+    },
+  ],
+}
+
 const nothing = () => {}
 
 function useAnswering() {
@@ -94,6 +124,51 @@ const Execute = (props: Partial<Parameters<typeof ExecuteReview>[0]>) => (
 const Action = (props: Partial<Parameters<typeof ActionReview>[0]>) => (
   <ActionReview review={action} {...useAnswering()} {...props} />
 )
+
+// Not "active": it would take the keys of the whole gallery.
+const Questions = (props: Partial<Parameters<typeof QuestionsReview>[0]>) => (
+  <QuestionsReview
+    review={questions}
+    disabled={false}
+    panelActive={false}
+    onContinue={nothing}
+    onSkip={nothing}
+    {...props}
+  />
+)
+
+const PlanModeSwitch = ({ reason = '', disabled = false }) => {
+  const [autoAcceptAt] = useState(() => Date.now() + 60_000)
+  return (
+    <PlanModeSwitchCard
+      review={{ kind: 'plan-mode', toolName: 'enter_plan_mode', reason, autoAcceptAt, delayMs: 90_000 }}
+      disabled={disabled}
+      onSwitch={nothing}
+      onStay={nothing}
+    />
+  )
+}
+
+const AssetPick = ({ ids }: { ids: number[] }) => {
+  const [autoPickAt] = useState(() => Date.now() + 60_000)
+  return (
+    <AssetPickCard
+      review={{
+        kind: 'asset-pick',
+        toolName: 'pick_asset',
+        prompt: 'A gun for the player',
+        candidates: ids.map((id) => assetCard(id)),
+        recommendedAssetId: ids[0] ?? 0,
+        autoPickAt,
+        delayMs: 90_000,
+      }}
+      disabled={false}
+      onPick={nothing}
+      onSkip={nothing}
+      onHold={nothing}
+    />
+  )
+}
 
 export const area: GalleryArea = {
   title: 'Reviews',
@@ -114,5 +189,14 @@ export const area: GalleryArea = {
     ),
     'Another action': <Action />,
     'An action without detail': <Action review={{ ...action, detail: ' ' }} />,
+    Questions: <Questions />,
+    'One question': <Questions review={{ ...questions, questions: questions.questions.slice(1) }} />,
+    'Questions whose answers are on their way': <Questions disabled />,
+    'A switch to plan mode': (
+      <PlanModeSwitch reason="The doors, the lift and the vault share one lock; I would like to agree on it first." />
+    ),
+    'A switch that is being answered': <PlanModeSwitch disabled />,
+    'A choice of assets': <AssetPick ids={[8640678553, 6880366374, 17816099816, 138533090376585]} />,
+    'A choice of two': <AssetPick ids={[8640678553, 1686099035]} />,
   },
 }

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import type { AssetCard } from '../../../shared/assets.ts'
+import { IconButton } from '../../shell/controls/button.tsx'
+import { IconOpenOutside } from '../../shell/icons.tsx'
+import { openInBrowser } from '../../shell/open-in-browser.ts'
+import { isSound } from './asset-picture.tsx'
+import styles from './asset-tile.module.css'
+import { AudioScrub } from './audio-scrub.tsx'
+
+interface AssetTileProps {
+  card: AssetCard
+  /** What is pressed anywhere on the tile, with the asset's picture in it. */
+  children: ReactNode
+}
+
+/** One asset among several. */
+export const AssetTile = ({ card, children }: AssetTileProps) => (
+  <div className={styles.tile} title={card.name}>
+    {children}
+    <div className={styles.open}>
+      <OpenAssetButton card={card} />
+    </div>
+    <p className={styles.name}>{card.name}</p>
+    {isSound(card) && (
+      <div className={styles.sound}>
+        <AudioScrub assetId={card.assetId} />
+      </div>
+    )}
+  </div>
+)
+
+export const OpenAssetButton = ({ card }: { card: AssetCard }) => (
+  <IconButton label="Open in browser" kind="secondary" size="small" onClick={() => openInBrowser(card.browserUrl)}>
+    <IconOpenOutside size={14} />
+  </IconButton>
+)

@@ -1,0 +1,122 @@
+import { type KeyboardEvent as KeyPress, useEffect, useRef, useState } from 'react'
+import type { AssetCard } from '../../../shared/assets.ts'
+import { Badge } from '../../shell/controls/badge.tsx'
+import { Button } from '../../shell/controls/button.tsx'
+import { AssetLightbox } from '../assets/asset-lightbox.tsx'
+import { AssetPicture, isSound } from '../assets/asset-picture.tsx'
+import { AssetTile } from '../assets/asset-tile.tsx'
+import { stopAudio, toggleAudio } from '../assets/sound-preview.ts'
+import styles from './asset-pick-card.module.css'
+import { isPlainEnter, useCardKeys } from './card-keys.ts'
+import type { ReviewOf } from './change-reviews.tsx'
+import { CountdownBar, CountdownSeconds } from './countdown.tsx'
+import { createPickHold } from './pick-hold.ts'
+
+interface AssetPickCardProps {
+  review: ReviewOf<'asset-pick'>
+  disabled: boolean
+  onPick: (assetId: number) => void
+  onSkip: () => void
+  /** Stops the countdown while the user looks, and lets it go on. */
+  onHold: (hold: boolean) => void
+}
+
+/** Assets that would do: the user takes one, and silence the recommended one. */
+export function AssetPickCard({ review, disabled, onPick, onSkip, onHold }: AssetPickCardProps) {
+  const { candidates, recommendedAssetId, autoPickAt, delayMs } = review
+  const card = useRef<HTMLElement>(null)
+  const [selected, setSelected] = useState(recommendedAssetId)
+  const [zoomed, setZoomed] = useState<AssetCard>()
+  const [held, setHeld] = useState(false)
+  const [hold] = useState(() =>
+    createPickHold((next) => {
+      setHeld(next)
+      onHold(next)
+    }),
+  )
+  useEffect(
+    () => () => {
+      hold.end()
+      stopAudio()
+    },
+    [hold],
+  )
+
+  function zoom(candidate?: AssetCard) {
+    setZoomed(candidate)
+    hold.zoom(candidate !== undefined)
+  }
+
+  useCardKeys(card, (event) => {
+    const { key, target } = event
+    // The bar of a sound has arrow keys of its own.
+    if (disabled || target instanceof HTMLInputElement) return false
+    if (isPlainEnter(event)) {
+      onPick(selected)
+      return true
+    }
+    if (key !== 'ArrowRight' && key !== 'ArrowLeft') return false
+    const at = candidates.findIndex(({ assetId }) => assetId === selected)
+    const next = candidates[key === 'ArrowRight' ? at + 1 : at - 1]
+    if (next) setSelected(next.assetId)
+    return true
+  })
+
+  function press(candidate: AssetCard) {
+    const isSelected = candidate.assetId === selected
+    setSelected(candidate.assetId)
+    if (isSound(candidate)) void toggleAudio(candidate.assetId)
+    else if (isSelected) zoom(candidate)
+  }
+
+  function pressSpace(event: KeyPress, candidate: AssetCard) {
+    if (event.key !== ' ') return
+    event.preventDefault()
+    setSelected(candidate.assetId)
+    if (isSound(candidate)) void toggleAudio(candidate.assetId)
+  }
+
+  const countdown = { endsAt: autoPickAt, delayMs }
+  return (
+    <section
+      ref={card}
+      className={styles.card}
+      aria-label={review.prompt.trim() || 'Choose an asset'}
+      tabIndex={-1}
+      onPointerMove={({ clientX, clientY }) => hold.move(clientX, clientY)}
+      onPointerLeave={hold.leave}
+    >
+      <header className={styles.head}>
+        <h3>Which one should I use?</h3>
+        <CountdownSeconds {...countdown} />
+        <Button kind="ghost" disabled={disabled} onClick={onSkip}>
+          Use recommended
+        </Button>
+        <Button kind="primary" disabled={disabled} onClick={() => onPick(selected)}>
+          Use selected
+        </Button>
+      </header>
+      <div className={styles.candidates} role="radiogroup" aria-label="Candidates">
+        {candidates.map((candidate) => (
+          <AssetTile key={candidate.assetId} card={candidate}>
+            {/* biome-ignore lint/a11y/useSemanticElements: a picture that is pressed. */}
+            <div
+              className={styles.candidate}
+              role="radio"
+              aria-checked={candidate.assetId === selected}
+              aria-label={candidate.name}
+              tabIndex={0}
+              onClick={() => press(candidate)}
+              onKeyDown={(event) => pressSpace(event, candidate)}
+            >
+              <AssetPicture card={candidate} />
+              {candidate.assetId === recommendedAssetId && <Badge tone="accent">Recommended</Badge>}
+            </div>
+          </AssetTile>
+        ))}
+      </div>
+      <CountdownBar held={held} {...countdown} />
+      {zoomed && <AssetLightbox card={zoomed} onClose={() => zoom()} />}
+    </section>
+  )
+}

@@ -1,0 +1,124 @@
+import '../../shell/fonts.ts'
+import '../../shell/tokens.css'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { AskedQuestion } from '../../../shared/reviews.ts'
+import { noteComposerKeystroke } from '../../chat/composer/typing-guard.ts'
+import { QuestionsReview } from './questions-review.tsx'
+
+const question = (id: string, allowMultiple = false): AskedQuestion => ({
+  id,
+  prompt: `Which ${id}?`,
+  allowMultiple,
+  options: [
+    { id: 'red', label: `Red ${id}` },
+    { id: 'blue', label: `Blue ${id}` },
+  ],
+})
+
+const onContinue = vi.fn()
+const onSkip = vi.fn()
+beforeEach(() => {
+  vi.resetAllMocks()
+  noteComposerKeystroke(0)
+})
+
+const card = (questions: AskedQuestion[], more = {}) => (
+  <>
+    <input aria-label="Composer" />
+    <QuestionsReview
+      review={{ kind: 'questions', toolName: 'ask_question', questions }}
+      disabled={false}
+      panelActive
+      onContinue={onContinue}
+      onSkip={onSkip}
+      {...more}
+    />
+  </>
+)
+
+const OTHER = '__freeform_other__'
+/** Each question's answer in short. */
+const given = () =>
+  onContinue.mock.lastCall?.[0].map(({ selectedOptionIds = [] as string[], freeformText = '' }) =>
+    [...selectedOptionIds, freeformText].filter(Boolean).join(' '),
+  )
+
+test.each<[string, AskedQuestion[], string, string[]]>([
+  ['one letter a question', [question('door'), question('wall')], 'aB{Enter}', ['red', 'blue']],
+  ['the last question first', [question('door'), question('wall')], '{Tab}ba{Enter}', ['red', 'blue']],
+  [
+    'back to the first question from the last',
+    [question('door'), question('wall')],
+    '{Shift>}{Tab}{/Shift}ab{Enter}',
+    ['blue', 'red'],
+  ],
+  ['arrows and Space', [question('door')], '{ArrowDown}{ArrowDown} {Enter}', ['blue']],
+  ['Space alone', [question('door')], ' {Enter}', ['red']],
+  ['several options, in their order', [question('door', true)], 'ba{Enter}', ['blue red']],
+  ['an option let go again', [question('door', true)], 'aba{Enter}', ['blue']],
+  ['an empty answer of one’s own', [question('door')], 'c{Enter}', [OTHER]],
+  ['letters of no option', [question('door')], 'dza{Enter}', ['red']],
+])('answered with %s', async (_, questions, keys, answers) => {
+  await render(card(questions))
+  for (const key of keys.match(/\{Shift>\}.*\{\/Shift\}|\{\w+\}|./g) ?? []) await userEvent.keyboard(key)
+  await expect.poll(given).toEqual(answers)
+})
+
+test('an answer of one’s own can have several lines, and stays when an option is chosen after all', async () => {
+  await render(card([question('door'), question('wall')]))
+  const [door, wall] = page.getByPlaceholder('Other...').elements()
+  if (!door || !wall) throw new Error('There is no field for an own answer.')
+  await userEvent.type(door, 'green{Shift>}{Enter}{/Shift}and gold')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('2 of 2')).toBeVisible()
+  await userEvent.type(wall, 'white')
+  await page.getByRole('button', { name: 'Blue wall' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  expect(given()).toEqual([`${OTHER} green\nand gold`, 'blue white'])
+})
+
+test('what is not meant for the card does not answer it', async () => {
+  const screen = await render(card([question('door')]))
+  const press = async () => {
+    await userEvent.keyboard('a{Enter}{Escape}')
+    expect(onContinue).not.toHaveBeenCalled()
+    expect(onSkip).not.toHaveBeenCalled()
+  }
+  await page.getByLabelText('Composer').click()
+  await press()
+
+  noteComposerKeystroke()
+  page.getByLabelText('Composer').element().blur()
+  await press()
+  noteComposerKeystroke(0)
+
+  await page.getByRole('button', { name: 'Minimize questions' }).click()
+  await press()
+  await page.getByText('0 of 1 answered').click()
+  await screen.rerender(card([question('door')], { panelActive: false }))
+  await press()
+  await screen.rerender(card([question('door')]))
+  await userEvent.keyboard('{Control>}a{/Control}{Escape}')
+  expect(onSkip).toHaveBeenCalledOnce()
+})
+
+test('an answer that did not get through can be given again', async () => {
+  const screen = await render(card([question('door')]))
+  await userEvent.keyboard('a{Enter}{Enter}')
+  expect(onContinue).toHaveBeenCalledOnce()
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeDisabled()
+  await screen.rerender(card([question('door')], { disabled: true }))
+  await screen.rerender(card([question('door')]))
+  await page.getByRole('button', { name: 'Continue' }).click()
+  expect(onContinue).toHaveBeenCalledTimes(2)
+})
+
+test('other questions start with an empty sheet', async () => {
+  const screen = await render(card([question('door')]))
+  await userEvent.keyboard('a')
+  await screen.rerender(card([question('wall')]))
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeDisabled()
+  await expect.element(page.getByRole('region', { name: 'Questions' })).toHaveFocus()
+})

@@ -1,0 +1,241 @@
+import { useEffect, useRef, useState } from 'react'
+import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
+import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+import { composerTypingGuardActive } from '../../chat/composer/typing-guard.ts'
+import { Button, IconButton } from '../../shell/controls/button.tsx'
+import { KeyCaps } from '../../shell/controls/key-cap.tsx'
+import { IconChevron, IconQuestions } from '../../shell/icons.tsx'
+import { allAnswered, buildAnswers } from '../cards/questions.ts'
+import {
+  type AnswerSheet,
+  EMPTY_SHEET,
+  letterOf,
+  withActive,
+  withOther,
+  withOtherEntered,
+  withPick,
+  withRowStep,
+} from './answer-sheet.ts'
+import { useCardKeys } from './card-keys.ts'
+import type { ReviewOf } from './change-reviews.tsx'
+import { QuestionItem } from './question-item.tsx'
+import styles from './questions-review.module.css'
+
+interface QuestionsReviewProps {
+  review: ReviewOf<'questions'>
+  disabled: boolean
+  /** The chat is the one on screen. */
+  panelActive: boolean
+  onContinue: (answers: QuestionAnswer[]) => void
+  onSkip: () => void
+}
+
+/** Questions that the agent needs answered before it goes on. Others in their place start with an empty sheet. */
+export const QuestionsReview = ({ review: { questions }, ...props }: QuestionsReviewProps) => (
+  <QuestionsCard key={JSON.stringify(questions.map(({ id }) => id))} questions={questions} {...props} />
+)
+
+interface QuestionsCardProps extends Omit<QuestionsReviewProps, 'review'> {
+  questions: AskedQuestion[]
+}
+
+function QuestionsCard({ questions, disabled, panelActive, onContinue, onSkip }: QuestionsCardProps) {
+  const card = useRef<HTMLElement>(null)
+  const list = useRef<HTMLOListElement>(null)
+  const [sheet, setSheet] = useState(EMPTY_SHEET)
+  const [collapsed, setCollapsed] = useState(false)
+  const { submit, busy } = useSubmitting(disabled)
+  const { active, selections, typed } = sheet
+  const canContinue = allAnswered(questions, selections) && !busy
+
+  // Whoever is writing goes on writing.
+  useEffect(() => {
+    if (panelActive && !composerTypingGuardActive()) card.current?.focus({ preventScroll: true })
+  }, [panelActive])
+
+  useEffect(() => {
+    const question = list.current?.children[active]
+    if (!collapsed && question instanceof HTMLElement) {
+      list.current?.scrollTo({ top: question.offsetTop, behavior: 'smooth' })
+    }
+  }, [active, collapsed])
+
+  const goOn = (done: AnswerSheet) => submit(() => onContinue(buildAnswers(questions, done.selections, done.typed)))
+  const skip = () => submit(onSkip)
+
+  const questionElement = (index: number) => list.current?.children[index] as HTMLElement | undefined
+  const typeOther = (index: number) => questionElement(index)?.querySelector('textarea')?.focus()
+
+  function moveTo(index: number) {
+    const moved = withActive(sheet, index, questions.length)
+    setSheet(moved)
+    questionElement(moved.active)?.focus({ preventScroll: true })
+  }
+
+  function stepRow(step: 1 | -1, rowCount: number) {
+    const stepped = withRowStep(sheet, step, rowCount)
+    setSheet(stepped)
+    questionElement(active)?.querySelectorAll('button')[stepped.focusedRow]?.focus()
+  }
+
+  /** By key, the row after the options is "Other". */
+  function pickRow(question: AskedQuestion, row: number, focusedRow: number) {
+    const option = question.options[row]
+    setSheet(withPick({ ...sheet, focusedRow }, questions, question, option?.id ?? FREEFORM_OPTION_ID))
+    // Later, or the key that was pressed would be written into the field.
+    if (!option) setTimeout(typeOther, 0, active)
+  }
+
+  function press({ key, target, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+    const question = questions[active]
+    const isTyped = target instanceof HTMLTextAreaElement || composerTypingGuardActive()
+    if (!question || busy || collapsed || !panelActive || isTyped || metaKey || ctrlKey || altKey) return false
+    const rowCount = question.options.length + 1
+    switch (key) {
+      case 'Tab':
+        moveTo(active + (shiftKey ? -1 : 1))
+        return true
+      case 'ArrowDown':
+      case 'ArrowRight':
+        stepRow(1, rowCount)
+        return true
+      case 'ArrowUp':
+      case 'ArrowLeft':
+        stepRow(-1, rowCount)
+        return true
+      case ' ': {
+        const row = Math.max(0, sheet.focusedRow)
+        pickRow(question, row, row)
+        return true
+      }
+      case 'Enter':
+        if (canContinue) goOn(sheet)
+        return true
+      case 'Escape':
+        skip()
+        return true
+      default: {
+        const row = key.length === 1 ? key.toUpperCase().charCodeAt(0) - letterOf(0).charCodeAt(0) : -1
+        if (row < 0 || row >= rowCount) return false
+        pickRow(question, row, -1)
+        return true
+      }
+    }
+  }
+  useCardKeys(card, press)
+
+  function enterOther(question: AskedQuestion) {
+    const entered = withOtherEntered(sheet, questions, question)
+    setSheet(entered)
+    card.current?.focus({ preventScroll: true })
+    if (allAnswered(questions, entered.selections)) goOn(entered)
+  }
+
+  function collapse(next: boolean) {
+    setCollapsed(next)
+    card.current?.focus({ preventScroll: true })
+  }
+
+  const answered = questions.filter(({ id }) => selections[id]?.length).length
+  return (
+    <section ref={card} className={styles.card} aria-label="Questions" tabIndex={-1}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button in it does the same for the keyboard. */}
+      <header className={styles.head} onClick={collapsed ? () => collapse(false) : undefined}>
+        <IconQuestions />
+        <h3 className={styles.title}>Questions</h3>
+        {collapsed ? (
+          <span className={styles.place}>
+            {answered} of {questions.length} answered
+          </span>
+        ) : (
+          <Stepper active={active} count={questions.length} disabled={busy} onMove={moveTo} />
+        )}
+        <IconButton
+          label={collapsed ? 'Expand questions' : 'Minimize questions'}
+          size="small"
+          onClick={() => collapse(!collapsed)}
+        >
+          {collapsed ? '▾' : '─'}
+        </IconButton>
+      </header>
+      {!collapsed && (
+        <>
+          <ol ref={list} className={styles.list}>
+            {questions.map((question, index) => (
+              <QuestionItem
+                key={question.id}
+                number={index + 1}
+                question={question}
+                selection={selections[question.id] ?? []}
+                typed={typed[question.id] ?? ''}
+                focusedRow={index === active ? sheet.focusedRow : -1}
+                isActive={index === active}
+                disabled={busy}
+                onActivate={() => setSheet((now) => withActive(now, index, questions.length))}
+                onPick={(optionId) => busy || setSheet((now) => withPick(now, questions, question, optionId))}
+                onFocusOther={() => busy || setSheet((now) => withOther(now, questions, question))}
+                onType={(text) => setSheet((now) => ({ ...now, typed: { ...now.typed, [question.id]: text } }))}
+                onEnterOther={() => enterOther(question)}
+              />
+            ))}
+          </ol>
+          <footer className={styles.footer}>
+            <Button kind="ghost" disabled={busy} onClick={skip}>
+              Skip
+              <KeyCaps keys={['Esc']} />
+            </Button>
+            <Button kind="primary" disabled={!canContinue} onClick={() => goOn(sheet)}>
+              Continue
+              <KeyCaps keys={['↵']} onAccent />
+            </Button>
+          </footer>
+        </>
+      )}
+    </section>
+  )
+}
+
+/** One answer at a time. When the panel is done with one and the card still stands, it can be given again. */
+function useSubmitting(disabled: boolean) {
+  const [submitting, setSubmitting] = useState(false)
+  const [wasDisabled, setWasDisabled] = useState(disabled)
+  if (wasDisabled !== disabled) {
+    setWasDisabled(disabled)
+    if (!disabled) setSubmitting(false)
+  }
+  const busy = disabled || submitting
+  return {
+    busy,
+    submit(send: () => void) {
+      if (busy) return
+      setSubmitting(true)
+      send()
+    },
+  }
+}
+
+interface StepperProps {
+  active: number
+  count: number
+  disabled: boolean
+  onMove: (index: number) => void
+}
+
+const Stepper = ({ active, count, disabled, onMove }: StepperProps) => (
+  <div className={styles.stepper}>
+    <IconButton
+      label="Previous question"
+      size="small"
+      disabled={disabled || count < 2}
+      onClick={() => onMove(active - 1)}
+    >
+      <IconChevron size={14} className={styles.back} />
+    </IconButton>
+    <span className={styles.place}>
+      {active + 1} of {count}
+    </span>
+    <IconButton label="Next question" size="small" disabled={disabled || count < 2} onClick={() => onMove(active + 1)}>
+      <IconChevron size={14} />
+    </IconButton>
+  </div>
+)
