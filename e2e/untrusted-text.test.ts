@@ -41,7 +41,8 @@ test('whatever the model, the user and the tools write is text and nothing else'
   await page.keyboard.press('Enter')
   const log = page.getByRole('log')
   await log.getByText('The last line of the reply.').waitFor()
-  await log.getByRole('button', { name: /^Worked/ }).click()
+  // Far above by now, where a click would first have to scroll to.
+  await log.getByRole('button', { name: /^Worked/ }).dispatchEvent('click')
   await log.getByText(`for “${MARKUP[0]}”`).waitFor()
 
   // Written out, letter for letter, and no element of theirs anywhere in the window.
