@@ -2,7 +2,7 @@ import { type ReactNode, useId } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { createRowMenu, openAtPointer, RowMenuButton } from '../../shell/controls/menu.tsx'
-import { Tooltip } from '../../shell/controls/tooltip.tsx'
+import { REPEAT_DELAY_MS, Tooltip } from '../../shell/controls/tooltip.tsx'
 import { IconChevron, IconFolder, IconPlus } from '../../shell/icons.tsx'
 import { Renamable } from './renamable.tsx'
 import styles from './sidebar.module.css'
@@ -47,7 +47,7 @@ export function ProjectSection({
         <Renamable name={projectName} isRenaming={isRenaming} onRename={onRename} onEnd={onRenameEnd}>
           {(button) => (
             <>
-              <Tooltip label={projectName} side="right">
+              <Tooltip label={projectName} side="right" delayDuration={REPEAT_DELAY_MS}>
                 <button
                   ref={button}
                   type="button"

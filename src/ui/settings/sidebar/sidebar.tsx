@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useCallback, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { type ChatGroup, NEW_CHAT_TITLE, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { createDeleteDialog, DeleteDialog } from '../../shell/controls/dialog.tsx'
 import { EmptyState } from '../../shell/controls/empty-state.tsx'
@@ -105,6 +105,12 @@ export function Sidebar({
   const [isNamingProject, setIsNamingProject] = useState(false)
 
   const list = useRef<HTMLDivElement>(null)
+  const firstProjectId = shownGroups[0]?.projectId
+  // The project in use moves to the top, and its chat with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then; afterwards the user may scroll away
+  useEffect(() => {
+    list.current?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest' })
+  }, [activeChatId, firstProjectId])
   const renameField = () => list.current?.querySelector('input')
 
   const openNewProject = () => {

@@ -78,6 +78,9 @@ export const TooltipBubble = ({ children, anchor, side = 'bottom', shortcut }: T
   </Base.Portal>
 )
 
+/** For tooltips that only repeat in full what may be cut off: nobody wants them while passing by. */
+export const REPEAT_DELAY_MS = 900
+
 interface TooltipProps extends TooltipContent {
   /** The element that the tooltip belongs to; nothing is put around it. */
   children: ReactElement

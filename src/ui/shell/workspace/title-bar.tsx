@@ -5,7 +5,7 @@ import { Logo } from '../brand.tsx'
 import { tesselyn } from '../bridges.ts'
 import { IconButton } from '../controls/button.tsx'
 import { Spinner } from '../controls/spinner.tsx'
-import { Tooltip } from '../controls/tooltip.tsx'
+import { REPEAT_DELAY_MS, Tooltip } from '../controls/tooltip.tsx'
 import { IconPanelRight, IconPlan, IconSidebar, IconSquarePen, IconSubagents } from '../icons.tsx'
 import { shortcutHint } from '../keybindings.ts'
 import type { ConnectionStatus } from '../studio-connection.ts'
@@ -29,6 +29,8 @@ interface TitleBarProps {
   rightRailTabsVisible: boolean
   onRightRailTabChange: (tab: RailTab) => void
   offline: boolean
+  /** Nothing but a strip to move the window by, while something else must be done first. */
+  minimal: boolean
 }
 
 const zoomWindow = ({ target }: MouseEvent) => {
@@ -40,6 +42,7 @@ const zoomWindow = ({ target }: MouseEvent) => {
 export function TitleBar(props: TitleBarProps) {
   const { sidebarCollapsed, chatTitle, rightRailOpen } = props
   const { showsChatTitle, centre } = titleBarWords(props)
+  if (props.minimal) return <header className={styles.bar} />
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the system's own gesture on a window's title, which the keyboard has elsewhere
     <header className={styles.bar} onDoubleClick={zoomWindow}>
@@ -54,7 +57,7 @@ export function TitleBar(props: TitleBarProps) {
           </IconButton>
         )}
         {sidebarCollapsed && showsChatTitle && (
-          <Tooltip label={chatTitle}>
+          <Tooltip label={chatTitle} delayDuration={REPEAT_DELAY_MS}>
             <span className={styles.title}>{chatTitle}</span>
           </Tooltip>
         )}
@@ -62,7 +65,7 @@ export function TitleBar(props: TitleBarProps) {
       {centre && (
         <div className={styles.centre} data-tone={centre.tone}>
           {centre.spins && <Spinner size={12} />}
-          <Tooltip label={centre.label}>
+          <Tooltip label={centre.label} delayDuration={REPEAT_DELAY_MS}>
             <span className={styles.place} role="status">
               {centre.label}
             </span>

@@ -12,11 +12,13 @@ import { useStore } from '../store.ts'
 import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
 import { ChatSidebar } from './chat-sidebar.tsx'
+import { GateScreen } from './gate-screen.tsx'
 import { layoutOf, SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
 import { OpenChats } from './open-chats.tsx'
 import { activeChatOf } from './panels.ts'
 import { Resizer } from './resizer.tsx'
 import { TitleBar } from './title-bar.tsx'
+import { useGate } from './use-gate.ts'
 import { useShortcuts } from './use-shortcuts.ts'
 import { useFullScreen, useWindowWidth } from './use-window-state.ts'
 import styles from './window.module.css'
@@ -45,6 +47,8 @@ export function WorkingWindow() {
   const appearance = useAppearance()
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
+  const gate = useGate()
+  const isGated = gate !== undefined && gate.phase !== 'exiting'
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
@@ -110,8 +114,10 @@ export function WorkingWindow() {
         rightRailTab={railTab}
         rightRailTabsVisible={layout.railShows && state.hasPlans}
         onRightRailTabChange={columns.setRailTab}
+        minimal={isGated}
       />
-      <div className={styles.body}>
+      {gate && <GateScreen {...gate} />}
+      <div className={styles.body} inert={isGated}>
         <ChatSidebar
           workspace={workspace}
           collapsed={!layout.sidebarShows}

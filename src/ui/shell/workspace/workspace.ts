@@ -138,7 +138,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
 
     /** Loads what is stored and follows what happens to it; returns the operation that ends it. */
     start(): () => void {
-      chatList.load(UNCONNECTED_ID).then(projects.settleActive)
+      chatList.load(UNCONNECTED_ID).then(projects.settleActive).then(chatList.refresh)
       const stops = [
         chatList.followRenames(),
         attention.start(),
