@@ -3,7 +3,6 @@ import { Button } from '../shell/controls/button.tsx'
 import { AlertDialog } from '../shell/controls/dialog.tsx'
 import { useFields } from '../shell/store.ts'
 import { toolOf } from '../transcript/steps/tool-call.ts'
-import { focusField } from './composer/focus.ts'
 import type { ChatPanel } from './panel/controller.ts'
 import type { UndoTarget } from './panel/edits.ts'
 import { groupEditPeeks } from './panel/pending-edits.ts'
@@ -96,19 +95,16 @@ function UndoDialog({ panel, field }: ChatDialogsProps) {
     setAsked(undoTarget)
     if (undoTarget) setWords(undoWords(panel, undoTarget))
   }
-  const undo = async () => {
-    await panel.undo()
-    focusField(field)
-  }
   return (
     <AlertDialog
       open={undoTarget !== undefined}
       onOpenChange={panel.closeUndo}
+      finalFocus={field}
       {...words}
       actions={
         <>
           <Button onClick={panel.closeUndo}>Cancel</Button>
-          <Button kind="danger" onClick={undo}>
+          <Button kind="danger" onClick={panel.undo}>
             Undo
           </Button>
         </>

@@ -43,16 +43,18 @@ export const Dialog = ({ open, onOpenChange, size = 'normal', ...frame }: Dialog
 interface AlertDialogProps extends FrameProps {
   open: boolean
   onOpenChange: (open: boolean) => void
+  /** Where focus goes when the dialog closes; by itself it returns to where it was. */
+  finalFocus?: BaseAlert.Popup.Props['finalFocus']
 }
 
 /** Asks something that must be answered: a press beside it does not close it, Escape does. */
-export const AlertDialog = ({ open, onOpenChange, ...frame }: AlertDialogProps) =>
+export const AlertDialog = ({ open, onOpenChange, finalFocus, ...frame }: AlertDialogProps) =>
   useOnceOpen(open) && (
     <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
       <BaseAlert.Portal>
         <BaseAlert.Backdrop className={styles.backdrop} />
         <BaseAlert.Viewport className={styles.viewport}>
-          <BaseAlert.Popup className={styles.popup}>
+          <BaseAlert.Popup className={styles.popup} finalFocus={finalFocus}>
             <Frame {...frame} />
           </BaseAlert.Popup>
         </BaseAlert.Viewport>
