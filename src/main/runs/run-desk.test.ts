@@ -132,6 +132,14 @@ test('a chat has one run: the next one ends it, also while it is still starting'
   expect(received.map(({ runId, event }) => `${runId} ${event.type}`)).toEqual(['a stopped', 'b stopped'])
 })
 
+test('a run can be stopped while the agent is still being loaded', async () => {
+  chooseRoute = (_, signal) => new Promise((choose) => signal.addEventListener('abort', () => choose(undefined)))
+  const starting = run({ runId: 'a' })
+  expect(await desk.stop('a')).toBe(true)
+  await starting
+  expect(received.map(({ event }) => event.type)).toEqual(['stopped'])
+})
+
 test.each<[string, AgentEvent[], string[]]>([
   ['its texts', [says('One'), says('Two'), done('Two')], ['One', 'Two']],
   ['its last words', [done('All done')], ['All done']],

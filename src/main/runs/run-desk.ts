@@ -112,8 +112,10 @@ export function createRunDesk(options: RunDeskOptions) {
 
     /** Without an id, all of them. */
     async stop(runId?: string): Promise<boolean> {
+      // A start that waits for the agent to be loaded is known only after that.
+      const { state } = await core()
       const cancelled = cancelStarts((started) => !runId || started === runId)
-      return (await core()).state.stop('user', runId) || cancelled > 0
+      return state.stop('user', runId) || cancelled > 0
     },
     stopChat: async (chatId: string): Promise<boolean> => stopChat(await core(), chatId),
 

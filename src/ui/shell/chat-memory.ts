@@ -112,13 +112,18 @@ export function writeQueuedMessages(chatId: ChatId, texts: readonly string[]): v
   if (!isSame) queues.set(chatId, [...texts])
 }
 
-/** A text of the user that has left the composer and may not have reached the stored chat yet. */
+/** A text of the user on its way between the composer and the stored chat. */
 export interface OutgoingText {
   /** The id of its row in the chat. */
   id: string
   text: string
-  /** The user has the text back; its row is on the way out of the stored chat. */
-  isReturned?: boolean
+  /** Missing while the chat is being made. */
+  chatId?: string
+  /**
+   * "in" on its way into the chat, "out" on its way back to the user, "returned" when the user has it and only its row
+   * is still on the way out.
+   */
+  way: 'in' | 'out' | 'returned'
 }
 
 const isOutgoingText = (value: unknown): value is OutgoingText =>
@@ -134,3 +139,19 @@ const outgoing = createChatMemory<OutgoingText[]>({
 
 export const readOutgoingTexts = (chatId: ChatId): OutgoingText[] => outgoing.get(keyOf(chatId)) ?? []
 export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void => outgoing.set(keyOf(chatId), texts)
+
+/** Under such a key a new chat remembers what is written in it. */
+export const newChatKey = (id: string): string => `new-${id}`
+const isNewChatKey = (key: string) => key === NEW_CHAT_KEY || key.startsWith(newChatKey(''))
+
+const textMemories = [drafts, queues, outgoing]
+
+/** The new chats of which something is remembered. */
+export const rememberedNewChats = (): string[] => [
+  ...new Set(textMemories.flatMap((memory) => [...memory.read().values.keys()].filter(isNewChatKey))),
+]
+
+/** All that is remembered of the user's texts goes to another chat. */
+export function moveChatTexts(from: string, to: string): void {
+  for (const memory of textMemories) memory.move(from, to)
+}

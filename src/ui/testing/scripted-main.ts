@@ -16,8 +16,8 @@ import type {
 /** A run as the main process holds it. */
 export interface ScriptedRun extends RunRequest {
   runId: string
-  /** Its start is still being decided. */
-  isStarting: boolean
+  /** While its start is still being decided: ends that, well or with an error. */
+  settleStart?: (refusal?: string) => void
   /** Messages that were handed to it since the model was asked last. */
   unheard: string[]
   /** All that it was told while it worked. */
@@ -85,6 +85,8 @@ export function createScriptedMain() {
     /** Every request so far. */
     log,
     isStudioConnected: true,
+    /** Otherwise the test decides each start. */
+    startsAtOnce: true,
     /** Lets a request fail, before or after it was carried out. */
     failure: (_channel: RequestChannel): 'before' | 'after' | undefined => undefined,
 
@@ -100,11 +102,6 @@ export function createScriptedMain() {
         if (to?.isGone) return
         for (const tell of to?.listeners.get('agent:event') ?? []) tell(envelope)
       })
-    },
-
-    /** The start is decided: from here on the run works. */
-    begin(run: ScriptedRun) {
-      run.isStarting = false
     },
 
     /** Before the model is asked it gets what the user said meanwhile. */
@@ -164,6 +161,7 @@ export function createScriptedMain() {
         main.emit(run.runId, { type: 'review-resolved', toolUseID: card.toolUseID, outcome: 'cancelled', ...reason })
       }
       main.emit(run.runId, event)
+      run.settleStart?.()
     },
     finish: (run: ScriptedRun, chainUuid = newId('chain')) => main.end(run, { ...DONE, chainUuid }),
     stop: (run: ScriptedRun) => main.end(run, { type: 'stopped' }),
@@ -317,8 +315,17 @@ export function createScriptedMain() {
         throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
       }
       if (chatId) stopChat(chatId)
-      runs.set(runId, { ...request, runId, isStarting: true, unheard: [], heard: [] })
-      return { runId }
+      const run: ScriptedRun = { ...request, runId, unheard: [], heard: [] }
+      runs.set(runId, run)
+      if (main.startsAtOnce) return { runId }
+      return new Promise((resolve, reject) => {
+        run.settleStart = (refusal) => {
+          run.settleStart = undefined
+          if (refusal === undefined) return resolve({ runId })
+          runs.delete(runId)
+          reject(new Error(refusal))
+        }
+      })
     },
     'agent:stop'({ runId }) {
       const meant = [...runs.values()].filter((run) => !runId || run.runId === runId)
@@ -327,7 +334,7 @@ export function createScriptedMain() {
     },
     'agent:injectMessage'({ runId, text }) {
       const run = runs.get(runId)
-      if (!run || run.isStarting || !text) return { injected: false }
+      if (!run || run.settleStart || !text) return { injected: false }
       run.unheard.push(text)
       return { injected: true }
     },

@@ -9,12 +9,14 @@ import { messageOfRow, type RowFields, settleUnresolvedToolCalls, thinkingInsert
 import type { Outbox } from './outbox.ts'
 import type { Session } from './session.ts'
 import type { StoredChat } from './stored-chat.ts'
+import type { TextHome } from './text-home.ts'
 
 export interface ChatLogOptions {
   bridge: Tesselyn
   chat: StoredChat
   session: Session
   outbox: Outbox
+  home: TextHome
   /** Each message of the user ties the chat to the place that is open; tells which it is. */
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
@@ -22,7 +24,7 @@ export interface ChatLogOptions {
 }
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
-export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onStored }: ChatLogOptions) {
+export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace, onStored }: ChatLogOptions) {
   const state = createStore<{ log: LogEntry[] }>({ log: [] })
   const rows = () => state.get().log
   const show = (log: LogEntry[]) => change(state, { log })
@@ -36,9 +38,20 @@ export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onSto
     return stored
   }
 
+  /** The rows from here on are about to go. */
+  let leavingFrom = Number.POSITIVE_INFINITY
+
+  /** A chat that holds nothing but notices is in no list. */
+  function updateHome() {
+    const { chatId } = chat.state.get()
+    if (chatId && rows().some(({ kind }, i) => i < leavingFrom && kind !== 'system')) home.list(chatId)
+    else home.unlist()
+  }
+
   async function storeMessage(message: ReturnType<typeof messageOfRow>, id: string) {
     const stored = await store((chatId) => bridge.appendChatMessage({ ...message, chatId }))
     if (!stored.ok) return
+    if (rows().some((row) => row.id === id)) updateHome()
     // Without an answer the chat was deleted, and its texts with it.
     outbox.isStored(id)
     const storedId = stored.answer?.messages.at(-1)?.id
@@ -55,8 +68,11 @@ export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onSto
     void chat.write(send)
   }
 
-  async function truncateStored(first?: LogEntry): Promise<Outcome> {
+  async function truncateStored(index: number): Promise<Outcome> {
+    const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
+    // The caller knows what becomes of the first one's text; the others are given up, though they may still be on their way.
+    for (const { id, kind } of others) if (kind === 'user') outbox.isGone(id)
     const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
     if (removed.ok) outbox.isGone(first.id)
     return removed
@@ -65,7 +81,10 @@ export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onSto
   return {
     state,
     rows,
-    load: (log: LogEntry[]) => show(reorderStrandedToolResults(log)),
+    load(log: LogEntry[]) {
+      show(reorderStrandedToolResults(log))
+      updateHome()
+    },
 
     append(kind: LogKind, text: string, fields: RowFields = {}, id = newId()): LogEntry {
       const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
@@ -129,18 +148,24 @@ export function createChatLog({ bridge, chat, session, outbox, tieToPlace, onSto
     /** Takes the rows from this one on out of the chat. */
     removeFrom(index: number) {
       const log = rows()
-      void truncateStored(log[index])
+      void truncateStored(index)
       session.rewind(log, index)
       show(log.slice(0, index))
+      updateHome()
     },
 
     /** The same, but everything stays as it is when the stored chat cannot be changed. */
     async tryRemoveFrom(index: number): Promise<Outcome> {
       const log = rows()
-      const removed = await truncateStored(log[index])
-      if (!removed.ok) return removed
-      session.rewind(log, index)
-      show(log.slice(0, index))
+      leavingFrom = index
+      updateHome()
+      const removed = await truncateStored(index)
+      if (removed.ok) {
+        session.rewind(log, index)
+        show(log.slice(0, index))
+      }
+      leavingFrom = Number.POSITIVE_INFINITY
+      updateHome()
       return removed
     },
   }

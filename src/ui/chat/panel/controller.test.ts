@@ -1,16 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatPanel } from './controller.ts'
-import { startPage } from './panel-fixture.ts'
+import { startClock, startPage, stopClock } from './panel-fixture.ts'
 
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: 1e12 })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-  vi.restoreAllMocks()
-})
+beforeEach(startClock)
+afterEach(stopClock)
 
 const rows = (panel: ChatPanel) => panel.get().log.map(({ kind, text }) => (text ? `${kind}: ${text}` : kind))
 

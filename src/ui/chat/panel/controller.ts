@@ -33,6 +33,8 @@ import { createSending } from './sending.ts'
 import { createSession } from './session.ts'
 import { createStandingRules } from './standing-rules.ts'
 import { createStoredChat } from './stored-chat.ts'
+import { createTextHome } from './text-home.ts'
+import { inheritTexts } from './texts-on-the-way.ts'
 
 export interface ChatPanelOptions {
   bridge: Tesselyn
@@ -49,6 +51,8 @@ interface OpeningState {
   historyReady: boolean
   /** What the chat was in the middle of is taken up, and new messages can go out. */
   isResumed: boolean
+  /** Texts of new chats that are gone are still to come. */
+  isInheriting: boolean
   /** The place that the chat last ran against. */
   openChatPlaceKey?: string
   openChatPlaceName?: string
@@ -58,7 +62,7 @@ interface OpeningState {
 export function createChatPanel(options: ChatPanelOptions) {
   const { bridge, panelId, onChatCreated, onChatUpdated, memory = pageMemory } = options
   const inputs = createStore(NO_INPUTS)
-  const opening = createStore<OpeningState>({ historyReady: false, isResumed: false })
+  const opening = createStore<OpeningState>({ historyReady: false, isResumed: false, isInheriting: false })
   const time = createActiveTime()
   const run = createCurrentRun()
   const live = createLiveText({ isActive: () => inputs.get().panelActive })
@@ -77,29 +81,26 @@ export function createChatPanel(options: ChatPanelOptions) {
     bridge,
     chatId: options.chatId,
     filing: () => ({ projectId: inputs.get().projectId, projectName: inputs.get().projectName, ...openPlace() }),
-    async moveIn(id) {
-      await planMode.moveTo(id)
-      draft.moveTo(id)
-      outbox.moveTo(id)
-    },
+    moveIn: (id) => planMode.moveTo(id),
     onCreated(id) {
-      queue.remember()
+      outbox.addChatId()
       edits.readBoundary()
       onChatCreated(id)
     },
   })
   const chatId = () => chat.state.get().chatId
 
-  const outbox = createOutbox({ chatId, memory })
-  const draft = createDraft({ chatId, memory })
+  const home = createTextHome({ chatId: options.chatId, memory })
+  const outbox = createOutbox({ home, chatId, memory })
+  const draft = createDraft({ home, memory })
   const session = createSession({ bridge, chat })
-  const log = createChatLog({ bridge, chat, session, outbox, tieToPlace, onStored: onChatUpdated })
+  const log = createChatLog({ bridge, chat, session, outbox, home, tieToPlace, onStored: onChatUpdated })
   const problems = createProblems({ log })
   const permissions = createPermissions({ bridge, chatId })
   const models = createModelChoice({ inputs, rows: log.rows })
   const gate = createSendGate({ inputs, models, problems })
   const reviews = createReviews({ bridge, run, draft, problems })
-  const queue = createQueue({ bridge, chatId, run, reviews, draft, log, outbox })
+  const queue = createQueue({ bridge, home, run, reviews, draft, log, outbox })
   const planMode = createPlanMode({ bridge, chatId, log, run, reviews })
   const plans = createPlans({
     bridge,
@@ -150,7 +151,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     onReplaced: edits.replace,
   })
   const next = createNextMessage({ queue, run, reviews, plans, models, starts, sending })
-  const reconnect = createReconnect({ run, sending, problems })
+  const reconnect = createReconnect({ log, run, sending, problems })
   const work = createRunWork({ log, live, run, time })
   const handlers: EventHandlers = {
     ...work.events,
@@ -274,13 +275,20 @@ export function createChatPanel(options: ChatPanelOptions) {
     if (isCurrent()) change(opening, { historyReady: true, isResumed: true })
   }
 
+  /** Only a new chat takes over what others leave. */
+  function inherit(): boolean {
+    if (chatId()) return false
+    change(opening, { isInheriting: true })
+    inheritTexts(bridge, home, outbox, draft)
+      .catch((cause) => console.warn('[chat] texts not settled', { cause }))
+      .finally(() => change(opening, { isInheriting: false }))
+    return true
+  }
+
   function openNewChat() {
     bridge.setPlanMode('', false).catch(() => {}) // Off is how it starts.
     permissions.seed()
-    for (const { id, text } of outbox.leftBehind()) {
-      draft.giveBack(messageOf(text))
-      outbox.isGone(id)
-    }
+    inherit()
     change(opening, { historyReady: true, isResumed: true })
   }
 
@@ -294,6 +302,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     /** Shows the chat and follows its run, until the operation that this returns is called. */
     open(): () => void {
       let isOpen = true
+      home.open(inherit)
       const ends = [
         bridge.onAgentEvent(hear),
         state.subscribe(rules.check),
@@ -305,6 +314,7 @@ export function createChatPanel(options: ChatPanelOptions) {
         problems.close,
         reconnect.close,
         () => void starts.cancel(),
+        home.close,
       ]
       const id = chatId()
       if (id) void openStoredChat(id, () => isOpen)
@@ -342,7 +352,6 @@ export function createChatPanel(options: ChatPanelOptions) {
     // Answers
     approve: reviews.approve,
     reject: reviews.reject,
-    rejectWithNote: reviews.rejectWithNote,
     holdAssetPick: reviews.holdAssetPick,
     approvePlanBuild: plans.approvePlanBuild,
     discardPlan: plans.discardPlan,

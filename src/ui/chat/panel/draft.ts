@@ -2,6 +2,7 @@ import { extractPlanMentions, type PlanMention, serializePlanMentions } from '..
 import { readComposerDraft, writeComposerDraft } from '../../shell/chat-memory.ts'
 import { change, createStore } from '../../shell/store.ts'
 import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
+import type { TextHome } from './text-home.ts'
 
 export const MAX_COMPOSER_IMAGES = 5
 const MAX_REMEMBERED_CHATS = 30
@@ -34,21 +35,21 @@ export interface DraftState extends DraftExtras {
 }
 
 export interface DraftOptions {
-  chatId(): string | undefined
+  home: TextHome
   memory: PageMemory
 }
 
 const NO_EXTRAS: DraftExtras = { attachments: [], planMentions: [] }
 
 /** What stands in a chat's composer. It is remembered with every change. */
-export function createDraft({ chatId, memory: { draftExtras } }: DraftOptions) {
+export function createDraft({ home, memory: { draftExtras } }: DraftOptions) {
   const state = createStore<DraftState>({
-    input: readComposerDraft(chatId()),
-    ...(draftExtras.get(chatId() ?? '') ?? NO_EXTRAS),
+    input: readComposerDraft(home.key()),
+    ...(draftExtras.get(home.key()) ?? NO_EXTRAS),
   })
 
   function rememberExtras({ attachments, planMentions }: DraftExtras) {
-    const key = chatId() ?? ''
+    const key = home.key()
     draftExtras.delete(key)
     if (attachments.length + planMentions.length > 0) draftExtras.set(key, { attachments, planMentions })
     for (const oldest of [...draftExtras.keys()].slice(0, -MAX_REMEMBERED_CHATS)) draftExtras.delete(oldest)
@@ -58,7 +59,7 @@ export function createDraft({ chatId, memory: { draftExtras } }: DraftOptions) {
     const before = state.get()
     change(state, fields)
     const { input, ...extras } = state.get()
-    if (input !== before.input) writeComposerDraft(chatId(), input)
+    if (input !== before.input) writeComposerDraft(home.key(), input)
     if (extras.attachments !== before.attachments || extras.planMentions !== before.planMentions) rememberExtras(extras)
   }
 
@@ -110,23 +111,14 @@ export function createDraft({ chatId, memory: { draftExtras } }: DraftOptions) {
       })
     },
 
-    /** The text was taken as it stood; what was added to it meanwhile stays. */
+    /** The agent has this text; what was written around it meanwhile stays. */
     drop(text: string) {
-      const input = state.get().input.trimStart()
-      const rest = input.slice(text.length)
-      if (input.startsWith(text) && /^(?:\s|$)/.test(rest)) set({ input: rest.trimStart() })
-    },
-
-    /** The new chat gets its id, and takes its draft along. */
-    moveTo(newChatId: string) {
       const { input } = state.get()
-      writeComposerDraft(newChatId, input)
-      // Another new chat may have been opened meanwhile, with a draft of its own.
-      if (input && readComposerDraft(undefined) === input) writeComposerDraft(undefined, '')
-      const extras = draftExtras.get('')
-      if (!extras || extras.attachments !== state.get().attachments) return
-      draftExtras.delete('')
-      draftExtras.set(newChatId, extras)
+      const at = input.indexOf(text)
+      const before = input.slice(0, at)
+      const after = input.slice(at + text.length)
+      if (at < 0 || !/(?:^|\s)$/.test(before) || !/^(?:\s|$)/.test(after)) return
+      set({ input: [before.trimEnd(), after.trimStart()].filter(Boolean).join('\n') })
     },
   }
 }

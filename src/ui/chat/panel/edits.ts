@@ -124,7 +124,7 @@ export function createEdits({ bridge, chatId, log, draft, outbox, reviews, probl
 
     const said = rows.slice(index, askedOn + 1).flatMap(({ kind, text }) => (kind === 'user' ? text : []))
     const text = said.join('\n\n')
-    outbox.leaves(first.id, text)
+    outbox.comesBack(first.id, text)
     const removed = await log.tryRemoveFrom(index)
     outbox.isGone(first.id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`

@@ -1,6 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { ChatMessage } from '../../../shared/chats.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import { ipcRetry } from '../../shell/ipc-retry.ts'
 import { filterHistoryForDisplay } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
@@ -14,6 +15,7 @@ import { errorNotice, type Problems } from './problems.ts'
 import type { Queue } from './queue.ts'
 import type { Reviews } from './reviews.ts'
 import type { Session } from './session.ts'
+import { settleTextsOnTheWay } from './texts-on-the-way.ts'
 
 export interface LoadChatOptions {
   bridge: Tesselyn
@@ -45,19 +47,10 @@ export async function loadChat(chatId: string, isCurrent: () => boolean, options
   const { bridge, log, session, permissions, planMode, plans, reviews, problems, models, run, queue, outbox, onRows } =
     options
 
-  /** An earlier page went away while texts of the user were on their way. */
-  function settleTextsOnTheWay() {
-    for (const { id, text, isReturned } of outbox.leftBehind()) {
-      const index = log.rows().findIndex((row) => row.id === id)
-      if (isReturned && index >= 0) log.removeFrom(index)
-      else if (!isReturned && index < 0) queue.restore(text)
-      if (index < 0 || !isReturned) outbox.isGone(id)
-    }
-  }
-
   try {
-    const record = await bridge.getChat(chatId)
-    const granted = await permissions.read(chatId)
+    await settleTextsOnTheWay(bridge, outbox, queue.restore)
+    const record = await ipcRetry(() => bridge.getChat(chatId))
+    const granted = await ipcRetry(() => permissions.read(chatId))
     if (!isCurrent()) return
     const { messages = [], placeKey, placeName, agentSessionId } = record ?? {}
     session.load(agentSessionId)
@@ -65,7 +58,6 @@ export async function loadChat(chatId: string, isCurrent: () => boolean, options
     plans.load(messages)
     problems.show(lastErrorOf(messages))
     log.load(filterHistoryForDisplay(messages).map(rowOfMessage))
-    settleTextsOnTheWay()
     onRows({ openChatPlaceKey: placeKey, openChatPlaceName: placeName })
     models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
   } catch (cause) {
@@ -83,7 +75,7 @@ export async function loadChat(chatId: string, isCurrent: () => boolean, options
   }
 
   try {
-    const pending = await bridge.getPendingReview(chatId)
+    const pending = await ipcRetry(() => bridge.getPendingReview(chatId))
     const isPlanning = await bridge.getPlanMode(chatId).catch(() => planMode.state.get().planMode)
     if (!isCurrent()) return
     planMode.loaded(isPlanning)

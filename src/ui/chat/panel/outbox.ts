@@ -1,7 +1,9 @@
 import { type OutgoingText, readOutgoingTexts, writeOutgoingTexts } from '../../shell/chat-memory.ts'
 import type { PageMemory } from './page-memory.ts'
+import type { TextHome } from './text-home.ts'
 
 export interface OutboxOptions {
+  home: TextHome
   chatId(): string | undefined
   memory: PageMemory
 }
@@ -10,51 +12,54 @@ export interface OutboxOptions {
  * Remembers the user's texts while they are between the composer and the stored chat, so that none is lost, and none is
  * there twice, when the page goes away at that moment.
  */
-export function createOutbox({ chatId, memory: { movingTexts } }: OutboxOptions) {
-  const own = new Set<string>()
+export function createOutbox({ home, chatId, memory: { movingTexts, settleInTurn } }: OutboxOptions) {
+  const read = () => readOutgoingTexts(home.key())
 
   function put(text: OutgoingText) {
     movingTexts.add(text.id)
-    own.add(text.id)
-    writeOutgoingTexts(chatId(), [...readOutgoingTexts(chatId()).filter(({ id }) => id !== text.id), text])
+    writeOutgoingTexts(home.key(), [...read().filter(({ id }) => id !== text.id), text])
   }
 
   function forget(id: string) {
     movingTexts.delete(id)
-    own.delete(id)
-    const texts = readOutgoingTexts(chatId())
-    const left = texts.filter((text) => text.id !== id)
-    if (left.length < texts.length) writeOutgoingTexts(chatId(), left)
+    const left = read().filter((text) => text.id !== id)
+    if (left.length < read().length) writeOutgoingTexts(home.key(), left)
   }
 
   return {
     /** The text leaves the composer or the queue and goes into this row. */
-    leaves: (id: string, text: string) => put({ id, text }),
+    leaves: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'in' }),
     isStored(id: string) {
-      const isReturned = readOutgoingTexts(chatId()).some((text) => text.id === id && text.isReturned)
-      if (!isReturned) forget(id)
+      if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
     },
 
+    /** The row is about to go, and the text with it; the user gets it after that. */
+    comesBack: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'out' }),
     /** The user has the text back, and its row must go. */
-    returns: (id: string, text: string) => put({ id, text, isReturned: true }),
+    returns: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'returned' }),
     /** The stored chat has no such row, or no longer. */
     isGone: forget,
 
-    /** What was on its way when an earlier page went away. */
-    leftBehind: (): OutgoingText[] => readOutgoingTexts(chatId()).filter(({ id }) => !movingTexts.has(id)),
+    /** The new chat has got its id. */
+    addChatId: () =>
+      writeOutgoingTexts(
+        home.key(),
+        read().map((text) => ({ ...text, chatId: text.chatId ?? chatId() })),
+      ),
 
-    /** The new chat gets its id. Other new chats keep their own texts. */
-    moveTo(newChatId: string) {
-      const texts = readOutgoingTexts(undefined)
-      writeOutgoingTexts(
-        newChatId,
-        texts.filter(({ id }) => own.has(id)),
-      )
-      writeOutgoingTexts(
-        undefined,
-        texts.filter(({ id }) => !own.has(id)),
-      )
-    },
+    /** From a new chat that is gone. */
+    inherit: (text: OutgoingText) => writeOutgoingTexts(home.key(), [...read(), text]),
+    /** Goes through what was on its way when an earlier page went away, and gives back what is not where it should be. */
+    settleLeftBehind: (isLost: (text: OutgoingText) => Promise<boolean>, giveBack: (text: string) => void) =>
+      settleInTurn(async () => {
+        for (const text of read().filter(({ id }) => !movingTexts.has(id))) {
+          const lost = await isLost(text)
+          // Another new chat may have inherited it meanwhile.
+          if (!read().some(({ id }) => id === text.id)) continue
+          if (lost) giveBack(text.text)
+          forget(text.id)
+        }
+      }),
   }
 }
 

@@ -8,6 +8,17 @@ import { createPageMemory } from './page-memory.ts'
 /** These tests run in Node, without a page. */
 declare const setImmediate: (done: () => void) => void
 
+/** The clock stands still until a test moves it. */
+export function startClock() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: 1e12 })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+}
+export function stopClock() {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+}
+
 /** Lets everything happen that waits for nothing. */
 export const flush = () => new Promise<void>(setImmediate)
 

@@ -22,9 +22,14 @@ export function needsInputLabel({
   return pendingPlanDraft && 'Build plan'
 }
 
-/** Something still goes out without the user: such a chat must not be closed. */
-export const hasMoreToSend = ({ isLive, sending, queued }: ChatPanelState): boolean =>
-  isLive || sending || queued.some(({ restored }) => !restored)
+/** Something still goes on without the user: such a chat must not be closed. */
+export const hasMoreToSend = (state: ChatPanelState): boolean =>
+  state.isLive ||
+  state.sending ||
+  state.mutating ||
+  state.isSaving ||
+  state.isInheriting ||
+  state.queued.some(({ restored }) => !restored)
 
 export function panelStatusOf(state: ChatPanelState): PanelStatus {
   const label = needsInputLabel(state)

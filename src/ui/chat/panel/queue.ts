@@ -11,6 +11,7 @@ import type { Outbox } from './outbox.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
+import type { TextHome } from './text-home.ts'
 
 /** A message that waits for its turn. */
 export interface QueuedMessage {
@@ -31,7 +32,7 @@ export interface QueueState {
 
 export interface QueueOptions {
   bridge: Tesselyn
-  chatId(): string | undefined
+  home: TextHome
   run: CurrentRun
   reviews: Reviews
   draft: Draft
@@ -40,8 +41,8 @@ export interface QueueOptions {
 }
 
 /** What the user wrote while the agent was busy. */
-export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }: QueueOptions) {
-  const state = createStore<QueueState>({ queued: readQueuedMessages(chatId()).map(restoredMessage), offered: [] })
+export function createQueue({ bridge, home, run, reviews, draft, log, outbox }: QueueOptions) {
+  const state = createStore<QueueState>({ queued: readQueuedMessages(home.key()).map(restoredMessage), offered: [] })
   /** The agent may have taken the message already. */
   const isOffered = (id: string) => state.get().offered.includes(id)
 
@@ -49,12 +50,9 @@ export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }
 
   function set(queued: readonly QueuedMessage[]) {
     change(state, { queued })
-    remember()
-  }
-  function remember() {
-    const waiting = state.get().queued.filter(({ text, delivered }) => text && !delivered)
+    const waiting = queued.filter(({ text, delivered }) => text && !delivered)
     writeQueuedMessages(
-      chatId(),
+      home.key(),
       waiting.map(({ text }) => text),
     )
   }
@@ -112,7 +110,8 @@ export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }
     /** The message and what stands in the composer change places. */
     editQueued(id: string) {
       const message = find(id)
-      if (!message || message.delivered || isOffered(id)) return
+      // What stands in the composer may be on its way to the agent as an answer.
+      if (!message || message.delivered || isOffered(id) || reviews.state.get().mutating) return
       const written = draft.takeWithoutPlans()
       const swapped = written.text || written.attachments.length > 0 ? [newMessage(written)] : []
       set(state.get().queued.flatMap((other) => (other === message ? swapped : other)))
@@ -146,9 +145,6 @@ export function createQueue({ bridge, chatId, run, reviews, draft, log, outbox }
         }
       },
     } satisfies Partial<EventHandlers>,
-
-    /** The new chat gets its id. */
-    remember,
   }
 }
 

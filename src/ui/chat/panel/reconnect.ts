@@ -1,4 +1,5 @@
 import { parseError } from '../errors.ts'
+import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Problems } from './problems.ts'
 import type { FailedTurn, Sending } from './sending.ts'
@@ -9,13 +10,14 @@ const TELL_AGAIN_MS = 1200
 const LOST_CONNECTION = 'Lost connection to Studio.'
 
 export interface ReconnectOptions {
+  log: ChatLog
   run: CurrentRun
   sending: Sending
   problems: Problems
 }
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
-export function createReconnect({ run, sending, problems }: ReconnectOptions) {
+export function createReconnect({ log, run, sending, problems }: ReconnectOptions) {
   let cutOff: (FailedTurn & { at: number }) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -34,9 +36,10 @@ export function createReconnect({ run, sending, problems }: ReconnectOptions) {
         if (isOver) problems.clear()
         return
       }
-      const { busy, activeRunId } = run.state.get()
-      const isLatest = !busy && activeRunId === turn.runId
-      if (!isLatest || !turn.retryTask || Date.now() - turn.at >= RESUME_WITHIN_MS) {
+      // The user may have undone it or gone on with something else.
+      const isLatest =
+        run.state.get().activeRunId === turn.runId && log.rows().some(({ runId }) => runId === turn.runId)
+      if (!isLatest || !sending.isFree() || !turn.retryTask || Date.now() - turn.at >= RESUME_WITHIN_MS) {
         return problems.tell('Studio reconnected')
       }
 

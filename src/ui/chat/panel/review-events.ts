@@ -29,7 +29,7 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
     },
 
     'review-resolved'({ toolUseID, outcome, reason }) {
-      reviews.settled(toolUseID)
+      reviews.resolved(toolUseID, outcome)
       if (outcome !== 'cancelled') return
       const text = reason === 'disconnect' ? 'Studio disconnected' : 'Run stopped'
       log.append('tool-result', text, { toolError: true, toolUseId: toolUseID })

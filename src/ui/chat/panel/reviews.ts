@@ -5,6 +5,7 @@ import type {
   ApproveReviewResult,
   PendingReview,
   QuestionAnswer,
+  ReviewOutcome,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
 import { agentFn } from '../../shell/bridges.ts'
@@ -40,6 +41,7 @@ export interface ReviewsOptions {
 /** The agent's calls that wait for the user, and the answers to them. */
 export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
   const state = createStore<ReviewsState>({ mutating: false })
+  let sentNote: { toolUseID: string; note: string } | undefined
 
   /** Only the card that was answered goes: the agent's next one may be there by then. */
   function clear(toolUseID: string) {
@@ -90,6 +92,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     if (!review || review.review.kind === 'plan') return false
     const { toolUseID } = review
     const isSent = await decide(async () => {
+      sentNote = note ? { toolUseID, note } : undefined
       try {
         await bridge.rejectReview(toolUseID, note)
         clear(toolUseID)
@@ -119,9 +122,6 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       await decide(() => approveWith({ answers }))
     },
     reject,
-    async rejectWithNote(note?: string): Promise<void> {
-      if ((await reject(note)) && note) draft.drop(note)
-    },
 
     /** Stops the countdown of a choice while the user looks at it. */
     holdAssetPick(hold: boolean) {
@@ -133,6 +133,11 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       change(state, { review, approveBlockedMessage: undefined })
     },
     settled: clear,
+    /** The agent core tells what became of a card. Only then it is sure that the agent has read the user's note. */
+    resolved(toolUseID: string, outcome: ReviewOutcome) {
+      clear(toolUseID)
+      if (sentNote?.toolUseID === toolUseID && outcome === 'rejected') draft.drop(sentNote.note)
+    },
     unblock: () => change(state, { approveBlockedMessage: undefined }),
     /** The plan waits on, but no call does. */
     unparkPlan() {

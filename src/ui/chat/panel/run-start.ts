@@ -144,7 +144,7 @@ export function createRunStart(options: RunStartOptions) {
       const retryTask = taskOf(message)
       current = start
       change(state, { sending: true })
-      outbox.leaves(rowId, retryTask)
+      if (retryTask !== COMPACT_COMMAND) outbox.leaves(rowId, retryTask)
       run.begin(runId)
       problems.clear()
 

@@ -48,9 +48,19 @@ const findTurn = (rows: readonly LogEntry[], { retryTask, runId }: FailedTurn): 
 export function createSending(options: SendingOptions) {
   const { bridge, log, run, starts, draft, queue, reviews, outbox, problems, gate, isLoaded, onReplaced } = options
 
-  /** The agent is to revise its plan. What stands in the composer is taken from there only once it has heard. */
+  /** Asked a second time, the application would know of no run to stop, though the first one has not ended. */
+  let stoppedRunId: string | undefined
+
+  /** Nothing goes on that another attempt at a turn could get in the way of. */
+  const isFree = () => !run.state.get().busy && !starts.state.get().sending && !reviews.state.get().mutating
+
+  /** What stands in the composer is on its way to the agent, and is taken from there only once the agent has it. */
+  let isAnswering = false
+
+  /** The agent is to revise its plan. */
   async function answerPlan({ toolUseID, runId }: PendingReview, message: Message, isFromComposer: boolean) {
     const { text } = message
+    isAnswering = isFromComposer
     const rowId = newId()
     if (!isFromComposer) outbox.leaves(rowId, text)
     const refusal = await reviews.decide(async () => {
@@ -61,6 +71,7 @@ export function createSending(options: SendingOptions) {
         return `Could not send plan feedback: ${errorMessage(cause)}`
       }
     })
+    isAnswering = false
     if (refusal !== undefined) {
       if (!isFromComposer) draft.giveBack(message)
       outbox.isGone(rowId)
@@ -77,7 +88,7 @@ export function createSending(options: SendingOptions) {
   /** True when the message is taken: it is sent, or waits in the queue. Without one, what the composer holds. */
   function trySend(given?: Message): boolean {
     const message = given ?? draft.content()
-    if (isEmptyMessage(message) || gate.refuses(message)) return false
+    if (isEmptyMessage(message) || isAnswering || gate.refuses(message)) return false
     const { review, mutating } = reviews.state.get()
     if (review?.review.kind === 'plan') {
       if (mutating || !message.text) return false
@@ -104,7 +115,7 @@ export function createSending(options: SendingOptions) {
 
   /** Takes the turn out of the chat and sends its message anew. */
   async function retryTurn(turn: FailedTurn): Promise<void> {
-    if (gate.isClosed() || run.state.get().busy || starts.state.get().sending) return
+    if (!isFree() || gate.isClosed()) return
     const index = findTurn(log.rows(), turn)
     const row = log.rows()[index]
     if (!row) return sendAgain(turn.retryTask ?? '')
@@ -125,6 +136,7 @@ export function createSending(options: SendingOptions) {
   }
 
   return {
+    isFree,
     trySend,
     retryTurn,
 
@@ -155,7 +167,8 @@ export function createSending(options: SendingOptions) {
       const { busy, activeRunId } = run.state.get()
       if (!busy) return
       if (!keepQueue) queue.returnQueueToComposer()
-      if (starts.cancel()) return
+      if (starts.cancel() || stoppedRunId === activeRunId) return
+      stoppedRunId = activeRunId
       const isStopping = await bridge.stop(activeRunId).then(
         ({ stopped }) => stopped,
         (cause) => console.warn('[chat] stop failed', { runId: activeRunId, cause }),

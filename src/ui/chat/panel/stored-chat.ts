@@ -14,9 +14,16 @@ export interface StoredChatOptions {
   onCreated(chatId: string): void
 }
 
+export interface StoredChatState {
+  chatId?: string
+  /** Something of it is not stored yet. */
+  isSaving: boolean
+}
+
 /** The chat as the application keeps it. A new one is made with the first thing that is written into it. */
 export function createStoredChat({ bridge, chatId, filing, moveIn, onCreated }: StoredChatOptions) {
-  const state = createStore<{ chatId?: string }>({ chatId })
+  const state = createStore<StoredChatState>({ chatId, isSaving: false })
+  let writes = 0
   const inOrder = createQueue()
   let creation: Promise<string> | undefined
 
@@ -45,16 +52,25 @@ export function createStoredChat({ bridge, chatId, filing, moveIn, onCreated }: 
     ensureChatId,
 
     /** Writes go out one after the other, so that a change always finds the row that it is about. */
-    write: <Answer>(send: (chatId: string) => Promise<Answer>): Promise<Outcome<{ answer: Answer }>> =>
-      inOrder(async () => {
-        try {
-          const id = await ensureChatId()
-          return { ok: true, answer: await ipcRetry(() => send(id)) }
-        } catch (cause) {
-          console.warn('[chat] persist failed', { chatId: state.get().chatId, cause })
-          return refuse(errorMessage(cause))
+    async write<Answer>(send: (chatId: string) => Promise<Answer>): Promise<Outcome<{ answer: Answer }>> {
+      writes += 1
+      change(state, { isSaving: true })
+      try {
+        return {
+          ok: true,
+          answer: await inOrder(async () => {
+            const id = await ensureChatId()
+            return ipcRetry(() => send(id))
+          }),
         }
-      }),
+      } catch (cause) {
+        console.warn('[chat] persist failed', { chatId: state.get().chatId, cause })
+        return refuse(errorMessage(cause))
+      } finally {
+        writes -= 1
+        if (writes === 0) change(state, { isSaving: false })
+      }
+    },
   }
 }
 

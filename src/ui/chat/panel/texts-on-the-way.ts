@@ -1,0 +1,37 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import {
+  readComposerDraft,
+  readOutgoingTexts,
+  readQueuedMessages,
+  writeComposerDraft,
+  writeOutgoingTexts,
+  writeQueuedMessages,
+} from '../../shell/chat-memory.ts'
+import { ipcRetry } from '../../shell/ipc-retry.ts'
+import { type Draft, messageOf } from './draft.ts'
+import type { Outbox } from './outbox.ts'
+import type { TextHome } from './text-home.ts'
+
+/** Finishes what an earlier page was doing when it went away. Each text is either in its chat by now or given back. */
+export const settleTextsOnTheWay = (bridge: Tesselyn, outbox: Outbox, giveBack: (text: string) => void) =>
+  outbox.settleLeftBehind(async ({ id, chatId, way }) => {
+    if (way !== 'returned') {
+      const chat = chatId ? await ipcRetry(() => bridge.getChat(chatId)) : undefined
+      return !chat?.messages.some((message) => message.id === id)
+    }
+    if (chatId) await ipcRetry(() => bridge.truncateChatFrom(chatId, id))
+    return false
+  }, giveBack)
+
+/** What was written in new chats that are gone goes on in this one. */
+export async function inheritTexts(bridge: Tesselyn, home: TextHome, outbox: Outbox, draft: Draft) {
+  for (const name of home.leftBehind()) {
+    const texts = [...readQueuedMessages(name), readComposerDraft(name)].filter((text) => text.trim())
+    draft.giveBack(messageOf(texts.join('\n\n')))
+    for (const text of readOutgoingTexts(name)) outbox.inherit(text)
+    writeComposerDraft(name, '')
+    writeQueuedMessages(name, [])
+    writeOutgoingTexts(name, [])
+  }
+  await settleTextsOnTheWay(bridge, outbox, (text) => draft.giveBack(messageOf(text)))
+}
