@@ -64,6 +64,6 @@ function useAnswering(panel: ChatPanel) {
     permissionState: { kinds, allowAll },
     onPermissionChange: (next: RunModeState) => void panel.applyPermissionState(next),
     onApprove: () => void panel.approve(),
-    onReject: () => void panel.rejectWithNote(panel.get().input.trim() || undefined),
+    onReject: () => void panel.reject(panel.get().input.trim() || undefined),
   }
 }

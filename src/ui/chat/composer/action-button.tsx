@@ -34,7 +34,7 @@ export function ActionButton({ panel, onSend }: { panel: ChatPanel; onSend: () =
 
   const act = () => {
     if (action === 'stop') void panel.stop()
-    else if (action === 'revise') void panel.rejectWithNote(panel.get().input.trim())
+    else if (action === 'revise') void panel.reject(panel.get().input.trim())
     else onSend()
   }
   return (

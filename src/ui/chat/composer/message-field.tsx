@@ -44,7 +44,7 @@ export function MessageField({ panel, field, firstRun, onSend }: MessageFieldPro
     const note = input.trim()
     if (isMutatingReview(review) && !note) return
     event.preventDefault()
-    if (isMutatingReview(review)) void panel.rejectWithNote(note)
+    if (isMutatingReview(review)) void panel.reject(note)
     else onSend()
   }
 
