@@ -63,5 +63,3 @@ export function createDemoApplication({ settings, judge, ...seeds }: DemoApplica
 
   return { raw, answer, push, runs, chats: chats.chats, images: agent.images, updates: stack?.updates }
 }
-
-export type DemoApplication = ReturnType<typeof createDemoApplication>
