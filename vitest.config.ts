@@ -55,7 +55,7 @@ export default defineConfig({
           // After the others, and few at a time: each starts a browser, Studio and the model.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
         },
