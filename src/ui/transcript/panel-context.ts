@@ -1,8 +1,17 @@
 import { createContext, useContext } from 'react'
 
-/** Whether the chat panel around is the one on screen. Pictures are held in memory only while it is. */
+/** Whether the chat panel around is the one on screen. */
 export const PanelMediaActiveContext = createContext(true)
-export const usePanelMediaActive = (): boolean => useContext(PanelMediaActiveContext)
+
+/** Whether the turn around is on screen or near it. */
+export const NearContext = createContext(true)
+
+/** Whether pictures are worth their memory: only where somebody can see them. */
+export function usePanelMediaActive(): boolean {
+  const isActive = useContext(PanelMediaActiveContext)
+  const isNear = useContext(NearContext)
+  return isActive && isNear
+}
 
 /** What a card may offer the user beyond its own chat. */
 export const OfferActionContext = createContext<{ onNewChat?: () => void }>({})
@@ -14,9 +23,6 @@ interface PlanSwitchExit {
   onExit?: () => void
 }
 export const PlanSwitchExitContext = createContext<PlanSwitchExit>({ planModeOn: false })
-
-/** Whether the turn around is on screen or near it. */
-export const NearContext = createContext(true)
 
 /** Whether the turn around is still being written. */
 export const TranscriptLiveContext = createContext(false)

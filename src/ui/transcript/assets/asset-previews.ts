@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useContext, useEffect, useState } from 'react'
 import type { AssetCard } from '../../../shared/assets.ts'
 import { agentFn, tesselyn } from '../../shell/bridges.ts'
+import { NearContext } from '../panel-context.ts'
 
 /** Answers stay for the life of the page: a chat that is drawn again asks nothing twice. */
 const answers = new Map<string, AssetCard[]>()
@@ -24,13 +25,14 @@ const NONE: AssetCard[] = []
 /** The cards of the Creator Store assets that a text names; none until they are known, and none for an empty text. */
 export function useAssetPreviews(text: string): AssetCard[] {
   const [, redraw] = useState(0)
+  const isNear = useContext(NearContext)
   useEffect(() => {
-    if (!text || answers.has(text)) return
+    if (!isNear || !text || answers.has(text)) return
     let shown = true
     void ask(text).then(() => shown && redraw((count) => count + 1))
     return () => {
       shown = false
     }
-  }, [text])
+  }, [text, isNear])
   return answers.get(text) ?? NONE
 }

@@ -39,7 +39,7 @@ export function UiMotionCard({ entry: { motionId, text } }: { entry: LogEntry })
     <figure className={styles.card}>
       {text && <figcaption>{text}</figcaption>}
       {frames ? (
-        <Clip frames={frames} text={text} />
+        <MotionClip frames={frames} text={text} />
       ) : frames === null ? (
         <p className={styles.missing}>GIF unavailable</p>
       ) : (
@@ -49,7 +49,7 @@ export function UiMotionCard({ entry: { motionId, text } }: { entry: LogEntry })
   )
 }
 
-function Clip({ frames, text }: { frames: string[]; text: string }) {
+export function MotionClip({ frames, text }: { frames: string[]; text: string }) {
   const [shown, setShown] = useState(0)
   const [paused, setPaused] = useState(false)
   const loops = frames.length > 1

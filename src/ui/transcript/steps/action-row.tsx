@@ -1,4 +1,7 @@
+import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
+import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
+import { parseAskQuestionResultText } from '../cards/questions.ts'
 import { buildEditDiffPreview, editDiffFromLegacyResult } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { SeenImages } from '../media/seen-images.tsx'
@@ -6,9 +9,10 @@ import { ActionDetail } from './action-detail.tsx'
 import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
 import { type ActionOp, DISCONNECTED, isDiscarded, isSentBack } from './action-op.ts'
 import styles from './action-row.module.css'
+import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
 import { ToolRowIcon } from './row-icons.tsx'
-import { PeekStep, StepRow, Words } from './step-row.tsx'
+import { PeekStep, StepBody, StepRow, Words } from './step-row.tsx'
 import { str } from './tool-call.ts'
 import { showsAsFailed } from './wording.ts'
 
@@ -16,6 +20,13 @@ import { showsAsFailed } from './wording.ts'
 export function ActionRow({ op }: { op: ActionOp }) {
   if (op.category === 'delegate') return <DelegateRow op={op} />
   if (isDiscarded(op)) return <DiscardedRow op={op} />
+  if (op.tool === 'ask_question' && op.result && parseAskQuestionResultText(op.result.text)) {
+    return (
+      <StepBody>
+        <AskQuestionAnswersCard toolInput={op.call.toolInput} resultText={op.result.text} />
+      </StepBody>
+    )
+  }
   const failed = showsAsFailed(op.tool, op.result?.toolError)
   const seen = <SeenImages images={op.result?.seenImages} />
 
@@ -33,16 +44,28 @@ export function ActionRow({ op }: { op: ActionOp }) {
       </>
     )
   }
+  const assetIds = assetThumbIds(op)
   return (
-    <PeekStep
-      glyph={<ActionGlyph op={op} />}
-      body={op.expandable && !failed && <ActionDetail op={op} />}
-      end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : seen}
-    >
-      <ActionLabel op={op} failed={failed} />
-    </PeekStep>
+    <>
+      <PeekStep
+        glyph={<ActionGlyph op={op} />}
+        body={op.expandable && !failed && <ActionDetail op={op} />}
+        end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : assetIds.length === 0 && seen}
+      >
+        <ActionLabel op={op} failed={failed} />
+      </PeekStep>
+      <StepThumbs ids={assetIds} />
+    </>
   )
 }
+
+/** Small pictures of the assets that a step was about. */
+export const StepThumbs = ({ ids }: { ids: number[] }) =>
+  ids.length > 0 && (
+    <StepBody>
+      <AssetRowThumbs ids={ids} />
+    </StepBody>
+  )
 
 const editDiffOf = ({ call, result }: ActionOp) =>
   buildEditDiffPreview(call.toolInput) || editDiffFromLegacyResult(result?.text)

@@ -3,7 +3,8 @@ import { Badge } from '../../shell/controls/badge.tsx'
 import { Expand } from '../../shell/controls/expand.tsx'
 import { TranscriptLiveContext } from '../panel-context.ts'
 import { actionsOf, type RunItem } from './action-op.ts'
-import { ActionRow } from './action-row.tsx'
+import { ActionRow, StepThumbs } from './action-row.tsx'
+import { aggregateAssetThumbIds } from './asset-thumbs.ts'
 import { DiffStat } from './diff-stat.tsx'
 import {
   type PlaySegment,
@@ -16,7 +17,7 @@ import {
 } from './play-session.ts'
 import { PlaySessionGroup } from './play-session-group.tsx'
 import styles from './settled-run.module.css'
-import { StepButton, Words } from './step-row.tsx'
+import { StepBody, StepButton, Words } from './step-row.tsx'
 import { summarizeActions } from './summary.ts'
 import { ThoughtRow } from './thoughts.tsx'
 
@@ -50,8 +51,9 @@ export const SettledRun = memo(function SettledRun({ items }: { items: RunItem[]
         <DiffStat added={added} removed={removed} />
       </StepButton>
       <Expand open={open}>
-        <div className={styles.rows}>{rows}</div>
+        <StepBody>{rows}</StepBody>
       </Expand>
+      {!open && <StepThumbs ids={aggregateAssetThumbIds(ops)} />}
     </div>
   )
 }, holdTheSame)

@@ -56,11 +56,14 @@ export function PeekStep({ body, openAtFirst = false, ariaLabel, ...row }: PeekS
     <div>
       <StepButton {...row} open={open} ariaLabel={ariaLabel?.(open)} onClick={() => setOpen(!open)} />
       <Expand open={open}>
-        <div className={styles.body}>{body}</div>
+        <StepBody>{body}</StepBody>
       </Expand>
     </div>
   )
 }
+
+/** What belongs to a row and stands below it, where the row's words begin. */
+export const StepBody = ({ children }: { children: ReactNode }) => <div className={styles.body}>{children}</div>
 
 interface WordsProps {
   lead: string

@@ -97,8 +97,31 @@ export const area: GalleryArea = {
           ['enter_plan_mode', {}],
         ].flatMap(([tool, input]) => [
           call(String(tool), input),
-          result('ok', tool === 'visual_check' ? { seenImages: [{ id: 'shop', mimeType: 'image/png' }] } : {}),
+          result('ok', tool === 'visual_check' ? { seenImages: [{ id: 'mock-seen-1', mimeType: 'image/png' }] } : {}),
         ])}
+      />
+    ),
+    'Assets and answers': (
+      <Steps
+        rows={[
+          call('search_asset', { query: 'laser gun' }),
+          result('{"results": [{"id": 8640678553}, {"id": 6880366374}]}'),
+          call('ask_question', {
+            questions: [
+              {
+                id: 'side',
+                prompt: 'Which way should the doors open?',
+                options: [
+                  { id: 'in', label: 'Inwards' },
+                  { id: 'out', label: 'Outwards' },
+                ],
+              },
+            ],
+          }),
+          result('User questions responses:\nQuestion side: Selected option(s) out'),
+          call('insert_asset', { asset_name: 'Gun pack', asset_id: 17816099816 }),
+          result(),
+        ]}
       />
     ),
     'Turned down and failed': (

@@ -15,7 +15,7 @@ import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './l
 import { LiveStatusLine } from './live-status-line.tsx'
 import { SettledRun } from './settled-run.tsx'
 import { buildTranscriptSteps, type ChildRows, type TranscriptStep } from './step-model.ts'
-import { Shimmer, StepRow, Words } from './step-row.tsx'
+import { Shimmer, StepBody, StepRow, Words } from './step-row.tsx'
 import { LiveThought } from './thoughts.tsx'
 import styles from './transcript-steps.module.css'
 
@@ -144,9 +144,9 @@ function Step({ step, liveIndex, compacting }: StepProps) {
     case 'screenshot':
     case 'motion':
       return (
-        <div className={styles.media}>
+        <StepBody>
           <MediaCard entry={step.entry} />
-        </div>
+        </StepBody>
       )
     case 'compaction':
       return compacting ? (

@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { hasLiveThought, type LiveTurnState } from '../../chat/live-stream.ts'
 import type { LogEntry } from '../../chat/log-entry.ts'
+import { AssetIdPreview } from '../assets/asset-id-preview.tsx'
 import { MediaStrip } from '../media/media-strip.tsx'
 import { StreamedMessage } from '../message/streamed-message.tsx'
 import type { LiveStatus } from '../steps/live-status.ts'
@@ -80,6 +81,7 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
           <MediaStrip rows={media} />
         </div>
       )}
+      {reply && shape.ended && <AssetIdPreview text={reply.text} />}
       {streamsOn && <TranscriptSteps entries={NO_ROWS} generating live={live} />}
       {notices.map((row) => (
         <p key={row.id} className={styles.notice}>
