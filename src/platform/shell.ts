@@ -109,6 +109,8 @@ export interface WebPage {
 
 export interface WebPageEvents {
   gone: [gone: GoneProcess]
+  /** Another document took the place of the one before, also after a reload. */
+  replaced: []
   'console-message': [message: string]
 }
 

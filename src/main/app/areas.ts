@@ -1,3 +1,4 @@
+import type { WebPage } from '../../platform/shell.ts'
 import type { Handlers } from '../channels.ts'
 import type { TeardownStep } from './quit.ts'
 
@@ -7,6 +8,8 @@ export interface AgentArea {
   hasActiveRuns(): boolean
   /** Ends the runs that a lost page was streaming; those that wait for an answer stay. Never throws. */
   abortRunsForRendererRecovery(): void
+  /** The page was loaded anew and knows nothing of the runs. They go on. */
+  leaveRuns(page: WebPage): void
   startExternalMcp(options: ExternalMcpOptions): void
   teardown: readonly TeardownStep[]
 }

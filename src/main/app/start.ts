@@ -76,6 +76,7 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
       if (window) mainWindow.loadEntry(window)
     }
     hardenWebContents(page, { pageServer: app.pageServer, openExternal, reloadEntry })
+    page.on('replaced', () => agents.leaveRuns(page))
   })
   shell.theme.onChange(() => {
     for (const window of shell.windows.all())

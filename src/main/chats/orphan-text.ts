@@ -18,10 +18,11 @@ export function createOrphanTextBuffer() {
       if (event.type === 'assistant-text' && !event.parentToolUseId && event.text.trim()) missed.push(event.text)
     },
 
-    /** The texts to store, once. */
+    /** The texts that were missed since it was last asked. */
     drain(): string[] {
-      if (missed.length > 0) return missed.splice(0)
-      return missedAny && finalText.trim() ? [finalText] : []
+      if (missedAny && missed.length === 0 && finalText.trim()) missed.push(finalText)
+      missedAny = false
+      return missed.splice(0)
     },
   }
 }

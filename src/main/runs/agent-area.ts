@@ -173,6 +173,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       // A run whose card waits can still be answered from the page that comes back.
       void desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
     },
+    leaveRuns: desk.leave,
     startExternalMcp() {},
 
     teardown: [

@@ -52,7 +52,12 @@ export function agentChannels({ core, desk, screenshots, usage, memorySwitch, st
       tokens: await (await core()).contextTokens(trimmedText(sessionId)),
     }),
 
-    'agent:getPendingReview': async ({ chatId }) => (await core()).cards.pending(chatId),
+    async 'agent:getPendingReview'({ chatId }, page) {
+      const { cards } = await core()
+      // Every page asks it of a chat that it opens.
+      desk.join(chatId, page)
+      return cards.pending(chatId)
+    },
     'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),
     'agent:rejectReview': async ({ toolUseID, message }) => (await core()).cards.reject(toolUseID, message),
     'agent:holdAssetPick': async ({ toolUseID, hold }) => ({

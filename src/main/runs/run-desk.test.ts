@@ -153,6 +153,28 @@ test.each<[string, AgentEvent[], string[]]>([
   expect(stored).toEqual(texts.map((text) => ({ chatId: 'c1', role: 'assistant', text, runId: 'run-1', model: 'm' })))
 })
 
+test('after a reload the page hears what it missed of the chats it opens; the others get it stored', async () => {
+  const session: AgentEvent = { type: 'session', sessionId: 's' }
+  await run({ chatId: 'opened' })
+  await run({ chatId: 'left' })
+  const [opened, left] = [working.get('run-1'), working.get('run-2')]
+  opened?.tell(session, says('One'))
+  desk.leave(window.page)
+  opened?.tell(says('Two'))
+  left?.tell(says('Unheard'), done('Unheard'))
+  await soon()
+  received.length = 0
+
+  desk.join('opened', window.page)
+  opened?.tell(says('Three'), done('Three'))
+  desk.join('opened', window.page)
+  opened?.end()
+  left?.end()
+  await desk.settled()
+  expect(received.map(({ event }) => event)).toEqual([session, says('Two'), says('Three'), done('Three')])
+  expect(stored).toMatchObject([{ chatId: 'left', text: 'Unheard' }])
+})
+
 test('words travel in batches and keep their place', async () => {
   vi.useFakeTimers()
   await run()

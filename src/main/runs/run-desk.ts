@@ -6,7 +6,7 @@ import { imageAttachmentRefusal } from '../../shared/models.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentRunRequest } from '../agent/run-request.ts'
 import type { Runs } from '../agent/runs.ts'
-import { createOrphanTextBuffer } from '../chats/orphan-text.ts'
+import { type Audience, createAudience } from './audience.ts'
 import type { DeliverEvent } from './event-delivery.ts'
 import type { RunBooks, RunSummary } from './run-books.ts'
 import type { ChooseRoute, RunRoute } from './run-route.ts'
@@ -34,7 +34,7 @@ export function createRunDesk(options: RunDeskOptions) {
   const { core, isPackaged, chooseRoute, books, deliver, appendMessage, onRunCompleted } = options
   /** Runs whose route is still being decided. */
   const starts = new Map<string, { abort: AbortController; chatId?: string }>()
-  const streams = new Set<Promise<void>>()
+  const streams = new Map<string, { audience: Audience; end: Promise<void> }>()
   let runCounter = 0
 
   function cancelStarts(isMeant: (runId: string, chatId?: string) => boolean): number {
@@ -49,10 +49,9 @@ export function createRunDesk(options: RunDeskOptions) {
     return cancelled + stopped.length > 0
   }
 
-  async function stream({ runs }: Agent, page: WebPage, request: AgentRunRequest) {
+  async function stream({ runs }: Agent, audience: Audience, request: AgentRunRequest) {
     const { runId, chatId, model } = request
     const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
-    const missed = createOrphanTextBuffer()
     let hasFailed = false
 
     summary.meter = await runs.run(request, (event) => {
@@ -64,10 +63,10 @@ export function createRunDesk(options: RunDeskOptions) {
         if (!hasFailed) summary.outcome = 'completed'
       }
       books.note(event)
-      missed.note(event, deliver(page, runId, event))
+      audience.tell(event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
-    for (const text of chatId ? missed.drain() : []) {
+    for (const text of chatId ? audience.unheard() : []) {
       await appendMessage({ chatId: chatId ?? '', role: 'assistant', text, runId, model })
     }
     void books.finish(runId, summary)
@@ -103,10 +102,11 @@ export function createRunDesk(options: RunDeskOptions) {
       const { provider, billingRunId } = route
       const mode = request.mode === 'ask' ? 'ask' : 'agent'
       books.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
-      const streaming = stream(agent, page, { ...request, runId, images, provider, allowWithoutStudio })
+      const audience = createAudience(runId, page, deliver)
+      const end = stream(agent, audience, { ...request, runId, images, provider, allowWithoutStudio })
         .catch((error) => console.error('[agent] run not accounted', { runId, error }))
-        .finally(() => streams.delete(streaming))
-      streams.add(streaming)
+        .finally(() => streams.delete(runId))
+      streams.set(runId, { audience, end })
       return { runId }
     },
 
@@ -130,9 +130,18 @@ export function createRunDesk(options: RunDeskOptions) {
       for (const { runId } of left) state.stop('user', runId)
     },
 
+    /** The page was loaded anew and knows nothing of the runs. They go on. */
+    leave(page: WebPage) {
+      for (const { audience } of streams.values()) audience.leave(page)
+    },
+    /** The page shows a chat, and with it the run that works for it. */
+    join(chatId: string, page: WebPage) {
+      for (const run of books.list()) if (run.chatId === chatId) streams.get(run.runId)?.audience.join(page)
+    },
+
     /** Settles when every stopped run has handed over what the window missed. */
     async settled() {
-      await Promise.all(streams)
+      await Promise.all([...streams.values()].map(({ end }) => end))
     },
   }
 }

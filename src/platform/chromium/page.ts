@@ -158,7 +158,10 @@ export function createChromiumPage(desk: PageDesk) {
     /** A page may be loaded right after. */
     attach(newSession: CDPSession) {
       session = newSession
-      session.on('Runtime.executionContextsCleared', forgetDocument)
+      session.on('Runtime.executionContextsCleared', () => {
+        forgetDocument()
+        events.emit('replaced')
+      })
       session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
         hear(JSON.parse(payload) as FromPage, executionContextId),
       )

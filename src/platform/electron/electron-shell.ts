@@ -1,6 +1,6 @@
 import type * as Electron from 'electron'
 import { createEvents } from '../events.ts'
-import type { Shell, ShellAppEvents, ShellWindow, WebPage, WindowOptions } from '../shell.ts'
+import type { Shell, ShellAppEvents, ShellWindow, WebPage, WebPageEvents, WindowOptions } from '../shell.ts'
 
 export interface ElectronShellOptions {
   /** The bridge script. */
@@ -166,10 +166,11 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
 const replaced = new WeakSet<Electron.WebContents>()
 
 function wrapPage(contents: Electron.WebContents): WebPage {
-  const events = createEvents<{ gone: [{ reason: string; exitCode: number }]; 'console-message': [string] }>()
+  const events = createEvents<WebPageEvents>()
   contents.on('render-process-gone', (_event, gone) => {
     if (!replaced.delete(contents)) events.emit('gone', gone)
   })
+  contents.on('did-navigate', () => events.emit('replaced'))
   contents.on('console-message', ({ message }) => events.emit('console-message', message))
   contents.on('will-attach-webview', (event) => event.preventDefault())
   return {

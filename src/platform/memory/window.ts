@@ -78,6 +78,7 @@ export function createMemoryPage(requests: PageRequests, launch: { arguments: st
         },
         launch,
       )
+      events.emit('replaced')
     },
     destroy() {
       state = 'destroyed'

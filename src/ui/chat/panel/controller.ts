@@ -163,7 +163,12 @@ export function createChatPanel(options: ChatPanelOptions) {
     ...runEndEvents({ log, live, run, work, session, reviews, problems, starts, reconnect }),
   }
 
+  /** A run that an earlier page started greets whoever opens its chat with its session. */
+  const isTakenUp = (runId: string) =>
+    run.state.get().activeRunId === undefined && log.rows().findLast((row) => row.runId)?.runId === runId
+
   function hear({ runId, event }: AgentEventEnvelope) {
+    if (event.type === 'session' && isTakenUp(runId)) run.adopt(runId, true)
     const isOwn = runId === run.state.get().activeRunId
     // A plan can also be built or discarded while no run waits for it.
     const isOwnPlan = (event.type === 'plan-approved' || event.type === 'plan-discarded') && plans.holds(event.planId)
