@@ -1,5 +1,6 @@
 import '../fonts.ts'
 import '../tokens.css'
+import '../../demo/mock-bridge.ts'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'

@@ -9,6 +9,16 @@ import styles from './media-card.module.css'
 
 const FRAME_MS = 300
 
+async function readFrames(motionId: string): Promise<string[] | null> {
+  try {
+    const frames = await tesselyn().getMotionFrameDataUrls(motionId)
+    return frames?.length ? frames : null
+  } catch (cause) {
+    console.warn('[media] clip not read', { motionId, cause })
+    return null
+  }
+}
+
 /** The clip's frames, or null when it is gone; held only while its chat is on screen. */
 function useMotionFrames(motionId?: string): string[] | null | undefined {
   const isActive = usePanelMediaActive()
@@ -17,13 +27,7 @@ function useMotionFrames(motionId?: string): string[] | null | undefined {
   useEffect(() => {
     if (!isActive || !motionId) return
     let current = true
-    const show = (answer: string[] | null) => current && setFrames(answer?.length ? answer : null)
-    tesselyn()
-      .getMotionFrameDataUrls(motionId)
-      .then(show, (cause: unknown) => {
-        console.warn('[media] clip not read', { motionId, cause })
-        show(null)
-      })
+    readFrames(motionId).then((answer) => current && setFrames(answer))
     return () => {
       current = false
       setFrames(undefined)
