@@ -18,7 +18,7 @@ import {
   stopReason,
   type ToolCall,
 } from './core-state.ts'
-import { checkPlaceUnchanged } from './place-check.ts'
+import { checkPlaceUnchanged } from './studio-windows.ts'
 
 /** What the user sees of a waiting call, and what each answer makes of it. */
 export interface Card {

@@ -39,7 +39,9 @@ export const BARE_CONTEXT = {
 /** For tests: a Studio with one script, and all that stands between a tool call and it. */
 export async function userControl() {
   const studio = {
+    windows: ['w1'],
     active: 'w1',
+    /** Of the first window; the others are never played. */
     mode: 'Edit',
     answers: true,
     scripts: new Map([['game.Workspace.Door', 'open()\nprint("open")']]),
@@ -67,10 +69,12 @@ export async function userControl() {
     studio.meanwhile(tool)
     if (!studio.answers) throw new Error('closed')
     switch (tool) {
-      case 'get_studio_state':
-        return `Current Studio Mode: ${studio.mode}\nAvailable DataModels: ${studio.mode === 'Edit' ? 'Edit' : 'Edit, Server'}`
+      case 'get_studio_state': {
+        const mode = studio.active === 'w1' ? studio.mode : 'Edit'
+        return `Current Studio Mode: ${mode}\nAvailable DataModels: ${mode === 'Edit' ? 'Edit' : 'Edit, Server'}`
+      }
       case 'list_roblox_studios':
-        return JSON.stringify({ studios: [{ id: studio.active, active: true }] })
+        return JSON.stringify({ studios: studio.windows.map((id) => ({ id, active: id === studio.active })) })
       case 'set_active_studio':
         studio.active = String(input.studio_id)
         return 'ok'

@@ -56,7 +56,7 @@ test('an undo stops where the script has moved on', async () => {
 
 test('nothing is taken back in another place', async () => {
   await edit('one', 'a', 'b')
-  control.studio.active = 'w2'
+  control.studio.windows = ['w2']
   expect(await history.rollbackLast()).toEqual({ ok: false, error: expect.stringMatching(/place changed/) })
   expect(door()).toBe('b')
   control.state.studio = undefined

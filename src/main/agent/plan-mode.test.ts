@@ -115,10 +115,10 @@ test('feedback sends the plan back until its revision is built', async () => {
   ])
   told()
 
-  control.studio.active = 'w2'
+  control.studio.windows = ['w2']
   control.state.snapshot = { placeId: 'w1' } as typeof control.state.snapshot
   expect(await control.planMode.approveDraft('chat')).toMatchObject({ ok: false, blocked: true })
-  control.studio.active = 'w1'
+  control.studio.windows = ['w1']
   expect(await control.planMode.approveDraft('chat')).toEqual({ ok: true })
   expect(control.events).toEqual([
     { runId: expect.stringMatching(/^plan-draft-\d+$/), event: { type: 'plan-mode', on: false } },

@@ -16,7 +16,6 @@ import {
   planKeyOf,
   type ToolCall,
 } from './core-state.ts'
-import { checkPlaceUnchanged } from './place-check.ts'
 import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import {
   PLAN_ALREADY_PENDING_MESSAGE,
@@ -27,6 +26,7 @@ import {
   PLAN_MODE_DECLINED_MESSAGE,
 } from './plan-messages.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
+import { checkPlaceUnchanged } from './studio-windows.ts'
 
 /** The user can still say no while the switch to plan mode counts down. */
 const SWITCH_DELAY_MS = 5_000

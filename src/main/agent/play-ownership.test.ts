@@ -80,6 +80,19 @@ test('Play ends with its run, but never under a tool that still uses it', async 
   expect(control.studio.mode).toBe('Edit')
 })
 
+test('Play ends where it was started, whatever window other chats work in, or with its window', async () => {
+  control.studio.windows = ['w1', 'w2']
+  startPlay()
+  control.studio.active = 'w2'
+  end(run)
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  expect(control.studio.mode).toBe('Edit')
+
+  control.play.claim(run, names.playtest, {})
+  control.studio.windows = ['w2']
+  expect(await control.play.exit()).toEqual({ ok: true })
+})
+
 test('while nobody knows that Play ended, no other run changes the place', async () => {
   startPlay()
   control.studio.answers = false

@@ -1,6 +1,7 @@
-import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { bareToolName, MUTATING_TOOL_KINDS } from '../../shared/tool-names.ts'
 import type { ActiveRun, CoreState, RunId } from './core-state.ts'
+import { isWindowClosed, linkToWindow } from './studio-windows.ts'
 
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
 
@@ -17,6 +18,8 @@ const PLAY_TOOLS = new Set([
 /** Who can hold Play: a run, or the session of another agent, which says itself how it is ended. */
 export interface PlayOwner {
   readonly id: string
+  /** The Studio window in which it plays; left out, it is the one that the user works in. */
+  readonly windowId?: string | null
   end?(): Promise<void>
 }
 
@@ -38,10 +41,12 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   /** The Play tools that run now. */
   const working = new Map<PlayOwner, Set<Promise<unknown>>>()
 
-  async function stopPlay(): Promise<Outcome> {
-    const refuse = (error: string) => ({ ok: false, error }) as const
-    const { studio } = state
-    if (!studio) return refuse('Studio is not connected.')
+  async function stopPlay(ownWindowId?: string | null): Promise<Outcome> {
+    if (!state.studio) return refuse('Studio is not connected.')
+    const windowId = ownWindowId || state.snapshot?.placeId
+    // Play ended with its window.
+    if (await isWindowClosed(state.studio, windowId)) return { ok: true }
+    const studio = linkToWindow(state.studio, windowId)
     const { state: report } = await studio.getStudioState()
     if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
 
@@ -53,7 +58,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
         : refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
     }
 
-    const studioId = state.snapshot?.placeId || (await studio.getActiveStudioId())
+    const studioId = windowId || (await studio.getActiveStudioId())
     if (!studioId) return refuse('No Studio window id. Open one place, then try Exit Play again.')
     const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
     return stopped.ok ? { ok: true } : refuse(stopped.error || 'Could not exit Play. Press Stop in Studio, then retry.')
@@ -64,7 +69,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     held.cleanup ??= (async () => {
       try {
         await Promise.all(working.get(held.owner) ?? [])
-        const stopped = await stopPlay()
+        const stopped = await stopPlay(held.owner.windowId)
         if (stopped.ok && hold === held) hold = undefined
         if (!stopped.ok) console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
         return stopped.ok

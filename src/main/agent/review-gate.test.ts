@@ -59,10 +59,12 @@ test.each([
 
 test('an approval counts only for the place it was asked for', async () => {
   const call = await waiting()
-  control.studio.active = 'w2'
+  control.studio.windows = ['w2']
   expect(await control.cards.approve(call.id)).toMatchObject({ ok: false, blocked: true })
   expect(resolved()).toEqual([])
-  control.studio.active = 'w1'
+  // Another chat works in the second place, and its calls make that the active one.
+  control.studio.windows = ['w1', 'w2']
+  control.studio.active = 'w2'
   expect(await control.cards.approve(call.id)).toEqual({ ok: true })
 
   const blind = await waiting()

@@ -10,9 +10,9 @@ import { actionDetail, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-state.ts'
 import type { PermissionStore } from './permissions.ts'
-import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
+import { linkToWindow } from './studio-windows.ts'
 
 const PLAY_STARTED_MEANWHILE =
   'Play mode was started by another chat while this was waiting for approval. Reject this one, or stop it there first.'

@@ -7,10 +7,10 @@ import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import type { ProjectManifest } from '../tools/manifest.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { MemoryBuckets } from './memory-buckets.ts'
-import { linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { AgentRunRequest } from './run-request.ts'
+import { linkToWindow } from './studio-windows.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
 const MEMORY_IMPORT_WAIT_MS = 6000

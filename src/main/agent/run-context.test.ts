@@ -40,7 +40,7 @@ test.each([
     'another place was opened',
     /^The active Roblox Studio place changed/,
     () => {
-      control.studio.active = 'w2'
+      control.studio.windows = ['w2']
     },
   ],
 ])('an edit that was allowed is not written after %s', async (_, error, happen) => {

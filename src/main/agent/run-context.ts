@@ -10,11 +10,11 @@ import { errorResult } from '../tools/tool-result.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { EditHistory } from './edit-history.ts'
-import { checkPlaceUnchanged, linkToWindow } from './place-check.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { RunReader } from './run-reader.ts'
+import { checkPlaceUnchanged, linkToWindow } from './studio-windows.ts'
 
 export interface RunContextOptions
   extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {

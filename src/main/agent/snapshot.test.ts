@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AgentSnapshot, StudioWindow } from '../../shared/studio.ts'
+import type { StudioClient } from '../studio/client.ts'
 import { type StudioAnswer, scriptedStudio } from '../studio/scripted-studio.ts'
 import { createSnapshots } from './snapshot.ts'
 
@@ -13,8 +14,9 @@ let answers: boolean
 let refusals: Record<string, () => StudioAnswer>
 let calls: string[]
 let poll: () => Promise<AgentSnapshot>
+let studio: StudioClient
 
-function answer(tool: string): StudioAnswer {
+function answer(tool: string, input: Record<string, unknown>): StudioAnswer {
   calls.push(tool)
   const refuse = refusals[tool]
   if (refuse) return refuse()
@@ -27,6 +29,9 @@ function answer(tool: string): StudioAnswer {
       return answers ? 'Current Studio Mode: Edit\nAvailable DataModels: Edit' : { error: 'busy' }
     case 'list_roblox_studios':
       return JSON.stringify({ studios: windows })
+    case 'set_active_studio':
+      windows = windows.map((one) => ({ ...one, active: one.id === input.studio_id }))
+      return 'ok'
     case 'search_game_tree':
       return `Tree:\n${JSON.stringify(tree)}`
     default:
@@ -42,7 +47,7 @@ beforeEach(async () => {
   answers = true
   refusals = {}
   calls = []
-  const studio = await scriptedStudio(answer)
+  studio = await scriptedStudio(answer)
   const snapshots = createSnapshots({
     models: () => ({ availableModels: [], defaultModel: 'm' }),
     hasKey: () => hasKey,
@@ -119,6 +124,16 @@ test('another window inherits nothing from the one before', async () => {
   placeName = 'Place1'
   expect(await poll()).toMatchObject({ place: null, placeId: 'w2', robloxPlaceId: null, projectKey: 'studio:w2' })
   expect(await poll()).toMatchObject({ place: 'Place1' })
+})
+
+test('the user stays in their place while a run works in another', async () => {
+  windows = [window('w1', 'Obby'), window('w2', 'Tycoon', false)]
+  await poll()
+  await studio.forWindow('w2').call('script_read', {})
+  expect(await poll()).toMatchObject({ placeId: 'w1' })
+  // Until they choose the other one themselves.
+  windows = [window('w1', 'Obby', false), window('w2', 'Tycoon')]
+  expect(await poll()).toMatchObject({ placeId: 'w2' })
 })
 
 test('the place stays in sight while Studio is silent for a moment', async () => {

@@ -1,4 +1,3 @@
-import { isRecord } from '../../shared/outside-data.ts'
 import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient } from '../studio/client.ts'
 import {
@@ -19,6 +18,7 @@ import {
   PICK_STUDIO_DETAIL,
   probeRequiredTools,
 } from './readiness.ts'
+import { openWindows } from './studio-windows.ts'
 
 /** A Studio that is busy for a moment keeps its place in the title bar. */
 const DISCONNECT_AFTER_FAILS = 3
@@ -122,10 +122,14 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
 
       const state = await readState(client, poll, warnings)
       const connected = state !== undefined
-      const listed = await client.call('list_roblox_studios', {})
-      const studios = listed.ok ? windowsIn(listed.json) : []
+      const studios = await openWindows(client)
       if (debug) console.info('[agent] studio windows', studios)
-      const window = studios.find((one) => one.active) ?? (studios.length === 1 ? studios[0] : undefined)
+      const active = studios.find((one) => one.active)
+      // The calls of a run change the active window, and the user does not move with them.
+      const isBorrowed = active !== undefined && active.id === client.switchedTo()
+      const own = isBorrowed ? studios.find(({ id }) => id === previous?.placeId) : undefined
+      const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
+      if (own && own !== active) poll.pinned = undefined
       const pinFailure = await pin(client, poll, window, connected)
       if (connected && pinFailure) warnings.push(pinFailure)
       const datamodelType = state?.datamodelType || 'Edit'
@@ -195,12 +199,3 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
 }
 
 export type Snapshots = ReturnType<typeof createSnapshots>
-
-function windowsIn(reply: unknown): StudioWindow[] {
-  if (!isRecord(reply) || !Array.isArray(reply.studios)) return []
-  return reply.studios.filter(isRecord).map(({ id, name, active }) => ({
-    id: String(id ?? ''),
-    name: String(name ?? ''),
-    active: Boolean(active),
-  }))
-}

@@ -68,6 +68,8 @@ export interface StudioClient extends StudioLink {
   /** Starts Studio's MCP server program. Once that has ended, the client is of no more use. */
   connect(): Promise<void>
   hasExited(): boolean
+  /** The active window when it is active only because a link for one window has worked there. */
+  switchedTo(): string | undefined
   /** The tools that Studio offered when the client connected. */
   listTools(): { name: string; description: string }[]
   close(): Promise<void>
@@ -237,6 +239,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
     },
 
     hasExited: () => connection.gone.aborted,
+    switchedTo: connection.switchedTo,
     listTools: () => tools,
     close: connection.close,
   }

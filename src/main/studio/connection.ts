@@ -49,6 +49,7 @@ export function createStudioConnection({
   const gone: AbortSignal = ended.signal
   const switchWindow = createQueue()
   let client: Client | undefined
+  let switchedTo: string | undefined
 
   async function send(
     name: string,
@@ -74,6 +75,8 @@ export function createStudioConnection({
   return {
     /** Aborted once the program has ended; it never comes back. */
     gone,
+    /** Where the last call for one window has left Studio; nothing once a window was chosen for everybody. */
+    switchedTo: () => switchedTo,
 
     async connect(): Promise<void> {
       client = new Client({ name: 'tesselyn-agent-core', version: '0.0.0' }, { capabilities: {} })
@@ -102,7 +105,12 @@ export function createStudioConnection({
       options?: StudioCallOptions,
       windowId?: string,
     ): Promise<StudioResult> {
-      if (name === 'set_active_studio') return switchWindow(() => send(name, input, options))
+      if (name === 'set_active_studio') {
+        return switchWindow(() => {
+          switchedTo = undefined
+          return send(name, input, options)
+        })
+      }
       if (!windowId) return send(name, input, options)
       // The next one may switch the window as soon as this call is on its way; nobody waits for its reply.
       const sent = await switchWindow(async () => {
@@ -110,6 +118,7 @@ export function createStudioConnection({
         const switched = await send('set_active_studio', { studio_id: windowId }, { timeout })
         // A Studio that cannot switch windows has only the one.
         const reached = switched.ok || switched.channel === 'absent'
+        if (switched.ok) switchedTo = windowId
         return { reply: reached ? send(name, input, options) : switched }
       })
       return sent.reply

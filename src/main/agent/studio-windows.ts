@@ -1,0 +1,38 @@
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import { isRecord } from '../../shared/outside-data.ts'
+import type { StudioWindow } from '../../shared/studio.ts'
+import type { StudioClient, StudioLink } from '../studio/client.ts'
+import type { CoreState } from './core-state.ts'
+import { isProjectKey } from './place-names.ts'
+
+type WindowId = string | null | undefined
+
+/** The open Studio windows; none when Studio does not tell. */
+export async function openWindows(studio: Pick<StudioLink, 'call'>): Promise<StudioWindow[]> {
+  const reply = await studio.call('list_roblox_studios', {})
+  if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
+  return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({
+    id: String(id ?? ''),
+    name: String(name ?? ''),
+    active: Boolean(active),
+  }))
+}
+
+/** Reaches the window for which something was meant, however many places are open. */
+export const linkToWindow = (studio: StudioClient, windowId: WindowId): StudioLink =>
+  windowId && !isProjectKey(windowId) ? studio.forWindow(windowId) : studio
+
+/** True only when the window is surely closed. Which one is active says nothing: every chat's calls change that. */
+export async function isWindowClosed(studio: StudioClient, windowId: WindowId): Promise<boolean> {
+  if (!windowId || isProjectKey(windowId)) return false
+  const windows = await openWindows(studio)
+  return windows.length > 0 && !windows.some(({ id }) => id === windowId)
+}
+
+/** Whether what was meant for a place may still be applied: a place that was closed is not replaced by the next one. */
+export async function checkPlaceUnchanged({ studio }: Pick<CoreState, 'studio'>, windowId: WindowId): Promise<Outcome> {
+  if (!studio || !(await isWindowClosed(studio, windowId))) return { ok: true }
+  return refuse(
+    'The active Roblox Studio place changed since this was proposed. Refusing to apply it to a different place. Switch back to the original place (or start a new run against the current one).',
+  )
+}
