@@ -118,7 +118,13 @@ export function ChatPanel(props: ChatPanelProps) {
       ) : (
         <>
           <LogView follow={follow}>
-            <Conversation panel={panel} onPickNextStep={pickNextStep} onOpenDelegate={props.onOpenDelegate} />
+            <Conversation
+              panel={panel}
+              onPickNextStep={pickNextStep}
+              onOpenDelegate={props.onOpenDelegate}
+              onOpenPlanRail={props.onOpenPlanRail}
+              onNewChat={onBackgroundSend}
+            />
             {logError && <ErrorBar key={logError.raw} panel={panel} notice={logError} />}
           </LogView>
           <div className={styles.dock}>

@@ -1,7 +1,8 @@
-import { type ReactNode, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useTickingNow } from '../../shell/clock.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import {
+  OfferActionContext,
   PanelMediaActiveContext,
   PlanSwitchExitContext,
   TranscriptActionsContext,
@@ -12,6 +13,7 @@ import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
 import { latestPlanSwitchId } from '../plan-mode.ts'
 import { usePacedLog } from './paced-log.ts'
+import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 
 /** What the run does between two calls; nothing while the model writes, which shows by itself. */
 function useWaitingLive(panel: ChatPanel) {
@@ -40,14 +42,16 @@ interface ConversationProps {
   // These stay the same.
   onPickNextStep: (task: string) => void
   onOpenDelegate: (callId: string) => void
-  /** Stands under the newest turn. */
-  footer?: ReactNode
+  onOpenPlanRail: () => void
+  onNewChat: () => void
 }
 
 /** The chat's rows with all that the panel knows of them. */
-export function Conversation({ panel, onPickNextStep, onOpenDelegate, footer }: ConversationProps) {
-  const { log, busy, mutating, connStatus, panelActive } = useFields(
+export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: ConversationProps) {
+  const { onPickNextStep, onOpenDelegate } = on
+  const { chatId, log, busy, mutating, connStatus, panelActive } = useFields(
     panel,
+    'chatId',
     'log',
     'busy',
     'mutating',
@@ -74,23 +78,29 @@ export function Conversation({ panel, onPickNextStep, onOpenDelegate, footer }: 
     () => ({ latestSwitchId, planModeOn, onExit: () => void panel.togglePlanMode(false) }),
     [panel, latestSwitchId, planModeOn],
   )
+  const offers = useMemo(() => ({ onNewChat }), [onNewChat])
 
   return (
     <TranscriptActionsContext value={actions}>
       <PlanSwitchExitContext value={planSwitch}>
-        <PanelMediaActiveContext value={panelActive}>
-          <Transcript
-            log={usePacedLog(log, busy)}
-            agentBusy={inProgress}
-            undoDisabled={inProgress || mutating || connStatus !== 'connected'}
-            onUndo={panel.askToUndo}
-            live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
-            waitingLive={useWaitingLive(panel)}
-            parkedPlanToolUseId={useStore(panel, parkedPlanId)}
-            parkedToolUseId={useStore(panel, parkedCallId)}
-            footer={footer}
-          />
-        </PanelMediaActiveContext>
+        <OfferActionContext value={offers}>
+          <PanelMediaActiveContext value={panelActive}>
+            <Transcript
+              log={usePacedLog(log, busy)}
+              agentBusy={inProgress}
+              undoDisabled={inProgress || mutating || connStatus !== 'connected'}
+              onUndo={panel.askToUndo}
+              live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
+              waitingLive={useWaitingLive(panel)}
+              parkedPlanToolUseId={useStore(panel, parkedPlanId)}
+              parkedToolUseId={useStore(panel, parkedCallId)}
+              checklist={useProgressCard(panel, inProgress)}
+              footer={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
+              planCopyText={useStore(panel, planCopyTextOf)}
+              chatId={chatId}
+            />
+          </PanelMediaActiveContext>
+        </OfferActionContext>
       </PlanSwitchExitContext>
     </TranscriptActionsContext>
   )

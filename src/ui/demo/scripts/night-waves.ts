@@ -1,3 +1,4 @@
+import { ASK_QUESTION_SKIP_MESSAGE, formatAskQuestionResult } from '../../../shared/questions.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
 import { proposePlan } from './planning.ts'
@@ -85,7 +86,7 @@ const BOSS_PLAN = {
 
 /** Asks, plans and builds. */
 export async function bossNight(stage: Stage) {
-  const { runId, run, at, wait, begin, think, say, call, result, fail, end } = stage
+  const { runId, run, at, wait, begin, think, say, call, result, end } = stage
   const questions = `mock-call-${runId}-q`
   const cutShort = { input: 800, output: 40, dollars: 0.0004, turns: 1, durationMs: 900 }
 
@@ -93,18 +94,18 @@ export async function bossNight(stage: Stage) {
   begin()
   think('A boss night leaves a few choices open. I should ask before I plan.', 1600)
   await at(2200)
-  call(questions, tools.askQuestion, { title: 'Boss night' })
-  const { isApproved } = await run.ask(`mock-tool-${runId}-q`, {
+  call(questions, tools.askQuestion, { title: 'Boss night', questions: BOSS_QUESTIONS })
+  const { isApproved, answers = [] } = await run.ask(`mock-tool-${runId}-q`, {
     kind: 'questions',
     toolName: tools.askQuestion,
     title: 'Boss night',
     questions: BOSS_QUESTIONS,
   })
   if (!isApproved) {
-    fail(questions, 'Skipped questions')
+    result(questions, ASK_QUESTION_SKIP_MESSAGE)
     return end(cutShort)
   }
-  result(questions, 'Got your answers')
+  result(questions, formatAskQuestionResult(answers))
 
   if (!(await proposePlan(stage, BOSS_PLAN, 900))) {
     await wait(400)

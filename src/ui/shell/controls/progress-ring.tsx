@@ -17,9 +17,9 @@ export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
       {...(label ? { role: 'progressbar', 'aria-label': label, 'aria-valuenow': percent } : { 'aria-hidden': true })}
     >
       <svg width={iconSize(size)} height={iconSize(size)} viewBox="0 0 16 16" aria-hidden>
-        <circle cx="8" cy="8" r="6.5" />
+        <circle cx="8" cy="8" r="6" />
         {percent > 0 && (
-          <circle cx="8" cy="8" r="6.5" pathLength={100} className={styles.done} style={{ '--done': percent }} />
+          <circle cx="8" cy="8" r="6" pathLength={100} className={styles.done} style={{ '--done': percent }} />
         )}
       </svg>
     </span>

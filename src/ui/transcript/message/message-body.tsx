@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { parseTextBlock, splitMessageBlocks, type TextPart } from './blocks.ts'
 import { CodeFence } from './code-fence.tsx'
+import { DataTable } from './data-table.tsx'
 import { type InlinePart, parseInline } from './inline.ts'
 import { MentionChip } from './mention-chip.tsx'
 import { classifyMention } from './mentions.ts'
@@ -66,7 +67,13 @@ function Part({ part }: { part: TextPart }) {
         </ol>
       )
     case 'table':
-      return <Table {...part} />
+      return (
+        <DataTable
+          alignments={part.alignments}
+          head={part.head.map(inline)}
+          rows={part.rows.map((row) => row.map(inline))}
+        />
+      )
   }
 }
 
@@ -78,33 +85,10 @@ const Items = ({ texts }: { texts: string[] }) =>
     </li>
   ))
 
-const Table = ({ alignments, head, rows }: Extract<TextPart, { type: 'table' }>) => {
-  const cells = (Cell: 'th' | 'td', texts: string[]) =>
-    texts.map((text, column) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: see above.
-      <Cell key={column} data-align={alignments[column]}>
-        <Inline text={text} />
-      </Cell>
-    ))
-  return (
-    <div className={styles.tableBox}>
-      <table>
-        <thead>
-          <tr>{cells('th', head)}</tr>
-        </thead>
-        <tbody>
-          {rows.map((row, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: see above.
-            <tr key={i}>{cells('td', row)}</tr>
-          ))}
-        </tbody>
-      </table>
-    </div>
-  )
-}
-
 // biome-ignore lint/suspicious/noArrayIndexKey: see above.
 const Inline = ({ text }: { text: string }) => parseInline(text).map((part, i) => <InlineMark key={i} part={part} />)
+
+const inline = (text: string) => <Inline text={text} />
 
 function InlineMark({ part }: { part: InlinePart }) {
   switch (part.type) {

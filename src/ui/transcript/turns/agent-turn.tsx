@@ -8,6 +8,9 @@ import type { LiveStatus } from '../steps/live-status.ts'
 import { StepRow, Words } from '../steps/step-row.tsx'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './agent-turn.module.css'
+import { buildTurnCopyText } from './log-groups.ts'
+import { SuggestionCard } from './suggestion-card.tsx'
+import { TurnFooter } from './turn-footer.tsx'
 import { TurnFrame } from './turn-frame.tsx'
 import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
 import { WorkedFor } from './worked-for.tsx'
@@ -25,6 +28,8 @@ export interface NewestTurn {
   checklist?: ReactNode
   /** Stands under the turn once it rests. */
   footer?: ReactNode
+  /** What is copied of a turn that says nothing itself. */
+  planCopyText?: string
 }
 
 interface AgentTurnProps {
@@ -33,12 +38,16 @@ interface AgentTurnProps {
   continued: boolean
   keepStepsOpen?: boolean
   newest?: NewestTurn
+  /** The model that the turn was asked of. */
+  modelId?: string
+  chatId?: string
 }
 
 const NO_ROWS: LogEntry[] = []
 
 /** Everything the agent did between two messages: its work in steps, then its answer. */
-export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOpen = false, newest }: AgentTurnProps) {
+export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
+  const { block, continued, keepStepsOpen = false, newest, modelId, chatId } = props
   const { inProgress = false, live, waitingLive, parkedPlanToolUseId, parkedToolUseId, checklist } = newest ?? {}
   // Next steps are of use only under the newest turn.
   const rows = newest ? block : block.filter(({ kind }) => kind !== 'suggest-next-steps')
@@ -50,6 +59,7 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
     parkedToolUseId,
   })
   const { work, children, reply, media, notices, stoppedAt } = shape
+  const lastRow = block.at(-1)
   const generating = inProgress && !reply && notices.length === 0
   const streamsOn = reply && live && (live.hasText || hasLiveThought(live))
 
@@ -83,6 +93,9 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
       )}
       {reply && shape.ended && <AssetIdPreview text={reply.text} />}
       {streamsOn && <TranscriptSteps entries={NO_ROWS} generating live={live} />}
+      {shape.suggestions.map((row) => (
+        <SuggestionCard key={row.id} row={row} disabled={inProgress} />
+      ))}
       {notices.map((row) => (
         <p key={row.id} className={styles.notice}>
           {row.text}
@@ -94,6 +107,14 @@ export const AgentTurn = memo(function AgentTurn({ block, continued, keepStepsOp
         </StepRow>
       )}
       {!inProgress && newest?.footer}
+      {!inProgress && !continued && lastRow && (
+        <TurnFooter
+          copyText={buildTurnCopyText(block, newest?.planCopyText)}
+          createdAt={lastRow.createdAt}
+          modelId={modelId}
+          chatId={chatId}
+        />
+      )}
     </TurnFrame>
   )
 })

@@ -15,12 +15,13 @@ export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
   undoDisabled: boolean
   /** Asks to undo the message at this place of the log. */
   onUndo: (index: number) => void
+  chatId?: string
 }
 
 const NO_ROWS: LogEntry[] = []
 
 /** A chat's log as turns: the user's messages, and what the agent made of them. */
-export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: TranscriptProps) {
+export function Transcript({ log, agentBusy, undoDisabled, onUndo, chatId, ...now }: TranscriptProps) {
   const previous = useRef<LogGroup[]>([])
   const groups = useMemo(() => {
     previous.current = reuseSettledBlocks(groupLogIntoBlocks(log), previous.current)
@@ -53,12 +54,21 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, ...now }: Tra
             continued={group.continued}
             keepStepsOpen={group.continued && inProgress}
             newest={group === lastContent && !isYetToShow ? newest : undefined}
+            modelId={modelBefore(groups, from + i)}
+            chatId={chatId}
           />
         )
       })}
       {isYetToShow && <AgentTurn key={turnKey(tail)} block={NO_ROWS} continued={false} newest={newest} />}
     </div>
   )
+}
+
+/** The model that the user's message was for, to which the turn answers. */
+function modelBefore(groups: readonly LogGroup[], index: number): string | undefined {
+  let before = groups[--index]
+  while (before?.kind === 'marker') before = groups[--index]
+  return before?.kind === 'user' ? before.entry.model : undefined
 }
 
 /** A turn is known by what stands before it, also before it has rows of its own. */

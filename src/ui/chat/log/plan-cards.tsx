@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react'
+import { useFields } from '../../shell/store.ts'
+import { PlanCard } from '../../transcript/cards/plan-card.tsx'
+import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
+import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
+import { planCopyText } from '../../transcript/turns/log-groups.ts'
+import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+
+/** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
+export function useProgressCard(panel: ChatPanel, inProgress: boolean): ReactNode {
+  const { activeChecklist = [], activePlan, chatId } = useFields(panel, 'activeChecklist', 'activePlan', 'chatId')
+  if (activeChecklist.length > 0) return <WorkingChecklist items={activeChecklist} chatId={chatId} />
+  if (!inProgress || !activePlan) return undefined
+  const { summary, steps, statuses } = activePlan
+  const isDone = steps.every((_, i) => statuses[i] === 'done')
+  return isDone ? undefined : <PlanCard summary={summary} steps={steps} statuses={statuses} />
+}
+
+/** The proposed plan that has been neither built nor discarded, whether a run waits for it or not. */
+function pendingPlanOf({ review, pendingPlanDraft }: Pick<ChatPanelState, 'review' | 'pendingPlanDraft'>) {
+  if (review?.review.kind !== 'plan') return pendingPlanDraft
+  const { planSummary, planDescription, planSteps } = review.review
+  return { summary: planSummary, description: planDescription, steps: planSteps }
+}
+
+export function PendingPlan({ panel, onViewPlan }: { panel: ChatPanel; onViewPlan: () => void }) {
+  const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode', 'mutating')
+  const plan = pendingPlanOf(state)
+  if (!plan || !state.planMode) return null
+  return (
+    <PlanCreatedCard
+      title={plan.summary}
+      description={plan.description}
+      disabled={state.mutating}
+      onViewPlan={onViewPlan}
+      onBuild={() => void panel.approvePlanBuild()}
+      onDiscard={() => void panel.discardPlan()}
+    />
+  )
+}
+
+/** The chat's plan in words, for a turn that says nothing else. */
+export function planCopyTextOf(state: ChatPanelState): string | undefined {
+  const plan = pendingPlanOf(state) ?? state.activePlan
+  return plan && planCopyText(plan.summary, plan.steps)
+}

@@ -1,0 +1,13 @@
+const date = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+
+/** How long ago something was, as in "3m ago"; after a week its date. */
+export function formatRelativeTime(timestamp: number, now = Date.now()): string {
+  const minutes = Math.floor(Math.max(0, now - timestamp) / 60_000)
+  const hours = Math.floor(minutes / 60)
+  const days = Math.floor(hours / 24)
+  if (minutes < 1) return 'just now'
+  if (hours < 1) return `${minutes}m ago`
+  if (days < 1) return `${hours}h ago`
+  if (days === 1) return 'yesterday'
+  return days < 7 ? `${days}d ago` : date.format(timestamp)
+}

@@ -1,0 +1,86 @@
+import { type ReactNode, useContext } from 'react'
+import type { BlenderInstallState } from '../../../shared/blender.ts'
+import { blenderInstall, useBlenderInstall } from '../../shell/blender/blender-install.ts'
+import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
+import { Button } from '../../shell/controls/button.tsx'
+import { OfferActionContext } from '../panel-context.ts'
+import styles from './offer-card.module.css'
+
+/** Something that helps the user on, one press away. */
+export const OfferActionCard = ({ action }: { action: 'new_chat' | 'enable_3d' }) =>
+  action === 'new_chat' ? <NewChatOffer /> : <CurrentModelingOffer />
+
+interface OfferProps {
+  text: string
+  button?: ReactNode
+  /** In percent. */
+  progress?: number
+}
+
+const Offer = ({ text, button, progress }: OfferProps) => (
+  <div className={styles.offer}>
+    <p>{text}</p>
+    {button}
+    {progress !== undefined && (
+      <div
+        className={styles.bar}
+        role="progressbar"
+        aria-label={text}
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={progress}
+      >
+        <div style={{ width: `${progress}%` }} />
+      </div>
+    )}
+  </div>
+)
+
+function NewChatOffer() {
+  const { onNewChat } = useContext(OfferActionContext)
+  if (!onNewChat) return null
+  return (
+    <Offer
+      text="This chat has gotten long. A new chat keeps replies faster and uses less of your plan."
+      button={
+        <Button kind="primary" onClick={onNewChat}>
+          New chat
+        </Button>
+      }
+    />
+  )
+}
+
+const CurrentModelingOffer = () => <ModelingOffer install={useBlenderInstall()} />
+
+export const ModelingOffer = ({ install }: { install?: BlenderInstallState }) =>
+  install && install.state !== 'unsupported' && <Offer {...offerOf(install)} />
+
+function offerOf(install: Exclude<BlenderInstallState, { state: 'unsupported' }>): OfferProps {
+  switch (install.state) {
+    case 'ready':
+      return { text: '3D modeling is on. Ask again and it will build it.' }
+    case 'downloading':
+    case 'installing': {
+      const { title = 'Adding 3D modeling', detail, progress } = describeBlenderInstall(install) ?? {}
+      return {
+        text: [title, detail].filter(Boolean).join(' · '),
+        button: install.state === 'downloading' && <Button onClick={blenderInstall.cancel}>Cancel</Button>,
+        progress: typeof progress === 'number' ? progress : undefined,
+      }
+    }
+    case 'error':
+      return { text: install.message, button: <StartButton>Try again</StartButton> }
+    case 'not-installed':
+      return {
+        text: 'Turn on 3D modeling to build custom models, textures and effects.',
+        button: <StartButton>Download</StartButton>,
+      }
+  }
+}
+
+const StartButton = ({ children }: { children: string }) => (
+  <Button kind="primary" onClick={blenderInstall.start}>
+    {children}
+  </Button>
+)

@@ -1,0 +1,42 @@
+import { Button, IconButton } from '../../shell/controls/button.tsx'
+import { KeyCaps } from '../../shell/controls/key-cap.tsx'
+import { IconClose } from '../../shell/icons.tsx'
+import { shortcutHint } from '../../shell/keybindings.ts'
+import styles from './plan-card.module.css'
+
+interface PlanCreatedCardProps {
+  title: string
+  description: string
+  disabled: boolean
+  onViewPlan: () => void
+  onBuild: () => void
+  onDiscard: () => void
+}
+
+/** A plan that waits to be built. */
+export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCreatedCardProps) => (
+  <section className={styles.created} aria-label="Created plan">
+    <div className={styles.words}>
+      <h3 className={styles.title}>{title}</h3>
+      {description && <p className={styles.description}>{description}</p>}
+    </div>
+    <div className={styles.discard}>
+      <IconButton label="Discard plan" size="small" disabled={disabled} onClick={act.onDiscard}>
+        <IconClose size={14} />
+      </IconButton>
+    </div>
+    <div className={styles.buttons}>
+      <Button kind="ghost" onClick={act.onViewPlan}>
+        View Plan
+      </Button>
+      <BuildButton disabled={disabled} onClick={act.onBuild} />
+    </div>
+  </section>
+)
+
+export const BuildButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
+  <Button kind="primary" disabled={disabled} onClick={onClick}>
+    Build
+    <KeyCaps keys={[shortcutHint('⌘↵')]} onAccent />
+  </Button>
+)

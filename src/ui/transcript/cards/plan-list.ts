@@ -1,0 +1,35 @@
+import type { PlanStepStatus } from '../../../shared/plans.ts'
+import type { LogEntry } from '../../chat/log-entry.ts'
+
+/** One plan of a chat. */
+export interface PlanListItem {
+  id: string
+  summary: string
+  description: string
+  /** Markdown. */
+  body: string
+  steps: string[]
+  /** One a step. */
+  statuses: PlanStepStatus[]
+  status: 'pending' | 'approved' | 'discarded'
+  createdAt: number
+}
+
+/** Earlier versions kept the agent's checklists as plans of this name, without an id. */
+const isOldChecklist = ({ planSummary, toolUseId }: LogEntry) => planSummary === 'Tasks' && !toolUseId
+
+/** Every plan of a chat, the newest first. */
+export const derivePlanList = (log: readonly LogEntry[]): PlanListItem[] =>
+  log
+    .filter((row) => row.kind === 'plan' && !isOldChecklist(row))
+    .map(({ planSteps = [], ...row }) => ({
+      id: row.toolUseId ?? row.id,
+      summary: row.planSummary ?? row.text,
+      description: row.planDescription ?? '',
+      body: row.planBody ?? '',
+      steps: planSteps,
+      statuses: row.planStatuses ?? planSteps.map(() => 'pending' as const),
+      status: row.planStatus ?? 'approved',
+      createdAt: row.createdAt,
+    }))
+    .reverse()
