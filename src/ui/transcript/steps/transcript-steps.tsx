@@ -9,7 +9,7 @@ import { MessageBody } from '../message/message-body.tsx'
 import { StreamedMessage } from '../message/streamed-message.tsx'
 import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
 import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
-import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
+import { actionsOf, type RunItem } from './action-op.ts'
 import { liveActionQueue, parallelCalls } from './live-queue.ts'
 import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './live-status.ts'
 import { LiveStatusLine } from './live-status-line.tsx'
@@ -54,18 +54,11 @@ export function TranscriptSteps({
   )
   const last = steps.at(-1)
   const run = generating && last?.kind === 'run' ? last.items : NO_ITEMS
-  const queue = liveActionQueue(run)
-  const queued = run[queue.liveIndex]
   const thinks = live !== undefined && hasLiveThought(live)
-  const streams = thinks || live?.hasText === true
-  // Once the model writes again its last call is done, even if it has only just been seen.
-  const liveOp = queued?.kind === 'action' && !(streams && queued.op.result) ? queued.op : undefined
-  const liveIndex = liveOp ? queue.liveIndex : -1
-  const isParked = parkedToolUseId !== undefined && liveOp?.call.toolUseId === parkedToolUseId
-  useDrawAgainAt(nextChangeAt(liveOp, queue.leaveAt, isParked))
+  const { op, index, isParked } = useLiveCall(run, thinks || live?.hasText === true, parkedToolUseId)
 
   const statusNow = (): LiveStatus | undefined => {
-    if (liveOp) return statusOfCall(liveOp, getActiveElapsed(liveOp.call.createdAt), isParked)
+    if (op) return statusOfCall(op, getActiveElapsed(op.call.createdAt), isParked)
     const showsItself = actionsOf(run).some(({ category, result }) => category === 'delegate' && !result)
     if (!generating || thinks || showsItself || last?.kind === 'compaction') return undefined
     return live?.hasText ? WRITING : (waitingLive ?? WRITING)
@@ -84,7 +77,7 @@ export function TranscriptSteps({
           <Step
             key={keyOf(step)}
             step={step}
-            liveIndex={step === last ? liveIndex : -1}
+            liveIndex={step === last ? index : -1}
             compacting={step === last && generating}
           />
         ))}
@@ -112,11 +105,16 @@ function keyOf(step: TranscriptStep): string {
   return first?.kind === 'action' ? first.op.call.id : (first?.entry.id ?? '')
 }
 
-/** When time alone changes what the live call shows. */
-function nextChangeAt(liveOp: ActionOp | undefined, leaveAt: number, isParked: boolean): number {
-  if (!liveOp) return Infinity
-  const grows = !liveOp.result && !isParked && LONG_PROGRESS_TOOLS.has(liveOp.tool)
-  return grows ? Date.now() + TICK_MS : leaveAt
+/** The call of a run that shows as live; looked for again whenever time alone changes what it shows. */
+function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: string) {
+  const { liveIndex, leaveAt } = liveActionQueue(run)
+  const item = run[liveIndex]
+  // Once the model writes again its last call is done, even if it has only just been seen.
+  const op = item?.kind === 'action' && !(modelWrites && item.op.result) ? item.op : undefined
+  const isParked = parkedToolUseId !== undefined && op?.call.toolUseId === parkedToolUseId
+  const growsOlder = op && !op.result && !isParked && LONG_PROGRESS_TOOLS.has(op.tool)
+  useDrawAgainAt(growsOlder ? Date.now() + TICK_MS : op ? leaveAt : Infinity)
+  return { op, index: op ? liveIndex : -1, isParked }
 }
 
 function useDrawAgainAt(time: number) {
