@@ -20,8 +20,15 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
   async function showQuestions(call: ToolCall): Promise<PermissionResult> {
     const parsed = parseAskQuestionInput(call.input)
     if (!parsed.ok) return deny(parsed.error)
-    // Only the user answers: whatever the model wrote into these fields is dropped.
-    const { answers: _, skipped: __, ...input } = call.input
+    // As it was read: only the user answers, and nothing else that the model wrote may spoil the answer.
+    const { title, questions } = parsed.value
+    const input = {
+      ...(title && { title }),
+      questions: questions.map(({ allowMultiple, ...question }) => ({
+        ...question,
+        ...(allowMultiple && { allow_multiple: true }),
+      })),
+    }
     return cards.show(call, {
       review: { toolName: call.name, kind: 'questions', ...parsed.value },
       windowId: call.run.windowId,

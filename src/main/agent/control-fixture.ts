@@ -154,6 +154,7 @@ export async function userControl() {
     const decision = permit({
       run,
       tools: new Set(toolsForMode(run.mode, { blender: true })),
+      misfit: () => undefined,
       attachPlanTools: async () => {
         attached.push(run.id)
       },

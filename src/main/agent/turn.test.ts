@@ -14,6 +14,7 @@ import {
   toolsForMode,
 } from '../../shared/tool-names.ts'
 import { VerificationTracker } from '../studio/verification.ts'
+import type { StudioToolServer } from '../tools/server.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'
 import { BARE_CONTEXT, userControl } from './control-fixture.ts'
@@ -50,7 +51,7 @@ type Answers = Record<
 >
 
 /** A few tools that answer as the test says. */
-function toolServer(answers: Answers, context: ToolContext): McpServer {
+function toolServer(answers: Answers, context: ToolContext): StudioToolServer {
   const server = new McpServer({ name: 'orvane', version: '0.0.0' })
   for (const [name, answer] of Object.entries(answers)) {
     const options = { inputSchema: z.looseObject({}), _meta: { 'anthropic/alwaysLoad': true } }
@@ -58,7 +59,7 @@ function toolServer(answers: Answers, context: ToolContext): McpServer {
       answer(context, String(_meta?.['claudecode/toolUseId']), input),
     )
   }
-  return server
+  return { server, misfit: () => undefined }
 }
 
 /** One turn of the real agent runtime, in which the model says what the script tells. */
@@ -93,6 +94,7 @@ async function play(script: Turn[], answers: Answers = {}) {
       canUseTool: control.permit({
         run,
         tools: new Set(toolsForMode('agent')),
+        misfit: servers.misfit,
         attachPlanTools: servers.attachPlanTools,
       }),
     },

@@ -56,7 +56,11 @@ export const buildMoveInstanceCode = (path: string, newParentPath: string, newNa
 export const buildDeleteInstanceCode = (path: string): Chunk =>
   chunk({ inst: path }, 'local name = inst:GetFullName()', 'inst:Destroy()', 'return "deleted: " .. name')
 
-const summary = z.string().describe('Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".')
+/** Only the card shows it, so a call that lacks it runs all the same. */
+const summary = z.string().catch('').meta({
+  default: undefined,
+  description: 'Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".',
+})
 
 const propertiesField = z
   .looseObject({})
