@@ -8,6 +8,7 @@ import { ContextMeter } from './context-meter.tsx'
 import { focusField, useComposerFocus } from './focus.ts'
 import { MessageField } from './message-field.tsx'
 import { ModelMenu } from './model-menu.tsx'
+import { PendingEditsBar } from './pending-edits-bar.tsx'
 import { ComposerPlusMenu } from './plus-menu.tsx'
 import { QueuedMessages } from './queued-messages.tsx'
 
@@ -31,6 +32,7 @@ export const Composer = memo(({ panel, field, firstRun, onSend }: ComposerProps)
   }
   return (
     <div className={styles.composer}>
+      <PendingEditsBar panel={panel} />
       <AttachmentStrip panel={panel} />
       <PlanMentionStrip panel={panel} />
       <QueuedMessages panel={panel} onEdit={() => focusField(field)} />

@@ -1,0 +1,22 @@
+import { useMemo } from 'react'
+import { readAutoKeep, usePref } from '../../shell/prefs.ts'
+import { useFields, useStore } from '../../shell/store.ts'
+import { EditDiffPeek } from '../../transcript/edits/edit-diff-peek.tsx'
+import type { ChatPanel } from '../panel/controller.ts'
+import { groupEditPeeks } from '../panel/pending-edits.ts'
+
+/** What the agent changed, to be kept or undone once it rests. */
+export function PendingEditsBar({ panel }: { panel: ChatPanel }) {
+  const { busy, review, mutating } = useFields(panel, 'busy', 'review', 'mutating')
+  const edits = useStore(panel, panel.pendingEdits)
+  const groups = useMemo(() => groupEditPeeks(edits), [edits])
+  const isOff = usePref('autoKeepEdits', readAutoKeep) || busy || review !== undefined
+  return (
+    <EditDiffPeek
+      groups={isOff ? [] : groups}
+      disabled={mutating}
+      onKeep={panel.keepEdits}
+      onUndo={panel.askToUndoEdits}
+    />
+  )
+}
