@@ -40,23 +40,24 @@ export function createBriefing(options: BriefingOptions) {
     await raceWithTimeout(memory.importFromPlace(window, bucket, placeKey, oldNotes), MEMORY_IMPORT_WAIT_MS, undefined)
   }
 
-  async function readMemory(run: ActiveRun): Promise<string> {
+  /** What the agent remembers, and the same for its subagents, who write nothing. */
+  async function readMemory(run: ActiveRun): Promise<[string, string]> {
     const bucket = await buckets.ofChat(run.chatId)
     await importMemory(run, bucket).catch((cause) => console.warn('[agent] memory not imported', { cause }))
-    return memory.renderBlock(bucket)
+    return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
   }
 
   return async (run: ActiveRun, request: AgentRunRequest, caps: RunCaps) => {
     const { mode } = run
     const projectKey = state.snapshot?.projectKey
-    const [manifest, memoryText, theme] = await Promise.all([
+    const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
       layout.get(),
-      caps.memory ? readMemory(run) : '',
+      caps.memory ? readMemory(run) : ['', ''],
       projectKey ? notes.getUiTheme(projectKey) : undefined,
     ])
     return {
       systemPrompt: prompts.system({ mode, theme, remote: remotePrompt?.(), caps }),
-      agents: prompts.subagents({ mode, manifest, notes: memoryText, caps }),
+      agents: prompts.subagents({ mode, manifest, notes: subagentsMemory, caps }),
       turn: createTurnPrompt({
         run,
         task: request.task,

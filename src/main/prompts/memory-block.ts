@@ -5,21 +5,33 @@ import { isReservedTopic } from './memory-topics.ts'
 const MEMORY_BLOCK_MAX_CHARS = 9000
 const MAX_INDEX_LINES = 40
 
-const INTRODUCTION = `What you know of this project and this user from earlier work. Place memory belongs to the whole project, with every place it links; global memory follows the user everywhere. Topics are listed here without their text: memory_read one when its description fits the task. Save with memory_write, one topic at a time, replacing it or appending to it. Never write old entries out again as a whole.`
-const NO_HANDOFF = `(none yet. At the end of any turn that changed the place, memory_write name "handoff": goal, done, next, unverified.)`
+const INTRODUCTION = `What you know of this project and this user from earlier work. Place memory belongs to the whole project, with every place it links; global memory follows the user everywhere. Topics are listed here without their text: memory_read one when its description fits the task.`
+const WRITING =
+  ' Save with memory_write, one topic at a time, replacing it or appending to it. Never write old entries out again as a whole.'
+const WRITE_HANDOFF = `(none yet. At the end of any turn that changed the place, memory_write name "handoff": goal, done, next, unverified.)`
 
 export const newestFirst = (entries: Iterable<MemoryEntry>): MemoryEntry[] =>
   [...entries].sort((one, other) => other.updatedAt - one.updatedAt)
 
+export interface MemoryReader {
+  /** Place memory needs a place. */
+  placeAvailable: boolean
+  /** Who cannot write is not told how. */
+  canWrite: boolean
+}
+
 /** What the model is told about memory at the start of a turn. */
-export function renderMemoryBlock({ place, global }: MemoryListing, placeAvailable: boolean): string {
-  const lines = ['<memory>', INTRODUCTION, '']
+export function renderMemoryBlock(
+  { place, global }: MemoryListing,
+  { placeAvailable, canWrite }: MemoryReader,
+): string {
+  const lines = ['<memory>', INTRODUCTION + (canWrite ? WRITING : ''), '']
   if (placeAvailable) {
     const handoff = place.find(({ name }) => name === 'handoff')
     const issues = place.find(({ name }) => name === 'issues')
     lines.push(
       handoff ? `## Handoff (this place, updated ${stamp(handoff.updatedAt)})` : '## Handoff (this place)',
-      handoff?.body.trim() || NO_HANDOFF,
+      handoff?.body.trim() || (canWrite ? WRITE_HANDOFF : '(none yet.)'),
       '',
       '## Open issues the user reported (this place)',
       issues?.body.trim() || '(none recorded)',

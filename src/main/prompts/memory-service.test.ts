@@ -118,6 +118,10 @@ test('the block shows where the work stands and lists topics without their text'
   expect(block).toMatch(/- taste \(project\): Likes short words\n<\/memory>$/)
   expect(block).not.toContain('Body of')
 
+  // Who only reads is not told to write.
+  expect(await memory.renderBlock('q')).toContain('memory_write')
+  expect(await memory.renderBlock('q', false)).not.toContain('memory_write')
+
   const elsewhere = await memory.renderBlock(null)
   expect(elsewhere).toContain('(No place connected: place memory unavailable this turn.)')
   expect(elsewhere).not.toContain('Handoff')

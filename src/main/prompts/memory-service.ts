@@ -56,8 +56,8 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
       return topicsIn(await store.load(), scope, key).get(name)
     },
 
-    async renderBlock(key: BucketKey): Promise<string> {
-      return renderMemoryBlock(await snapshot(key), Boolean(key))
+    async renderBlock(key: BucketKey, canWrite = true): Promise<string> {
+      return renderMemoryBlock(await snapshot(key), { placeAvailable: Boolean(key), canWrite })
     },
 
     write: (scope: MemoryScope, key: BucketKey, input: MemoryWriteInput): Promise<MemoryWriteResult> =>
