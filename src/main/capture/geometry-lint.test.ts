@@ -82,6 +82,7 @@ test.each([
     'add("Post", { 0, -3, 0 }, { 1, 2.2, 1 }) add("Void", { 0, -600, 0 }).CanCollide = false',
     ['BELOW Y=-3: 1 part(s), e.g. Workspace.Post'],
   ],
+  ['the Baseplate of a new place', 'add("Baseplate", { 0, -8, 300 }, { 500, 16, 500 })', []],
 ])('%s', async (_, build, problems) => {
   const found = await lint(FLOOR + build)
   expect(found.slice(0, -2).sort()).toEqual(problems)

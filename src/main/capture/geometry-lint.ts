@@ -228,9 +228,15 @@ const LINT = `
 		report("FLOATING (touches nothing) %s x%d, e.g. %s at (%d, %d, %d)", name, times, fullName, x, y, z)
 	end
 
+	-- The ordinary Baseplate is 16 studs thick: what others stand on may reach as deep as it likes.
+	local function isGround(part)
+		return part.top > -0.5 and math.min(part.size.X, part.size.Z) > part.size.Y * 4
+	end
+
 	local sunk = {}
 	for _, part in parts do
-		if part.center.Y - part.size.Y / 2 < -3 and part.center.Y > -500 then table.insert(sunk, part) end
+		local bottom = part.center.Y - part.size.Y / 2
+		if bottom < -3 and part.center.Y > -500 and not isGround(part) then table.insert(sunk, part) end
 	end
 	if #sunk > 0 then report("BELOW Y=-3: %d part(s), e.g. %s", #sunk, sunk[1].instance:GetFullName()) end
 

@@ -102,9 +102,11 @@ function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: Playte
       lastRead = await studio.call('get_console_output', {})
       if (!lastRead.ok) return
       console.push(lastRead.text)
-      const lines = lastRead.text.split('\n').filter((line) => line.includes(runId))
-      for (const line of new Set(lines)) {
-        const times = lines.filter((other) => other === line).length
+      const counts = new Map<string, number>()
+      for (const line of lastRead.text.split('\n')) {
+        if (!line.includes(runId)) continue
+        const times = (counts.get(line) ?? 0) + 1
+        counts.set(line, times)
         said.set(line, Math.max(times, said.get(line) ?? 0))
       }
     },

@@ -207,10 +207,9 @@ export const PLAYTESTING = section(
   begins with "local player = game.Players:GetPlayers()[1] or game.Players.PlayerAdded:Wait()" and "local character =
   player.Character or player.CharacterAdded:Wait()". Put the character where it has to be with character:PivotTo. In
   client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
-  prompt:InputHoldBegin() and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS, "checked" and a Baseplate BELOW
-  are information, not faults. Fix errors in files that you touched at once, and report older ones. Use start_stop_play
-  with play_input or click_gui only for flows of several steps or for what must be seen, and always stop Play
-  afterwards.
+  prompt:InputHoldBegin() and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and "checked" are information, not
+  faults. Fix errors in files that you touched at once, and report older ones. Use start_stop_play with play_input or
+  click_gui only for flows of several steps or for what must be seen, and always stop Play afterwards.
 
   For new UI load the skill \`ui-create\`, with a layout that fits, such as "fullscreen-landing" or "hud-zone-system".
   Measure UI with ui_layout_check: it reports OUT, OVERLAP, TEXT, CONTRAST, KEEPOUT, TAP and ZERO. Then look at it with
