@@ -123,3 +123,11 @@ test('after a wake one silence is enough', async () => {
   await link.recoverAfterWake()
   expect(programs).toHaveLength(2)
 })
+
+test('a link that is closed while it is being renewed starts no program any more', async () => {
+  await link.connect()
+  const renewed = link.connect()
+  await link.close()
+  await renewed
+  expect(openPrograms()).toBe(0)
+})

@@ -21,6 +21,8 @@ export function createStudioLink({ state, snapshots, createClient, now = Date.no
   let isClosed = false
 
   async function open(): Promise<AgentSnapshot> {
+    // Closed while the link before this one was taken down.
+    if (isClosed) return snapshots.empty([])
     const client = createClient()
     state.studio = client
     try {

@@ -96,7 +96,7 @@ const pickAsset = tool({
     candidates: z
       .array(
         z.object({
-          asset_id: assetId().describe('From search_asset.'),
+          asset_id: assetId().describe('From the user or from search_asset, never invented.'),
           name: z.string().optional().describe("Replaced by the asset's name in the store."),
           note: z.string().max(120).optional().describe('Why this one, in a few words.'),
         }),
