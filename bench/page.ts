@@ -62,7 +62,7 @@ await compare(
 
 const page = await openPage(ours)
 const pressed = (name: string) =>
-  `[...document.querySelectorAll('button')].find((one) => one.textContent === '${name}').click()`
+  `Array.from(document.querySelectorAll('button')).find((one) => one.textContent === '${name}').click()`
 const isShown = (name: string) =>
   `[...document.querySelectorAll('[role=log]')].some((log) => log.checkVisibility() && log.textContent.includes('Look at the ${name}'))`
 
@@ -81,5 +81,29 @@ tell('Opening a chat of 2,000 rows', median([await open('door'), await open('lob
 const switches: number[] = []
 for (const name of ['door', 'lobby', 'shop', 'door', 'lobby']) switches.push(await open(name))
 tell('Going back to a chat of 2,000 rows', median(switches), SMOOTH_MS)
+
+const system = await page.context().newCDPSession(page)
+await system.send('Performance.enable')
+async function workedMs(): Promise<number> {
+  const { metrics } = await system.send('Performance.getMetrics')
+  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+}
+
+/** An answer in this chat, written in 200 pieces a second for five seconds. */
+async function answerIn(name: string) {
+  await open(name)
+  await page.keyboard.type('Go on')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Stop' }).waitFor()
+  await page.waitForTimeout(1000)
+  const before = await workedMs()
+  const frames = await page.evaluate<number[]>('framesDuring(() => write(1000, 5000))')
+  return { longest: Math.max(...frames), work: ((await workedMs()) - before) / frames.length }
+}
+const short = await answerIn('short story')
+const long = await answerIn('long story')
+tell('The longest frame while an answer streams into a chat of 5,000 rows', long.longest, SMOOTH_MS)
+const works = [long, short].map(({ work }) => `${work.toFixed(1)} ms`)
+console.log(`A frame of it takes ${works[0]} of work, and ${works[1]} in a chat of 10 rows`)
 
 await browser.close()
