@@ -160,6 +160,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
     isGoing: (runId: string) => going.has(runId),
     going: (): Run[] => [...going.values()].map(({ run }) => run),
+    /** Takes a run that never began away without a word. */
+    withdraw: (run: Run) => end(run, false),
     /** Without an id, all of them. */
     stop: (runId?: string) => stop((run) => !runId || run.id === runId),
     stopChat: (chatId: string) => stop((run) => run.chatId === chatId),

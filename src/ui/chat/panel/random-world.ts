@@ -11,7 +11,7 @@ import {
   startNewChat,
 } from '../../shell/workspace/panels.ts'
 import { loadPage, stubPage } from '../../testing/page-globals.ts'
-import { createScriptedMain, EDIT_REVIEW, type ScriptedRun } from '../../testing/scripted-main.ts'
+import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main.ts'
 import { type ChatPanel, createChatPanel } from './controller.ts'
 import { createPageMemory } from './page-memory.ts'
 import { deliver, flush } from './panel-fixture.ts'
@@ -123,7 +123,7 @@ export function createWorld(seed: number) {
       if (chance.is(0.8)) return run.settleStart()
       return run.settleStart(chance.is(0.5) ? 'Sign in to start a run.' : 'The operation was aborted')
     }
-    if (main.cards.some((card) => card.runId === runId)) return
+    if (main.isWaiting(run)) return
     const acts = [
       () => main.askModel(run),
       () => main.emit(runId, { type: 'session', sessionId: `session-${runId}` }),
@@ -133,16 +133,12 @@ export function createWorld(seed: number) {
       },
       () => main.emit(runId, { type: 'assistant-text', text: 'Well then.' }),
       () => main.applyEdit(run),
-      () => {
-        main.park(run, EDIT_REVIEW, (answer) => 'rejected' in answer && giveUp(answer.rejected))
-      },
-      () => {
-        if (main.planModes.has(run.chatId ?? ''))
-          main.proposePlan(run, (answer) => 'planFeedback' in answer && main.revisePlan(run))
-      },
+      () => main.park(run).then(({ note }) => giveUp(note)),
+      () =>
+        main.isPlanning(run) && main.proposePlan(run).then(({ planFeedback }) => planFeedback && main.revisePlan(run)),
       () => main.finish(run),
       () => {
-        main.end(run, { type: 'error', message: 'API Error: 500', ...(chance.is(0.3) && { reason: 'no-progress' }) })
+        run.agent.send({ type: 'error', message: 'API Error: 500', ...(chance.is(0.3) && { reason: 'no-progress' }) })
         if (chance.is(0.3)) main.emit(runId, { type: 'done' } as never)
       },
     ]
@@ -219,19 +215,19 @@ export function createWorld(seed: number) {
       2,
       () => {
         if (main.isStudioConnected) main.loseStudio()
-        else main.isStudioConnected = true
+        else main.findStudio()
         for (const { panel } of open.values()) panel.update(inputs())
       },
     ],
     'let time pass': [4, () => vi.advanceTimersByTime(chance.among([20, 200, 600, 5000]) ?? 0)],
-    request: [40, () => main.requests.shift()?.()],
+    request: [120, () => main.requests.shift()?.()],
     answer: [
-      30,
+      100,
       () => (chance.is(0.8) ? main.answers.shift()?.() : main.answers.splice(main.answers.length - 1, 1)[0]?.()),
     ],
-    event: [40, () => main.news.shift()?.()],
+    event: [120, () => main.news.shift()?.()],
     'the agent works': [
-      20,
+      50,
       () => {
         const run = chance.among([...main.runs.values()])
         if (run) step(run)
