@@ -61,7 +61,7 @@ test('the switch of the user refuses the change that waits, not the question', a
   const change = await control.waiting(run, names.createInstance)
   const queued = control.call(run, names.moveInstance)
   const attach = vi.fn(async () => {})
-  control.planMode.setLiveAttach(run.planKey, attach)
+  control.planMode.setLive(run, attach)
   expect(control.planMode.set('chat', true)).toBe(true)
   const refusal = { behavior: 'deny', message: expect.stringMatching(/^Plan mode: place changes are blocked/) }
   expect(await Promise.all([change.decision, queued.decision])).toEqual([refusal, refusal])

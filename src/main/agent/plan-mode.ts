@@ -43,8 +43,8 @@ interface Planning {
   isOn: boolean
   /** Once a chat's queries carry the plan tools they always do: another tool list costs the model its cached prompt. */
   offersTools: boolean
-  /** Reaches the chat's latest query. */
-  attachTools?: AttachPlanTools
+  /** The query that works for the chat now. */
+  live?: { run: ActiveRun; attachTools: AttachPlanTools }
   /** In the order of their proposal; only the last can be pending. */
   plans: Plan[]
 }
@@ -184,7 +184,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       const key = planKeyOf(chatId)
       if (!on && isOn(key)) discard(key, PLAN_LEFT_MESSAGE)
       change(key, on)
-      if (on) void planningOf(key).attachTools?.()
+      if (on) void chats.get(key)?.live?.attachTools()
       return on
     },
 
@@ -228,9 +228,11 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     stepCount: (key: PlanKey): number | undefined => latest(key, 'approved')?.document.planSteps.length,
 
     offersTools: (key: PlanKey): boolean => chats.get(key)?.offersTools === true,
-    /** Lets the user's switch reach the chat's running query. */
-    setLiveAttach(key: PlanKey, attachTools: AttachPlanTools) {
-      planningOf(key).attachTools = attachTools
+    /** Lets the user's switch reach the query of a run, for as long as it works: nothing of an ended run is kept. */
+    setLive(run: ActiveRun, attachTools: AttachPlanTools | undefined) {
+      const planning = planningOf(run.planKey)
+      if (attachTools) planning.live = { run, attachTools }
+      else if (planning.live?.run === run) planning.live = undefined
     },
 
     forget: (key: PlanKey) => chats.delete(key),

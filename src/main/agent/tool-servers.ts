@@ -53,8 +53,6 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
     [PLAN_SERVER_NAME]: inProcess(PLAN_SERVER_NAME, buildPlanToolServer(planMode.plansOf(run))),
   })
 
-  if (run.mode === 'agent') planMode.setLiveAttach(run.planKey, attachPlanTools)
-
   return {
     /** For the next query. A run that has lost its Studio goes on without tools. */
     forQuery(): Record<string, McpServerConfig> {
@@ -70,6 +68,7 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
     /** Tells which query runs now; none between two of them. */
     serve(live: LiveQuery | undefined) {
       query = live
+      if (run.mode === 'agent') planMode.setLive(run, live && attachPlanTools)
     },
 
     attachPlanTools,
