@@ -23,7 +23,7 @@ export function ScriptPath({ path, className = '', maxLen = 64 }: ScriptPathProp
   const leafStart = lastDot > 0 ? lastDot + 1 : 0
   return (
     <span className={`${styles.path} ${className}`} title={path}>
-      {shown.slice(0, leafStart)}
+      <span className={styles.folders}>{shown.slice(0, leafStart)}</span>
       <b className={styles.leaf}>{shown.slice(leafStart)}</b>
     </span>
   )

@@ -75,8 +75,10 @@ interface WordsProps {
 
 export const Words = ({ lead, detail, calm = false }: WordsProps) => (
   <>
-    <span className={calm ? undefined : styles.lead}>{lead}</span>
-    {detail && <span>{detail}</span>}
+    <span className={styles.lead} data-calm={calm}>
+      {lead}
+    </span>
+    {detail && <span className={styles.detail}>{detail}</span>}
   </>
 )
 
