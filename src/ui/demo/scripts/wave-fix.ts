@@ -85,6 +85,11 @@ function checklist(done: number): ReviewEvent {
 
 const THOUGHT = "I'll read the wave manager first, then check at runtime before I change anything."
 
+const FIXED: AgentEvent = {
+  type: 'assistant-text',
+  text: 'Every night now starts at wave 1 with the full `StartDelay`, so no wave plays twice.',
+}
+
 /** Reads, checks and, when asked to, edits. */
 export async function fixWaves(
   { runId, run, wait, pause, begin, send, say, call, result, fail, end }: Stage,
@@ -136,13 +141,18 @@ export async function fixWaves(
   if (wish.editsFreely) {
     call(edit, sampleEdit.name, sampleEdit.input)
     result(edit, sampleEdit.result, { diffStat: sampleEdit.diffStat })
+    send(FIXED)
     return end({ ...account, turns: 5 })
   }
   send({ type: 'tool-input-start', name: sampleEdit.name, toolUseId: edit })
   await wait(EDIT_WRITING_MS)
   call(edit, sampleEdit.name, sampleEdit.input)
   const { isApproved } = await run.ask(`mock-tool-${runId}`, sampleEdit.review)
-  if (isApproved) result(edit, sampleEdit.shortResult, { diffStat: sampleEdit.diffStat })
-  else fail(edit, 'Rejected by user')
+  if (isApproved) {
+    result(edit, sampleEdit.shortResult, { diffStat: sampleEdit.diffStat })
+    send(FIXED)
+  } else {
+    fail(edit, 'Rejected by user')
+  }
   end({ ...account, turns: 4 })
 }
