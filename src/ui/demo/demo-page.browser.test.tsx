@@ -3,6 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { App } from '../shell/app.tsx'
+import { accessibilityFindings } from '../testing/accessibility.ts'
 
 afterAll(() => {
   vi.useRealTimers()
@@ -21,6 +22,7 @@ test('somebody who tries the page finds chats to read and an agent that answers'
   await page.getByRole('button', { name: 'Map this place', exact: true }).click()
   await page.getByRole('button', { name: /^Worked/ }).click()
   await expect.element(page.getByRole('img', { name: 'What the agent saw' })).toBeVisible()
+  expect(await accessibilityFindings()).toEqual([])
 
   await page.getByRole('textbox', { name: 'Message' }).fill('What can you tell me about the waves?')
   await userEvent.keyboard('{Enter}')

@@ -60,8 +60,7 @@ export function createStage(run: Run, { slow, sessionId }: StageOptions) {
       run.send({ type: 'tool-call', name, input, toolUseId, parentToolUseId }),
     result: (toolUseId: string, preview: string, more: Partial<Result> = {}) =>
       run.send({ type: 'tool-result', isError: false, preview, toolUseId, ...more }),
-    fail: (toolUseId: string, preview: string, parentToolUseId?: string) =>
-      stage.result(toolUseId, preview, { isError: true, parentToolUseId }),
+    fail: (toolUseId: string, preview: string) => stage.result(toolUseId, preview, { isError: true }),
 
     end({ input, output, dollars, turns, durationMs = 1, usedTools = true, finalText = '' }: Ending) {
       run.send({
