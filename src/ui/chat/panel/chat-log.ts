@@ -38,22 +38,25 @@ export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace,
     return stored
   }
 
+  const storedIds = new Set<string>()
   /** The rows from here on are about to go. */
   let leavingFrom = Number.POSITIVE_INFINITY
 
   /** A chat that holds nothing but notices is in no list. */
   function updateHome() {
     const { chatId } = chat.state.get()
-    if (chatId && rows().some(({ kind }, i) => i < leavingFrom && kind !== 'system')) home.list(chatId)
+    const isSeen = ({ id, kind }: LogEntry, i: number) => i < leavingFrom && kind !== 'system' && storedIds.has(id)
+    if (chatId && rows().some(isSeen)) home.list(chatId)
     else home.unlist()
   }
 
   async function storeMessage(message: ReturnType<typeof messageOfRow>, id: string) {
     const stored = await store((chatId) => bridge.appendChatMessage({ ...message, chatId }))
-    if (!stored.ok) return
-    if (rows().some((row) => row.id === id)) updateHome()
+    if (!stored.ok) return outbox.hasFailed(id)
+    storedIds.add(id)
+    updateHome()
     // Without an answer the chat was deleted, and its texts with it.
-    outbox.isStored(id)
+    outbox.isDone(id)
     const storedId = stored.answer?.messages.at(-1)?.id
     if (storedId && storedId !== id) replace(id, (row) => ({ ...row, id: storedId }))
   }
@@ -71,8 +74,8 @@ export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace,
   async function truncateStored(index: number): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
-    // The caller knows what becomes of the first one's text; the others are given up, though they may still be on their way.
-    for (const { id, kind } of others) if (kind === 'user') outbox.isGone(id)
+    // They may still be on their way. Whose text the user gets back, the caller has noted.
+    for (const { id, kind } of others) if (kind === 'user') outbox.isDone(id)
     const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
     if (removed.ok) outbox.isGone(first.id)
     return removed
@@ -83,6 +86,7 @@ export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace,
     rows,
     load(log: LogEntry[]) {
       show(reorderStrandedToolResults(log))
+      for (const { id } of log) storedIds.add(id)
       updateHome()
     },
 

@@ -117,18 +117,15 @@ export function createEdits({ bridge, chatId, log, draft, outbox, reviews, probl
 
   async function undoFrom({ index, askedOn }: UndoTarget): Promise<string | undefined> {
     const rows = log.rows()
-    const first = rows[index]
-    if (!first) return undefined
     const refusal = await rollBack(index)
     if (refusal) return refusal
 
-    const said = rows.slice(index, askedOn + 1).flatMap(({ kind, text }) => (kind === 'user' ? text : []))
-    const text = said.join('\n\n')
-    outbox.comesBack(first.id, text)
+    const said = rows.slice(index, askedOn + 1).filter(({ kind }) => kind === 'user')
+    for (const { id, text } of said) outbox.comesBack(id, text)
     const removed = await log.tryRemoveFrom(index)
-    outbox.isGone(first.id)
+    for (const { id } of said) outbox.isGone(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
-    draft.giveBack(messageOf(text))
+    draft.giveBack(messageOf(said.map(({ text }) => text).join('\n\n')))
     return undefined
   }
 

@@ -29,9 +29,13 @@ export function createOutbox({ home, chatId, memory: { movingTexts, settleInTurn
   return {
     /** The text leaves the composer or the queue and goes into this row. */
     leaves: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'in' }),
-    isStored(id: string) {
+    /** It has arrived, or nobody waits for it any more. */
+    isDone(id: string) {
       if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
     },
+
+    /** It did not get there. Whoever opens the chat next gives it back to the user. */
+    hasFailed: (id: string) => void movingTexts.delete(id),
 
     /** The row is about to go, and the text with it; the user gets it after that. */
     comesBack: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'out' }),

@@ -76,7 +76,7 @@ export function createQueue({ bridge, home, run, reviews, draft, log, outbox }: 
       const { injected } = await inject(activeRunId, text, interrupt)
       if (injected && find(id)) {
         outbox.leaves(id, text)
-        update(id, { delivered: true })
+        update(id, { delivered: true, restored: undefined })
       }
       return injected
     } catch {
