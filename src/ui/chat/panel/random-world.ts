@@ -145,6 +145,11 @@ export function createWorld(seed: number) {
     chance.among(acts)?.()
   }
 
+  function setStudio(change: () => void) {
+    change()
+    for (const { panel } of open.values()) panel.update(inputs())
+  }
+
   const queuedId = () => chance.among(active().get().queued)?.id ?? ''
 
   const acts: Record<string, [weight: number, act: () => unknown]> = {
@@ -211,21 +216,9 @@ export function createWorld(seed: number) {
       },
     ],
     'reload the page': [1, () => hasSettled && reload()],
-    'lose Studio or find it': [
-      2,
-      () => {
-        if (main.isStudioConnected) main.loseStudio()
-        else main.findStudio()
-        for (const { panel } of open.values()) panel.update(inputs())
-      },
-    ],
+    'lose Studio': [1, () => main.isStudioConnected && setStudio(main.loseStudio)],
+    'find Studio': [5, () => main.isStudioConnected || setStudio(main.findStudio)],
     'let time pass': [4, () => vi.advanceTimersByTime(chance.among([20, 200, 600, 5000]) ?? 0)],
-    request: [120, () => main.requests.shift()?.()],
-    answer: [
-      100,
-      () => (chance.is(0.8) ? main.answers.shift()?.() : main.answers.splice(main.answers.length - 1, 1)[0]?.()),
-    ],
-    event: [120, () => main.news.shift()?.()],
     'the agent works': [
       50,
       () => {
@@ -234,6 +227,13 @@ export function createWorld(seed: number) {
       },
     ],
   }
+  /** One thing arrives. Answers may take longer than events, and overtake each other. */
+  function deliverOne() {
+    const waiting = chance.among([main.requests, main.answers, main.news].filter(({ length }) => length > 0))
+    if (waiting === main.answers && chance.is(0.2)) waiting.pop()?.()
+    else waiting?.shift()?.()
+  }
+
   const names = Object.entries(acts).flatMap(([name, [weight]]) => Array<string>(weight).fill(name))
 
   main.failure = (channel) => {
@@ -277,6 +277,10 @@ export function createWorld(seed: number) {
       const done = acts[name]?.[1]()
       if (name === 'reload the page') await done
       await flush()
+      for (let left = chance.among([0, 0, 1, 2, 4, 8, 16]) ?? 0; left > 0; left -= 1) {
+        deliverOne()
+        await flush()
+      }
       hasSettled ||= main.requests.length + main.answers.length === 0
       // A page tells its window a moment after the change.
       for (const [id, { panel }] of open) setList(reportStatus(list, id, panelStatusOf(panel.get())).list)
