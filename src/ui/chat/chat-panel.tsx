@@ -17,6 +17,7 @@ import { ChatRail } from './chat-rail.tsx'
 import { Composer } from './composer/composer.tsx'
 import { focusField } from './composer/focus.ts'
 import { ChatDialogs } from './dialogs.tsx'
+import { Dock } from './dock.tsx'
 import { Announcer } from './log/announcer.tsx'
 import { Conversation } from './log/conversation.tsx'
 import { LogView } from './log/log-view.tsx'
@@ -80,6 +81,7 @@ export function ChatPanel(props: ChatPanelProps) {
   const panel = useChatPanel(props)
   const [follow] = useState(createScrollFollow)
   const field = useRef<HTMLTextAreaElement>(null)
+  const dockTop = useRef<number>(undefined)
   const startsEmpty = useStore(panel, ({ historyReady, log, busy }) => historyReady && log.length === 0 && !busy)
   const isAsked = useStore(panel, ({ review }) => review !== undefined)
   const logError = useStore(panel, errorInLog)
@@ -109,12 +111,14 @@ export function ChatPanel(props: ChatPanelProps) {
     <div className={styles.panel}>
       <ChatAnnouncer panel={panel} />
       {startsEmpty ? (
-        <Start
-          placeName={placeName}
-          connStatus={connStatus}
-          readiness={readiness}
-          composer={<div className={styles.dock}>{composer}</div>}
-        />
+        <div className={styles.start}>
+          <Start
+            placeName={placeName}
+            connStatus={connStatus}
+            readiness={readiness}
+            composer={<Dock lastTop={dockTop}>{composer}</Dock>}
+          />
+        </div>
       ) : (
         <>
           <LogView follow={follow}>
@@ -127,12 +131,12 @@ export function ChatPanel(props: ChatPanelProps) {
             />
             {logError && <ErrorBar key={logError.raw} panel={panel} notice={logError} />}
           </LogView>
-          <div className={styles.dock}>
+          <Dock lastTop={dockTop}>
             {isAsked && noticeBars}
             <ReviewSlot panel={panel} />
             <SubagentsLine panel={panel} onOpenDelegate={props.onOpenDelegate} />
             {composer}
-          </div>
+          </Dock>
         </>
       )}
       <ChatDialogs panel={panel} field={field} />

@@ -1,0 +1,35 @@
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { prefersReducedMotion } from '../shell/media-query.ts'
+import styles from './dock.module.css'
+
+const GLIDE = { duration: 260, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
+
+interface DockProps {
+  /** Where it stood last: with the first message it moves from the middle of the chat to its end. */
+  lastTop: RefObject<number | undefined>
+  children: ReactNode
+}
+
+/** What the user answers and writes with, and all that belongs to it. */
+export function Dock({ lastTop, children }: DockProps) {
+  const dock = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const element = dock.current
+    if (!element) return
+    const top = () => element.getBoundingClientRect().top
+    const moved = (lastTop.current ?? top()) - top()
+    if (moved !== 0 && !prefersReducedMotion()) {
+      element.animate([{ transform: `translateY(${moved}px)` }, { transform: 'none' }], GLIDE)
+    }
+    return () => {
+      lastTop.current = top()
+    }
+  }, [lastTop])
+
+  return (
+    <div ref={dock} className={styles.dock}>
+      <div className={styles.stack}>{children}</div>
+    </div>
+  )
+}
