@@ -2,6 +2,7 @@ import type { AgentEvent, RunRequest } from '../../shared/agent-events.ts'
 import { refuse } from '../../shared/outcome.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ReviewEvent, ReviewRecord } from '../../shared/reviews.ts'
+import type { Seeds } from '../demo/chats.ts'
 import type { Answer, Run } from '../demo/runs.ts'
 import { sampleEdit } from '../demo/sample-edit.ts'
 import { createHeldWire } from './held-wire.ts'
@@ -27,8 +28,8 @@ const PLAN: PlanDocument = {
 }
 
 /** The main process behind a page that is tried hard: nothing moves by itself, runs can be talked to, plans revised. */
-export function createScriptedMain() {
-  const app = createTestBridge()
+export function createScriptedMain(seeds?: Seeds) {
+  const app = createTestBridge(seeds)
   const runs = new Map<string, ScriptedRun>()
   const drafts = new Map<string, { planId: string } & PlanDocument>()
   let ids = 0
@@ -59,6 +60,10 @@ export function createScriptedMain() {
   const main = Object.assign(createHeldWire(app.raw), {
     chats: app.chats,
     runs,
+    asked: app.asked,
+    /** Answers these channels as the test wants. */
+    answer: app.answer,
+    undoRuns: app.runs.undoRuns,
     isStudioConnected: true,
     /** Otherwise the test decides each start. */
     startsAtOnce: true,

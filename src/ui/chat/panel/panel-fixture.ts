@@ -1,9 +1,10 @@
 import { vi } from 'vitest'
 import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
+import type { Seeds } from '../../demo/chats.ts'
 import { loadPage, stubPage } from '../../testing/page-globals.ts'
-import { createScriptedMain, type ScriptedMain } from '../../testing/scripted-main.ts'
+import { createScriptedMain, type ScriptedMain, type ScriptedRun } from '../../testing/scripted-main.ts'
 import { type ChatPanel, createChatPanel } from './controller.ts'
-import { createPageMemory } from './page-memory.ts'
+import { type ComposerAttachment, createPageMemory } from './page-memory.ts'
 
 /** These tests run in Node, without a page. */
 declare const setImmediate: (done: () => void) => void
@@ -33,18 +34,32 @@ export async function deliver(main: ScriptedMain): Promise<void> {
   }
 }
 
+export const PICTURE: ComposerAttachment = {
+  localId: 'picture',
+  mimeType: 'image/png',
+  data: 'AAAA',
+  previewUrl: 'data:image/png;base64,AAAA',
+  name: 'door.png',
+}
+
+const asLines = (rows: readonly { kind?: string; role?: string; text: string }[]) =>
+  rows.map(({ kind, role, text }) => `${kind ?? role}: ${text}`)
+
+/** The rows of a chat on screen. */
+export const shown = (panel: ChatPanel) => asLines(panel.get().log)
+
 /** One chat on a page of its own, with Studio connected. Call it with the clock stopped. */
-export function startPage() {
+export function startPage(seeds?: Seeds) {
   stubPage()
-  const main = createScriptedMain()
+  const main = createScriptedMain(seeds)
   let memory = createPageMemory()
   let bridge = main.openPage()
 
-  return {
+  const page = {
     main,
-    /** Does what the user does, then waits until all is quiet. */
+    /** Does something, then waits until all is quiet. */
     async after(act: () => unknown) {
-      await act()
+      void act()
       await deliver(main)
     },
     async wait(ms: number) {
@@ -81,5 +96,21 @@ export function startPage() {
       memory = createPageMemory()
       loadPage()
     },
+
+    say: (panel: ChatPanel, text: string) =>
+      page.after(() => {
+        panel.setInput(text)
+        panel.trySend()
+      }),
+    /** The run that was started last. */
+    run(): ScriptedRun {
+      const run = [...main.runs.values()].at(-1)
+      if (!run) throw new Error('No run is going.')
+      return run
+    },
+    /** The chat as the application keeps it. */
+    stored: (chatId?: string) =>
+      asLines((chatId ? main.chats.get(chatId) : [...main.chats.values()].at(-1))?.messages ?? []),
   }
+  return page
 }

@@ -14,7 +14,7 @@ import { loadPage, stubPage } from '../../testing/page-globals.ts'
 import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main.ts'
 import { type ChatPanel, createChatPanel } from './controller.ts'
 import { createPageMemory } from './page-memory.ts'
-import { deliver, flush } from './panel-fixture.ts'
+import { deliver, flush, PICTURE } from './panel-fixture.ts'
 import { panelStatusOf } from './panel-state.ts'
 
 /** The same seed gives the same numbers. */
@@ -31,8 +31,6 @@ function createChance(seed: number) {
     among: <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(next() * items.length)],
   }
 }
-
-const PICTURE = { mimeType: 'image/png', data: 'AAAA', previewUrl: 'data:image/png;base64,AAAA', name: 'door.png' }
 
 const WORD = /\bword\d+\b/g
 const wordsIn = (text = ''): string[] => text.match(WORD) ?? []

@@ -1,0 +1,235 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { PanelInputs } from './inputs.ts'
+import { PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+test('a message becomes a run, and what the agent says is shown and stored', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'make the door open faster')
+  expect(panel.get()).toMatchObject({ busy: true, input: '' })
+
+  const { agent } = page.run()
+  await page.after(() => {
+    agent.send({ type: 'session', sessionId: 's' }, { type: 'assistant-text', text: 'Done.' })
+    page.main.finish(page.run(), 'c1')
+  })
+  expect(shown(panel)).toEqual(['user: make the door open faster', 'assistant: Done.'])
+  expect(page.stored()).toEqual(shown(panel))
+  expect([...page.main.chats.values()][0]).toMatchObject({ agentSessionId: 's', placeKey: 'place:1' })
+
+  await page.say(panel, 'and close it')
+  expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'and close it', sessionId: 's' })
+})
+
+test.each<[string, Partial<PanelInputs>, object]>([
+  ['no network', { online: false }, { noInternetOpen: true }],
+  ['no Studio', { connStatus: 'waiting' }, { offlineSendBlocked: 1 }],
+  [
+    'no key',
+    {
+      readiness: {
+        status: 'needs-setup',
+        steps: [{ id: 'provider-auth', title: '', status: 'action-needed', detail: '' }],
+      },
+    },
+    { apiKeySendBlocked: 1 },
+  ],
+])('with %s the message stays where it is', async (_, inputs, refusal) => {
+  const page = startPage()
+  const panel = await page.open()
+  panel.update(inputs)
+  await page.say(panel, 'hello')
+  expect(panel.get()).toMatchObject({ input: 'hello', busy: false, ...refusal })
+  expect(page.main.asked('agent:run')).toEqual([])
+})
+
+test.each([
+  ['the application refuses the run', 'agent:run', 'Sign in to start a run.', 'Sign in to run the agent.'],
+  ['a picture cannot be saved', 'agent:saveChatImage', 'disk full', 'An unknown error occurred.'],
+  ['the chat cannot be made', 'chat:create', 'disk full', "Couldn't save or load this chat."],
+] as const)('when %s, text, pictures and plans come back', async (_, channel, reason, friendly) => {
+  const page = startPage()
+  const panel = await page.open()
+  const fail = () => {
+    throw new Error(reason)
+  }
+  page.main.answer({ [channel]: fail })
+  panel.addAttachments([PICTURE])
+  panel.addPlanMention({ id: 'p1', title: 'Bank' })
+  await page.say(panel, 'like this')
+  for (let tries = 0; tries < 3; tries += 1) await page.wait(300)
+
+  expect(panel.get()).toMatchObject({
+    input: 'like this',
+    attachments: [PICTURE],
+    planMentions: [{ id: 'p1', title: 'Bank' }],
+    busy: false,
+    composerError: { friendly },
+  })
+  expect(shown(panel)).toEqual([])
+  expect(page.stored().filter((row) => !row.startsWith('error'))).toEqual([])
+})
+
+test('a start that failed is tried again with what came back, pictures included', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  page.main.startsAtOnce = false
+  panel.addAttachments([PICTURE])
+  await page.say(panel, '')
+  await page.after(() => page.run().settleStart?.('Still starting up. Try again in a moment.'))
+  expect(panel.get()).toMatchObject({ input: '', attachments: [PICTURE], composerError: { action: 'retry' } })
+
+  await page.after(panel.retry)
+  const [first, second] = page.main.asked('agent:run')
+  expect(second).toMatchObject({ task: 'See the attached image(s).', images: first?.images })
+  expect(panel.get().attachments).toEqual([])
+  expect(page.stored()).toEqual(['error: Orvane is still starting up.', 'user: See the attached image(s).'])
+})
+
+test('a message that the agent has not answered comes back on Stop, and leaves no trace', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'first')
+  await page.after(() => page.main.finish(page.run(), 'c1'))
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'second')
+  panel.setInput('third')
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({
+    input: 'second\nthird',
+    attachments: [{ data: PICTURE.data }],
+    busy: false,
+  })
+  expect(page.stored()).toEqual(['user: first'])
+
+  await page.after(panel.trySend)
+  expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'second\nthird' })
+})
+
+test('Stop before the application has heard of the run ends no other run', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  panel.setInput('hello')
+  panel.trySend()
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ input: 'hello', busy: false })
+  expect([...page.main.asked('agent:stop'), ...page.main.asked('agent:run')]).toEqual([])
+})
+
+test('Stop keeps what the agent has written', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'tell me')
+  await page.after(() =>
+    page
+      .run()
+      .agent.send(
+        { type: 'tool-call', name: 'mcp__orvane__glob', input: {}, toolUseId: 't' },
+        { type: 'thinking-start' },
+        { type: 'thinking-delta', text: 'Hm' },
+        { type: 'text-start' },
+        { type: 'text-delta', text: 'Well' },
+      ),
+  )
+  await page.after(panel.stop)
+  expect(shown(panel)).toEqual([
+    'user: tell me',
+    'thinking: Hm',
+    'tool-call: glob',
+    'tool-result: Run stopped',
+    'assistant: Well',
+    'system: Stopped',
+  ])
+})
+
+test('a failed turn is worked out anew, with what was said during it', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a shop')
+  await page.say(panel, 'with a door')
+  await page.after(() => {
+    page.main.askModel(page.run())
+    page.main.applyEdit(page.run())
+  })
+  const failed = page.run().runId
+  await page.after(() => page.run().agent.send({ type: 'error', message: 'API Error: 500' }))
+  expect(panel.get().composerError).toMatchObject({ retryTask: 'build a shop' })
+
+  await page.after(panel.retry)
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Again' }))
+  await page.after(() => page.main.askModel(page.run()))
+  expect(shown(panel)).toEqual(['user: build a shop', 'assistant: Again', 'user: with a door'])
+  expect(page.stored()).toEqual(shown(panel))
+
+  // The first attempt's edits are still in the place.
+  await page.after(() => page.main.finish(page.run()))
+  panel.askToUndo(0)
+  await page.after(panel.undo)
+  expect(page.main.asked('agent:rollbackToRuns').at(-1)?.runIds).toContain(failed)
+  expect(panel.get()).toMatchObject({ input: 'build a shop', log: [] })
+})
+
+test('when Studio is back, the turn that it cut off goes on before anything else', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'first')
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'second')
+  await page.after(() => {
+    panel.update({ connStatus: 'waiting' })
+    page.main.loseStudio()
+  })
+  expect(shown(panel)).toEqual(['user: first', 'system: Stopped: Studio disconnected'])
+
+  await page.after(() => {
+    page.main.findStudio()
+    panel.update({ connStatus: 'connected' })
+  })
+  expect(shown(panel)).toEqual(['user: first'])
+  await page.after(() => page.main.finish(page.run()))
+  expect(shown(panel)).toEqual(['user: first', 'user: second'])
+})
+
+test('every run is told what it may do unasked, also when that is nothing', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.after(() => panel.applyPermissionState({ kinds: ['edit'], allowAll: false }))
+  page.main.failure = (channel) => (channel === 'agent:setChatPermissions' ? 'before' : undefined)
+  await page.after(() => panel.applyPermissionState({ kinds: [], allowAll: false }))
+  page.main.failure = () => undefined
+  await page.say(panel, 'go')
+  expect(page.main.asked('agent:setChatPermissions').at(-1)).toMatchObject({ kinds: [] })
+  expect(page.main.asked('agent:setChatAllowAll').at(-1)).toMatchObject({ enabled: false })
+})
+
+test('a chat without enough in it cannot be summed up, and forgets that it was asked', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'hi')
+  await page.after(() => page.main.finish(page.run()))
+  await page.after(panel.compact)
+  expect(shown(panel)).toEqual(['user: hi', 'compaction: manual'])
+  await page.after(() => page.run().agent.send({ type: 'error', message: 'Error: Not enough messages to compact.' }))
+  expect(panel.get().composerError).toMatchObject({ friendly: 'Not enough messages to compact yet.', transient: true })
+  expect(page.stored()).toEqual(['user: hi'])
+  await page.wait(4000)
+  expect(panel.get().composerError).toBeUndefined()
+})
+
+test('rows are stored in their order, though one of them needs several tries', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'go')
+  let failures = 2
+  page.main.failure = (channel) => (channel === 'chat:appendMessage' && failures-- > 0 ? 'after' : undefined)
+  await page.after(() =>
+    page.run().agent.send({ type: 'assistant-text', text: 'One' }, { type: 'assistant-text', text: 'Two' }),
+  )
+  expect(page.stored()).toEqual(['user: go', 'assistant: One'])
+  await page.wait(150)
+  await page.wait(300)
+  expect(page.stored()).toEqual(shown(panel))
+})
