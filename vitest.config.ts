@@ -24,6 +24,7 @@ export default defineConfig({
             '@base-ui/react/*',
             'axe-core',
             'lucide-react',
+            'mermaid',
             'react-dom/client',
             'shiki/core',
             'shiki/engine/javascript',

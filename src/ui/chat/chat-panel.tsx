@@ -140,7 +140,7 @@ export function ChatPanel(props: ChatPanelProps) {
         </>
       )}
       <ChatDialogs panel={panel} field={field} />
-      <ChatRail panel={panel} {...props} />
+      <ChatRail panel={panel} field={field} {...props} />
     </div>
   )
 }

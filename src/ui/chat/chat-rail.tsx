@@ -1,25 +1,51 @@
-import { useEffect } from 'react'
+import { type RefObject, useEffect, useMemo } from 'react'
 import { createPortal } from 'react-dom'
-import { useStore } from '../shell/store.ts'
+import { useFields, useStore } from '../shell/store.ts'
+import { derivePlanList, type PlanListItem } from '../transcript/cards/plan-list.ts'
 import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
-import type { ChatPanelProps } from './chat-panel.tsx'
+import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'
+import { focusField } from './composer/focus.ts'
 import type { ChatPanel } from './panel/controller.ts'
 
-interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'onPlansChange'> {
+interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
   panel: ChatPanel
+  /** Where the user writes. */
+  field: RefObject<HTMLElement | null>
 }
 
 /** Draws this chat's plans and subagents into the window's rail while it is open beside the chat. */
-export function ChatRail({ panel, panelActive, rail, onPlansChange }: ChatRailProps) {
-  const hasPlans = useStore(panel, ({ log }) => log.some(({ kind }) => kind === 'plan'))
+export function ChatRail({ panel, field, panelActive, rail, theme, onPlansChange }: ChatRailProps) {
+  const log = useStore(panel, (state) => state.log)
+  const plans = useMemo(() => derivePlanList(log), [log])
+  const hasPlans = plans.length > 0
   useEffect(() => {
     if (panelActive) onPlansChange(hasPlans)
   }, [panelActive, hasPlans, onPlansChange])
-  return rail && createPortal(<RailInside panel={panel} tab={rail.tab} />, rail.element)
+  return rail && createPortal(<RailInside {...{ panel, field, plans, theme, rail }} />, rail.element)
 }
 
-function RailInside({ panel, tab }: Pick<ChatRailProps, 'panel'> & Pick<NonNullable<ChatRailProps['rail']>, 'tab'>) {
-  const log = useStore(panel, (state) => state.log)
-  const busy = useStore(panel, (state) => state.busy)
-  return <RightRailPanel tab={tab} log={log} busy={busy} />
+interface RailInsideProps extends Pick<ChatRailProps, 'panel' | 'field' | 'theme'> {
+  plans: PlanListItem[]
+  rail: RailPlace
+}
+
+function RailInside({ panel, field, plans, theme, rail }: RailInsideProps) {
+  const { log, busy, mutating } = useFields(panel, 'log', 'busy', 'mutating')
+  return (
+    <RightRailPanel
+      tab={rail.tab}
+      plans={plans}
+      disabled={mutating}
+      theme={theme}
+      onBuild={() => void panel.approvePlanBuild()}
+      onMention={(plan) => {
+        panel.addPlanMention(plan)
+        requestAnimationFrame(() => focusField(field))
+      }}
+      log={log}
+      busy={busy}
+      onStop={(toolUseId) => void panel.stopSubagent(toolUseId)}
+      openDelegateRequest={rail.openDelegateRequest}
+    />
+  )
 }

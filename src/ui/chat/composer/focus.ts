@@ -37,9 +37,9 @@ export function useComposerFocus(panel: ChatPanel, field: Field): void {
 
   useEffect(() => {
     const back = () => isFocusFree() && focusField(field)
-    /** Who begins to write after reading means the composer. */
-    const write = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
-      const writes = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+    /** Who begins to write after reading means the composer, unless a card has used the key. */
+    const write = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
+      const writes = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !defaultPrevented
       if (writes && (isFocusFree() || document.activeElement?.role === 'log')) focusField(field)
     }
     window.addEventListener('focus', back)

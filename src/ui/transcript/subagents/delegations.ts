@@ -1,4 +1,5 @@
 import type { LogEntry } from '../../chat/log-entry.ts'
+import { formatDuration } from '../../shell/durations.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import { partitionByParent } from '../steps/step-model.ts'
@@ -80,3 +81,50 @@ export const stripAgentTrailer = (report: string): string =>
     .replace(/<usage>[\s\S]*?(?:<\/usage>|$)/gi, '')
     .replace(/\s*agentId:.*/gi, '')
     .trim()
+
+/** How long the subagent has worked; nothing when no one can tell. */
+function elapsedMs({ call, result, subEntries, status }: Delegation, now: number): number | undefined {
+  const end = result?.createdAt ?? (status === 'active' ? now : subEntries.at(-1)?.createdAt)
+  return end === undefined ? undefined : Math.max(0, end - call.createdAt)
+}
+
+/** What is told of a subagent in one line. */
+export function delegationMetaParts(delegation: Delegation, now: number): string[] {
+  const steps = countSteps(delegation.subEntries)
+  const elapsed = elapsedMs(delegation, now)
+  const explores = str(delegation.call, 'subagent_type')?.toLowerCase() === 'explore'
+  return [
+    explores && 'Explore',
+    STATUS_LABEL[delegation.status],
+    steps > 0 && `${steps} step${steps === 1 ? '' : 's'}`,
+    elapsed !== undefined && formatDuration(elapsed),
+  ].filter((part) => part !== false)
+}
+
+const haveSameRows = (one: LogEntry[], other: LogEntry[]) =>
+  one.length === other.length && one.every((row, i) => row === other[i])
+
+/** Gives unchanged delegations their previous records, by which the views know that they need not draw them again. */
+export function reuseStableDelegations(next: Delegation[], previous: readonly Delegation[]): Delegation[] {
+  const known = new Map(previous.map((delegation) => [delegation.call.id, delegation]))
+  return next.map((delegation) => {
+    const before = known.get(delegation.call.id)
+    if (!before || !haveSameRows(before.subEntries, delegation.subEntries)) return delegation
+    const { call, result, status } = delegation
+    const isSame = before.call === call && before.result === result && before.status === status
+    return isSame ? before : { ...delegation, subEntries: before.subEntries }
+  })
+}
+
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** The subagent's rows without its last words when the report says them again. */
+export function withoutReportEntry(subEntries: LogEntry[], report: string): LogEntry[] {
+  const said = inOneLine(report)
+  const last = subEntries.findLastIndex(({ kind }) => ['assistant', 'tool-call', 'tool-result'].includes(kind))
+  const row = subEntries[last]
+  if (!said || row?.kind !== 'assistant') return subEntries
+  const words = inOneLine(stripAgentTrailer(row.text))
+  const isReport = words !== '' && (words.startsWith(said) || said.startsWith(words))
+  return isReport ? subEntries.filter((_, i) => i !== last) : subEntries
+}

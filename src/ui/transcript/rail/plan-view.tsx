@@ -1,0 +1,98 @@
+import { useState } from 'react'
+import type { PlanMention } from '../../../shared/plan-mentions.ts'
+import type { Theme } from '../../settings/appearance.ts'
+import { Button } from '../../shell/controls/button.tsx'
+import { BuildButton } from '../cards/plan-created-card.tsx'
+import type { PlanListItem } from '../cards/plan-list.ts'
+import { PlanSteps } from '../cards/plan-steps.tsx'
+import { PlanBody } from './plan-body.tsx'
+import styles from './plan-view.module.css'
+import rail from './rail.module.css'
+import { RailBack } from './rail-back.tsx'
+
+export interface PlanArtifactViewProps {
+  /** The newest first. */
+  plans: readonly PlanListItem[]
+  /** An answer to a plan is on its way. */
+  disabled: boolean
+  theme: Theme
+  onBuild: () => void
+  onMention: (plan: PlanMention) => void
+}
+
+const STATUS_LABEL: Record<PlanListItem['status'], string> = {
+  pending: 'Pending',
+  approved: 'Built',
+  discarded: 'Discarded',
+}
+
+/** The plans of a chat: one as a document, or the list to choose from. */
+export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
+  const live = plans.find(({ status }) => status === 'pending')
+  const [selectedId, setSelectedId] = useState<string>()
+  // A plan that waits is shown as soon as it is there, and so is the only one.
+  const occasion = `${live?.id} ${plans.length}`
+  const [lastOccasion, setLastOccasion] = useState<string>()
+  if (occasion !== lastOccasion) {
+    setLastOccasion(occasion)
+    const shown = live ?? (plans.length === 1 ? plans[0] : undefined)
+    if (shown) setSelectedId(shown.id)
+  }
+
+  const selected = plans.find(({ id }) => id === selectedId)
+  if (selected) {
+    return (
+      <PlanDetail
+        key={selected.id}
+        plan={selected}
+        isLive={selected === live}
+        onBack={plans.length > 1 ? () => setSelectedId(undefined) : undefined}
+        {...props}
+      />
+    )
+  }
+  return (
+    <ul className={rail.list}>
+      {plans.map((plan) => (
+        <li key={plan.id} className={rail.row}>
+          <button type="button" onClick={() => setSelectedId(plan.id)}>
+            {plan.summary}
+            <span className={rail.meta}>{STATUS_LABEL[plan.status]}</span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+interface PlanDetailProps extends Omit<PlanArtifactViewProps, 'plans'> {
+  plan: PlanListItem
+  /** It is the plan that can be built now. */
+  isLive: boolean
+  onBack?: () => void
+}
+
+function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack }: PlanDetailProps) {
+  const { id, summary, body, steps, status } = plan
+  return (
+    <article className={styles.plan}>
+      <header className={rail.head}>
+        {onBack && <RailBack label="Back to plans" onClick={onBack} />}
+        <h2 className={rail.title}>{summary}</h2>
+        <Button kind="ghost" size="small" onClick={() => onMention({ id, title: summary })}>
+          Reference in prompt
+        </Button>
+      </header>
+      {status === 'discarded' && <p className={rail.meta}>Discarded</p>}
+      {body.trim() && <PlanBody text={body} theme={theme} />}
+      {steps.length > 0 && (
+        <PlanSteps steps={steps} statuses={status === 'approved' ? plan.statuses : undefined} numbered />
+      )}
+      {isLive && (
+        <footer className={styles.footer}>
+          <BuildButton disabled={disabled} onClick={onBuild} />
+        </footer>
+      )}
+    </article>
+  )
+}

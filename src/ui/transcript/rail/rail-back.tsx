@@ -1,0 +1,7 @@
+import { Button } from '../../shell/controls/button.tsx'
+
+export const RailBack = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <Button kind="ghost" size="small" aria-label={label} data-icon-only onClick={onClick}>
+    ←
+  </Button>
+)
