@@ -1,4 +1,4 @@
-import type { Shell, ShellWindow, WebPage } from '../platform/shell.ts'
+import type { Shell, WebPage } from '../platform/shell.ts'
 import type { Answer, Ask, Messages, PushChannel, Pushes, RequestChannel } from '../shared/channels.ts'
 
 type Family<Name extends string> = Extract<RequestChannel, `${Name}:${string}`>
@@ -60,6 +60,3 @@ export const safeSend: Push = (target, channel, ...payload) => {
 export const later = (channel: RequestChannel) => (): never => {
   throw new Error(`${channel} is not available in this version of Orvane.`)
 }
-
-export const livePage = (window: ShellWindow | undefined): WebPage | undefined =>
-  window && !window.isDestroyed() ? window.page : undefined
