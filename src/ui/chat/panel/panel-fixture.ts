@@ -23,11 +23,11 @@ export function stopClock() {
 /** Lets everything happen that waits for nothing. */
 export const flush = () => new Promise<void>(setImmediate)
 
-/** Brings every request, answer and event where it belongs, and whatever follows from them. */
-export async function deliver(main: ScriptedMain): Promise<void> {
+/** Brings every request, answer and event where it belongs, and whatever follows from them; or only some of them. */
+export async function deliver({ requests, answers, news }: ScriptedMain, held = [requests, answers, news]) {
   await flush()
   for (;;) {
-    const next = main.requests.shift() ?? main.answers.shift() ?? main.news.shift()
+    const next = held.find((kind) => kind.length > 0)?.shift()
     if (!next) return
     next()
     await flush()

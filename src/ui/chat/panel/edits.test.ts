@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { writeAutoKeep } from '../../shell/prefs.ts'
+import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+/** A chat with one finished turn for each of these messages; each has changed a script as often as it says. */
+async function startWithTurns(turns: Record<string, number>) {
+  const page = startPage()
+  const panel = await page.open()
+  for (const [text, edits] of Object.entries(turns)) {
+    await page.say(panel, text)
+    await page.after(() => {
+      page.run().agent.send({ type: 'session', sessionId: 's' })
+      for (let i = 0; i < edits; i += 1) page.main.applyEdit(page.run())
+      page.main.finish(page.run(), `chain of ${text}`)
+    })
+    await page.wait(1000)
+  }
+  const askedToUndo = () => page.main.asked('agent:rollbackToRuns').map(({ runIds }) => runIds)
+  return { page, panel, askedToUndo }
+}
+
+test('undoing a message takes back all since, and brings its text back', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({ first: 1, second: 1, third: 1 })
+  const runIds = [...panel.get().log].flatMap(({ kind, runId }) => (kind === 'user' ? [runId] : []))
+  panel.setInput('draft')
+  panel.askToUndo(panel.get().log.findIndex(({ text }) => text === 'second'))
+  await page.after(panel.undo)
+  expect(askedToUndo()).toEqual([runIds.slice(1)])
+  expect(panel.get().input).toBe('second\ndraft')
+  expect(page.stored()).toEqual(shown(panel))
+  expect(shown(panel)).toHaveLength(3)
+
+  // The agent forgets the same.
+  await page.after(panel.trySend)
+  expect(page.main.asked('agent:run').at(-1)).toMatchObject({ resumeAt: 'chain of first' })
+})
+
+test('edits made after a message to the working agent are undone with its whole run', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({})
+  await page.say(panel, 'go')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  await page.say(panel, 'and red')
+  const { runId } = page.run()
+  await page.after(() => {
+    page.main.askModel(page.run())
+    page.main.applyEdit(page.run())
+    page.main.finish(page.run())
+  })
+  panel.askToUndo(panel.get().log.findIndex(({ text }) => text === 'and red'))
+  await page.after(panel.undo)
+  expect(askedToUndo()).toEqual([[runId]])
+  expect(panel.get()).toMatchObject({ input: 'go\n\nand red', log: [] })
+  expect(page.stored()).toEqual([])
+})
+
+test.each([
+  ['none', 0, "Couldn't undo those edits. Nothing was changed back."],
+  ['some', 1, 'stopped after 1 edit(s): the older edits are no longer in the undo history'],
+])('when Studio can take back %s of the edits, the chat stays', async (_, rolledBack, raw) => {
+  const { page, panel } = await startWithTurns({ go: 3 })
+  const before = shown(panel)
+  page.main.answer({ 'agent:rollbackToRuns': () => ({ ok: true, rolledBack }) })
+  panel.askToUndoEdits()
+  await page.after(panel.undo)
+  expect(panel.get()).toMatchObject({ input: '', composerError: { raw } })
+  expect(shown(panel)).toEqual(before)
+})
+
+test('edits are kept once and for all, or each as it lands', async () => {
+  const { page, panel } = await startWithTurns({ go: 2 })
+  expect(panel.pendingEdits()).toMatchObject([{ added: 2, removed: 2, userIdx: 0 }, { added: 2 }])
+  panel.keepEdits()
+  expect(panel.pendingEdits()).toEqual([])
+  expect(panel.get().autoKeepOfferOpen).toBe(true)
+  page.reload()
+  const again = await page.open(panel.get().chatId)
+  expect(again.pendingEdits()).toEqual([])
+
+  again.keepEdits()
+  expect(again.get().autoKeepOfferOpen).toBe(false)
+  writeAutoKeep(true)
+  await page.wait(1000)
+  await page.say(again, 'more')
+  await page.after(() => page.main.applyEdit(page.run()))
+  expect(again.pendingEdits()).toHaveLength(1)
+  await page.after(() => page.main.finish(page.run()))
+  expect(again.pendingEdits()).toEqual([])
+})

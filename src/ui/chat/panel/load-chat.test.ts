@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ChatMessage, ChatRecord } from '../../../shared/chats.ts'
+import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+function chatOf(...messages: Partial<ChatMessage>[]): ChatRecord {
+  return {
+    id: 'chat',
+    title: 'Chat',
+    projectId: 'p',
+    projectName: 'P',
+    placeKey: 'place:1',
+    placeName: 'Town',
+    createdAt: 1,
+    updatedAt: 1,
+    messages: messages.map((message, i) => ({ id: `m-${i}`, role: 'user', text: '', createdAt: i, ...message })),
+  }
+}
+const HELLO: Partial<ChatMessage> = { text: 'hello', runId: 'run' }
+const FAILED: Partial<ChatMessage> = { role: 'error', text: 'Failed.', rawError: 'API Error: 500', retryTask: 'hello' }
+
+test.each([
+  ['ended with an error', [HELLO, FAILED], { retryTask: 'hello', action: 'retry' }],
+  ['went on after one', [HELLO, FAILED, HELLO], undefined],
+  ['was stopped after one', [HELLO, FAILED, { role: 'system', text: 'Stopped' } as const], { retryTask: 'hello' }],
+])('a chat that %s is shown so', async (_, messages, error) => {
+  const page = startPage({ chats: [chatOf(...messages)] })
+  const panel = await page.open('chat')
+  const { composerError } = panel.get()
+  if (error) expect(composerError).toMatchObject(error)
+  else expect(composerError).toBeUndefined()
+})
+
+test('an earlier failure is tried again from its own turn', async () => {
+  const page = startPage({ chats: [chatOf(HELLO, { role: 'assistant', text: 'Hm' }, FAILED)] })
+  const panel = await page.open('chat')
+  await page.after(panel.retry)
+  expect(shown(panel)).toEqual(['user: hello'])
+  expect(page.stored()).toEqual(['user: hello'])
+})
+
+test("an old checklist is not taken for the chat's plan", async () => {
+  const plan: Partial<ChatMessage> = { role: 'plan', planSteps: ['a'] }
+  const page = startPage({
+    chats: [chatOf({ ...plan, planSummary: 'Bank' }, { ...plan, planSummary: 'Tasks' })],
+  })
+  const panel = await page.open('chat')
+  expect(panel.get().activePlan).toMatchObject({ summary: 'Bank', statuses: ['pending'] })
+})
+
+test('a chat that cannot be read says so, and still takes messages down', async () => {
+  const page = startPage({ chats: [chatOf(HELLO)] })
+  page.main.failure = (channel) => (channel === 'chat:get' ? 'before' : undefined)
+  const panel = await page.open('chat')
+  for (let tries = 0; tries < 4; tries += 1) await page.wait(1000)
+  expect(panel.get()).toMatchObject({ historyReady: true, composerError: { friendly: "Couldn't load this chat." } })
+  await page.say(panel, 'more')
+  expect(page.stored()).toEqual(['user: hello', 'user: more'])
+})

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+/** A chat in plan mode whose agent has proposed a plan, while another chat was on screen. */
+async function startWithPlan() {
+  const page = startPage()
+  const panel = await page.open()
+  await page.after(() => panel.togglePlanMode(true))
+  await page.say(panel, 'build a bank')
+  panel.update({ panelActive: false })
+  await page.after(() => void page.main.proposePlan(page.run()))
+  panel.update({ panelActive: true })
+  return { page, panel }
+}
+
+test('a plan waits for the user, also when it came while another chat was shown', async () => {
+  const { page, panel } = await startWithPlan()
+  expect(panel.get()).toMatchObject({ busy: false, pendingPlanDraft: { summary: 'Bank', steps: ['Safe', 'Door'] } })
+  expect(needsInputLabel(panel.get())).toBe('Review plan')
+  expect(hasMoreToSend(panel.get())).toBe(true)
+  expect(page.stored()).toEqual(['user: build a bank', 'plan: Bank'])
+})
+
+test('Stop right after Build keeps the chat as it is', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.after(panel.approvePlanBuild)
+  expect(panel.get()).toMatchObject({ busy: true, planMode: false, activePlan: { statuses: ['pending', 'pending'] } })
+  await page.after(panel.stop)
+  expect(shown(panel)).toEqual(['user: build a bank', 'plan: Bank', 'system: Stopped'])
+  expect(page.stored()).toEqual(shown(panel))
+  expect(page.main.asked('chat:truncateFrom')).toEqual([])
+})
+
+test('remarks on a plan go to its agent, or come back', async () => {
+  const { page, panel } = await startWithPlan()
+  page.main.failure = (channel) => (channel === 'agent:approveReview' ? 'before' : undefined)
+  await page.say(panel, 'two doors')
+  expect(panel.get()).toMatchObject({ input: 'two doors', composerError: { kind: 'error' } })
+  expect(page.stored()).not.toContain('user: two doors')
+
+  page.main.failure = () => undefined
+  await page.after(panel.trySend)
+  expect(panel.get()).toMatchObject({ input: '', review: undefined, busy: true })
+  expect(page.stored().at(-1)).toBe('user: two doors')
+  expect(page.main.asked('agent:approveReview').at(-1)).toMatchObject({ planFeedback: 'two doors' })
+})
+
+test('a revised plan can still be built after the page was loaded anew', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, 'two doors')
+  await page.after(() => {
+    page.main.revisePlan(page.run())
+    page.main.finish(page.run())
+  })
+  expect(needsInputLabel(panel.get())).toBe('Build plan')
+
+  const { chatId } = panel.get()
+  page.reload()
+  const again = await page.open(chatId)
+  expect(again.get().pendingPlanDraft).toMatchObject({ summary: 'Bank' })
+  await page.after(again.approvePlanBuild)
+  expect(again.get().pendingPlanDraft).toBeUndefined()
+  expect(page.run().task).toBe('Build the plan.')
+  expect(again.get().log.find(({ kind }) => kind === 'plan')).toMatchObject({ planStatus: 'approved' })
+})
+
+test('a plan that the application no longer knows does not wait for ever', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, 'two doors')
+  await page.after(() => {
+    page.main.revisePlan(page.run())
+    page.main.finish(page.run())
+  })
+  page.main.answer({ 'agent:approvePlanDraft': () => ({ ok: false, error: 'no pending plan draft to approve' }) })
+  await page.after(panel.approvePlanBuild)
+  expect(panel.get()).toMatchObject({ pendingPlanDraft: undefined, busy: false })
+})
+
+test.each([
+  ['discarded', 'discardPlan'],
+  ['left behind with plan mode', 'togglePlanMode'],
+] as const)('a plan that is %s stays in the chat, and the agent goes on', async (_, operation) => {
+  const { page, panel } = await startWithPlan()
+  await page.after(() => panel[operation](false))
+  expect(panel.get()).toMatchObject({ pendingPlanDraft: undefined, review: undefined, busy: true })
+  expect(panel.get().log.find(({ kind }) => kind === 'plan')).toMatchObject({ planStatus: 'discarded' })
+})
+
+test('steps of the plan are ticked off, on screen and in store', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.after(panel.approvePlanBuild)
+  await page.after(() => page.run().agent.send({ type: 'plan-progress', stepIndex: 2, status: 'done' }))
+  expect(panel.get().activePlan?.statuses).toEqual(['pending', 'done'])
+  const { chatId } = panel.get()
+  page.reload()
+  expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['pending', 'done'])
+})

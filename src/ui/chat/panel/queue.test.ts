@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { hasMoreToSend } from './panel-state.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+/** A chat whose agent is at work on "go". */
+async function startBusy() {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'go')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  return { page, panel, queued: () => panel.get().queued.map(({ text }) => text) }
+}
+
+test('what is said while the agent works reaches it between two steps, in order', async () => {
+  const { page, panel, queued } = await startBusy()
+  await page.say(panel, 'make it red')
+  await page.say(panel, 'and tall')
+  expect(panel.get().queued.map(({ delivered }) => delivered)).toEqual([true, true])
+  const [first] = panel.get().queued
+  panel.editQueued(first?.id ?? '')
+  expect(queued()).toEqual(['make it red', 'and tall'])
+
+  await page.after(() => page.main.askModel(page.run()))
+  expect(queued()).toEqual([])
+  expect(shown(panel)).toEqual(['user: go', 'assistant: Working', 'user: make it red', 'user: and tall'])
+  expect(page.stored()).toEqual(shown(panel))
+})
+
+test.each([
+  ['pictures', () => PICTURE, 'like this'],
+  ['the wish to sum up the chat', () => undefined, '/compact'],
+])('%s waits for a turn of its own', async (_, picture, text) => {
+  const { page, panel, queued } = await startBusy()
+  panel.addAttachments([picture() ?? []].flat())
+  await page.say(panel, text)
+  await page.say(panel, 'then this')
+  expect(page.main.asked('agent:injectMessage').map((request) => request.text)).toEqual(['then this'])
+  await page.after(() => {
+    page.main.askModel(page.run())
+    page.main.finish(page.run())
+  })
+  expect(queued()).toEqual([])
+  expect(page.run().task).toBe(text)
+})
+
+test('a waiting message and the composer change places, and Stop brings all back', async () => {
+  const { page, panel, queued } = await startBusy()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await page.say(panel, 'one')
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'two')
+  panel.setInput('draft')
+  panel.editQueued(panel.get().queued[1]?.id ?? '')
+  expect(panel.get()).toMatchObject({ input: 'two', attachments: [PICTURE] })
+  expect(queued()).toEqual(['one', 'draft'])
+
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ input: 'one\n\ndraft\n\ntwo', attachments: [PICTURE], queued: [], busy: false })
+  expect(shown(panel)).toEqual(['user: go', 'assistant: Working', 'system: Stopped'])
+})
+
+test('what waited when the page went away goes only when the user says so, even into a busy agent', async () => {
+  const { page, panel, queued } = await startBusy()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await page.say(panel, 'one')
+  await page.say(panel, 'two')
+  const { chatId } = panel.get()
+  page.reload()
+  const again = await page.open(chatId)
+  await page.after(() => page.main.finish(page.run()))
+  expect(again.get()).toMatchObject({ queued: [{ text: 'one', restored: true }, { text: 'two' }], busy: false })
+
+  await page.say(again, 'more')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  await page.after(() => again.sendQueuedNow(again.get().queued[1]?.id ?? ''))
+  expect(page.run()).toMatchObject({ task: 'two' })
+  expect(again.get().queued).toMatchObject([{ text: 'one', restored: true }])
+  expect(queued()).toEqual(['one', 'two'])
+})
+
+test('a chat stays open in the background until its last message is answered', async () => {
+  const { page, panel } = await startBusy()
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  panel.update({ panelActive: false })
+
+  const seen: boolean[] = []
+  panel.subscribe(() => seen.push(hasMoreToSend(panel.get())))
+  await page.after(() => page.main.finish(page.run()))
+  expect(panel.get().busy).toBe(true)
+  expect(seen).not.toContain(false)
+  await page.after(() => {
+    page.run().agent.send({ type: 'assistant-text', text: 'Done' })
+    page.main.finish(page.run())
+  })
+  expect(page.stored().slice(-2)).toEqual(['user: like this', 'assistant: Done'])
+  expect(hasMoreToSend(panel.get())).toBe(false)
+})

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { deliver, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+
+beforeEach(startClock)
+afterEach(stopClock)
+
+/** A chat whose agent has asked whether it may change a script. */
+async function startWithCard() {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'go')
+  await page.after(() => void page.main.park(page.run()))
+  return { page, panel, first: panel.get().review }
+}
+
+test("the agent's next card stays though the answer to the one before arrives late", async () => {
+  const { page, panel, first } = await startWithCard()
+  const { requests, news } = page.main
+  void panel.approve()
+  await deliver(page.main, [requests])
+  void page.main.park(page.run())
+  await deliver(page.main, [news])
+  const second = panel.get().review
+  expect(second?.toolUseID).not.toBe(first?.toolUseID)
+  await deliver(page.main)
+  expect(panel.get()).toMatchObject({ review: second, mutating: false })
+})
+
+test.each([
+  ['has to wait', { blocked: true }, { approveBlockedMessage: 'Open Town again.' }, true],
+  ['came too late', {}, { composerError: { raw: 'Open Town again.' } }, false],
+])('an approval that %s says so', async (_, refusal, told, isKept) => {
+  const { page, panel, first } = await startWithCard()
+  page.main.answer({ 'agent:approveReview': () => ({ ok: false, error: 'Open Town again.', ...refusal }) })
+  await page.after(panel.approve)
+  expect(panel.get()).toMatchObject({ mutating: false, busy: true, ...told })
+  expect(panel.get().review).toBe(isKept ? first : undefined)
+})
+
+test('a note on the way to a no leaves the composer once the agent has it', async () => {
+  const { page, panel } = await startWithCard()
+  panel.setInput('not like this')
+  page.main.failure = (channel) => (channel === 'agent:rejectReview' ? 'before' : undefined)
+  await page.after(() => panel.reject('not like this'))
+  expect(panel.get()).toMatchObject({ input: 'not like this', composerError: { kind: 'error' } })
+
+  page.main.failure = () => undefined
+  await page.after(() => panel.reject('not like this'))
+  expect(panel.get()).toMatchObject({ input: '', review: undefined, busy: true })
+  expect(page.main.asked('agent:rejectReview').at(-1)).toMatchObject({ message: 'not like this' })
+})
+
+test('Stop takes the card away and says what became of the call', async () => {
+  const { page, panel } = await startWithCard()
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ review: undefined, busy: false })
+  expect(shown(panel)).toEqual(['user: go', 'tool-result: Run stopped', 'system: Stopped'])
+})
+
+test('a page that was loaded anew shows the card of the run that waits, and goes on with it', async () => {
+  const { page, panel, first } = await startWithCard()
+  const { chatId } = panel.get()
+  page.reload()
+  const again = await page.open(chatId)
+  expect(again.get()).toMatchObject({ review: first, busy: true })
+  await page.after(again.approve)
+  await page.after(() => {
+    page.run().agent.send({ type: 'assistant-text', text: 'Done' })
+    page.main.finish(page.run())
+  })
+  expect(page.stored()).toEqual(['user: go', 'assistant: Done'])
+})
