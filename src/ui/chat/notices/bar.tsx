@@ -20,11 +20,13 @@ interface BarProps {
 export const Bar = ({ tone, isAlert = false, mark, title, detail, actions, onClose, children }: BarProps) => (
   <div className={styles.bar} data-tone={tone} role={isAlert ? 'alert' : 'status'}>
     <div className={styles.line}>
-      {mark}
-      <p className={styles.words}>
-        <strong>{title}</strong> {detail}
-      </p>
-      {actions && <div className={styles.actions}>{actions}</div>}
+      {mark && <span className={styles.mark}>{mark}</span>}
+      <div className={styles.body}>
+        <p className={styles.words}>
+          <strong>{title}</strong> {detail}
+        </p>
+        {actions && <div className={styles.actions}>{actions}</div>}
+      </div>
       {onClose && (
         <IconButton label="Dismiss" size="small" tooltipSide="top" onClick={onClose}>
           <IconClose size={14} />
