@@ -2,8 +2,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchOrvane, type Orvane } from './launch.ts'
 
 let orvane: Orvane
+const asked: string[] = []
 beforeAll(async () => {
   orvane = await launchOrvane()
+  orvane.page.on('request', (request) => asked.push(request.url()))
 })
 afterAll(() => orvane?.kill())
 
@@ -33,9 +35,6 @@ const REPLY = [
 test('whatever the model, the user and the tools write is text and nothing else', async () => {
   const { page, model, bridge } = orvane
   await bridge('connect')
-  const asked: string[] = []
-  page.on('request', (request) => asked.push(request.url()))
-
   model.script([{ calls: [{ name: 'mcp__orvane__script_grep', input: { query: MARKUP[0] } }] }, { text: REPLY }])
   await page.getByRole('textbox', { name: 'Message' }).fill(`Look at this: ${MARKUP.join(' ')}`)
   await page.keyboard.press('Enter')
@@ -45,15 +44,64 @@ test('whatever the model, the user and the tools write is text and nothing else'
   await log.getByRole('button', { name: /^Worked/ }).dispatchEvent('click')
   await log.getByText(`for “${MARKUP[0]}”`).waitFor()
 
-  // Written out, letter for letter, and no element of theirs anywhere in the window.
+  // Written out, letter for letter.
   expect(await log.getByText(MARKUP[2] ?? '').count()).toBeGreaterThan(1)
-  const theirs = 'img, script:not([src]), style, iframe, form, input[name=key], [onerror], [onload], [onclick]'
-  expect(await page.locator('#root').locator(theirs).count()).toBe(0)
+  await expectNothingOfTheirs()
   expect(await log.locator('a').evaluateAll((links) => links.map((link) => link.getAttribute('href')))).toEqual([
     // A picture is no more than a link that somebody may follow.
     'https://evil.example/picture.png',
     'https://docs.example/doors"onclick="steal',
   ])
-  expect(await page.evaluate('window.stolen')).toBeUndefined()
-  expect(asked.filter((url) => url.includes('evil'))).toEqual([])
 })
+
+test('a card shows what it asks for as text, and a plan only draws its diagrams', async () => {
+  const { page, model } = orvane
+  const markup = MARKUP.join(' ')
+  const call = (name: string, input: Record<string, unknown>) => ({ calls: [{ name: `mcp__orvane${name}`, input }] })
+  const option = (id: string) => ({ id, label: `${id} ${markup}` })
+  const diagram = `flowchart LR
+  A["${MARKUP[0]?.replaceAll('"', "'")}"] --> B[Vault]
+  C@{ img: "https://evil.example/seen.png", label: "Seen", w: 60, h: 60 } --> B
+  click B href "https://evil.example/" _self`
+  model.script([
+    call('__ask_question', { questions: [{ id: 'q', prompt: markup, options: [option('Yes'), option('No')] }] }),
+    call('__execute_luau', { code: `-- ${markup}`, description: markup }),
+    call('__enter_plan_mode', { reason: MARKUP[1] }),
+    call('_plan__propose_plan', {
+      plan_summary: `Vault ${markup}`,
+      plan_description: markup,
+      plan_body: `${markup}\n\n\`\`\`mermaid\n${diagram}\n\`\`\``,
+      plan_steps: [markup, 'Last step'],
+    }),
+  ])
+  await page.getByRole('textbox', { name: 'Message' }).fill('Build a vault')
+  await page.keyboard.press('Enter')
+  const answer = async (card: string, button: string | RegExp) => {
+    const region = page.getByRole('region', { name: card, exact: true })
+    await region
+      .getByText(MARKUP[1] ?? '')
+      .first()
+      .waitFor()
+    await expectNothingOfTheirs()
+    await region.getByRole('button', { name: button }).first().click()
+  }
+  await answer('Questions', 'Skip')
+  await answer('Review Luau code', 'Reject')
+  await answer('Switching to plan mode', 'Switch now')
+  await answer('Created plan', 'View Plan')
+
+  const drawing = page.getByRole('region', { name: 'Plan', exact: true }).locator('svg[id^=plan-mermaid]')
+  await drawing.getByText('Vault').waitFor()
+  expect(await drawing.locator('a').evaluateAll((links) => links.map((link) => link.getAttribute('target')))).toEqual([
+    '_blank',
+  ])
+  await expectNothingOfTheirs()
+})
+
+/** No element of theirs anywhere in the window, nothing run and nothing asked of their server. */
+async function expectNothingOfTheirs() {
+  const theirs = 'img, image, script:not([src]), style, iframe, form, input[name=key], [onerror], [onload], [onclick]'
+  expect(await orvane.page.locator('#root').locator(theirs).count()).toBe(0)
+  expect(await orvane.page.evaluate('window.stolen')).toBeUndefined()
+  expect(asked.filter((url) => url.includes('evil'))).toEqual([])
+}
