@@ -1,21 +1,25 @@
 /**
  * What Orvane adds to the agent runtime: a run's way to its first request, and a turn of twenty tool calls, each beside
- * the bare runtime doing the same. Then the memory of the main process over many runs.
+ * the bare runtime with the same instructions and tools. Then the memory of the main process over many runs.
  */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { performance } from 'node:perf_hooks'
 import { query } from '@anthropic-ai/claude-agent-sdk'
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import { z } from 'zod'
 import { createAgentCore } from '../src/main/agent/core.ts'
 import { buildAgentEnv } from '../src/main/agent/provider-env.ts'
 import { findRuntimeProgram } from '../src/main/agent/runtime-program.ts'
+import { createPrompts } from '../src/main/prompts/prompts.ts'
+import { createSkillLibrary } from '../src/main/prompts/skill-library.ts'
 import { createScreenshotStore } from '../src/main/stores/screenshots.ts'
 import { scriptedStudio } from '../src/main/studio/scripted-studio.ts'
+import { buildStudioToolServer } from '../src/main/tools/server.ts'
+import type { ChatSurface } from '../src/main/tools/tool-context.ts'
+import { toolContext } from '../src/main/tools/tool-fixture.ts'
 import { AUTO_APPROVED_TOOL_NAMES } from '../src/shared/tool-names.ts'
 import { startModel } from '../stand-ins/model/model.ts'
+import { compare } from './compare.ts'
 
 const ROUNDS = 9
 const CALLS = 20
@@ -56,16 +60,15 @@ async function orvane() {
   await core.runs.run({ task: 'Look around', model: MODEL, mode: 'agent', runId: `run-${runs}` }, () => {})
 }
 
+const systemPrompt = createPrompts(createSkillLibrary()).system({ mode: 'agent', caps: {} })
+
 async function bareRuntime() {
-  const server = new McpServer({ name: 'orvane', version: '0' })
-  server.registerTool('read_instance', { inputSchema: { path: z.string() } }, async ({ path }) => {
-    const reply = await studio.call('inspect_instance', { path })
-    return { content: [{ type: 'text', text: reply.ok ? reply.text : reply.error }] }
-  })
+  const { server } = buildStudioToolServer({ studio, context: toolContext(studio, { chat: {} as ChatSurface }) })
   const turn = query({
     prompt: 'Look around',
     options: {
       model: MODEL,
+      systemPrompt,
       tools: [],
       allowedTools: [...AUTO_APPROVED_TOOL_NAMES],
       mcpServers: { orvane: { type: 'sdk', name: 'orvane', instance: server } },
@@ -85,29 +88,23 @@ async function bareRuntime() {
   for await (const _ of turn);
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0
-
-/** The two take turns, so that a busy machine slows both. */
-async function compare(label: string, measure: (run: () => Promise<void>) => Promise<number>) {
-  const times = { orvane: [] as number[], bare: [] as number[] }
-  for (let round = 0; round < ROUNDS; round++) {
-    times.bare.push(await measure(bareRuntime))
-    times.orvane.push(await measure(orvane))
-  }
-  const [ours, bare] = [median(times.orvane), median(times.bare)]
-  console.log(
-    `${label.padEnd(24)} ${ours.toFixed(0)} ms, bare ${bare.toFixed(0)} ms: ${(ours / bare).toFixed(2)} times`,
+const compareRuns = (name: string, measure: (run: () => Promise<void>) => Promise<number>) =>
+  compare(
+    name,
+    1.15,
+    ROUNDS,
+    () => measure(orvane),
+    () => measure(bareRuntime),
   )
-}
 
 try {
-  await compare('to the first request', async (run) => {
+  await compareRuns('From a message to the first request', async (run) => {
     firstRequestAt = 0
     const start = performance.now()
     await run()
     return firstRequestAt - start
   })
-  await compare(`${CALLS} tool calls`, async (run) => {
+  await compareRuns(`A turn of ${CALLS} tool calls`, async (run) => {
     model.script(Array(CALLS).fill({ calls: [{ name: TOOL, input: { path: 'Workspace.Lobby' } }] }))
     const start = performance.now()
     await run()
@@ -128,4 +125,3 @@ try {
   model.stop()
   await rm(dataFolder, { recursive: true, force: true })
 }
-process.exit(0)

@@ -7,6 +7,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { bigPlace } from '../src/main/tools/big-place-fixture.ts'
 import { openStudioTools } from '../src/main/tools/tool-fixture.ts'
+import { median } from './compare.ts'
 
 const ROUNDS = 15
 
@@ -51,8 +52,6 @@ const timed = async (work: () => Promise<unknown>) => {
   await work()
   return performance.now() - start
 }
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 
 const tools = await openStudioTools(bigPlace)
 const studio = new Client({ name: 'bench', version: '1' })
