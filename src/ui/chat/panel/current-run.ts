@@ -47,8 +47,9 @@ export function createCurrentRun() {
     begin: (runId: string) => work({ activeRunId: runId, isLive: true }),
     /** After it waited for the user; unless it ended meanwhile. */
     goOn: () => state.get().isLive && work({}),
-    /** Takes up a run that an earlier page started and that waits for the user. */
-    adopt: (runId: string, busy: boolean) => change(state, { activeRunId: runId, isLive: true, busy }),
+    /** Takes up a run that an earlier page started. Whatever it has done by now must not be taken for nothing. */
+    adopt: (runId: string, busy: boolean) =>
+      change(state, { activeRunId: runId, isLive: true, busy, modelReached: true }),
     reachModel: () => change(state, { modelReached: true, waitReason: undefined }),
     show: (activity?: string | false) => change(state, { activity }),
     /** The agent has asked the user, who is expected to answer soon. */

@@ -1,23 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ChatMessage, ChatRecord } from '../../../shared/chats.ts'
-import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import type { ChatMessage } from '../../../shared/chats.ts'
+import { chatOf, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
 
-function chatOf(...messages: Partial<ChatMessage>[]): ChatRecord {
-  return {
-    id: 'chat',
-    title: 'Chat',
-    projectId: 'p',
-    projectName: 'P',
-    placeKey: 'place:1',
-    placeName: 'Town',
-    createdAt: 1,
-    updatedAt: 1,
-    messages: messages.map((message, i) => ({ id: `m-${i}`, role: 'user', text: '', createdAt: i, ...message })),
-  }
-}
 const HELLO: Partial<ChatMessage> = { text: 'hello', runId: 'run' }
 const FAILED: Partial<ChatMessage> = { role: 'error', text: 'Failed.', rawError: 'API Error: 500', retryTask: 'hello' }
 
@@ -58,4 +45,20 @@ test('a chat that cannot be read says so, and still takes messages down', async 
   expect(panel.get()).toMatchObject({ historyReady: true, composerError: { friendly: "Couldn't load this chat." } })
   await page.say(panel, 'more')
   expect(page.stored()).toEqual(['user: hello', 'user: more'])
+})
+
+test('a page that was loaded anew shows the run that goes on, and Stop keeps its message', async () => {
+  const page = startPage()
+  const earlier = await page.open()
+  await page.say(earlier, 'go')
+  const run = page.run()
+  page.reload()
+  const panel = await page.open(run.chatId)
+  expect(panel.get()).toMatchObject({ busy: true, activeRunId: run.runId })
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ busy: false, input: '' })
+  expect(page.stored()).toEqual(['user: go', 'system: Stopped'])
+
+  const again = await page.open(run.chatId)
+  expect(again.get().busy).toBe(false)
 })

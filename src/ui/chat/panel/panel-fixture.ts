@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { ChatMessage, ChatRecord } from '../../../shared/chats.ts'
 import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
 import type { Seeds } from '../../demo/chats.ts'
 import { loadPage, stubPage } from '../../testing/page-globals.ts'
@@ -42,6 +43,20 @@ export const PICTURE: ComposerAttachment = {
   name: 'door.png',
 }
 
+/** A stored chat of these messages, by the user unless they say otherwise. */
+export function chatOf(...messages: Partial<ChatMessage>[]): ChatRecord {
+  return {
+    id: 'chat',
+    title: 'Chat',
+    projectId: 'p',
+    projectName: 'P',
+    placeKey: 'place:1',
+    placeName: 'Town',
+    createdAt: 1,
+    updatedAt: 1,
+    messages: messages.map((message, i) => ({ id: `m-${i}`, role: 'user', text: '', createdAt: i, ...message })),
+  }
+}
 const asLines = (rows: readonly { kind?: string; role?: string; text: string }[]) =>
   rows.map(({ kind, role, text }) => `${kind ?? role}: ${text}`)
 
