@@ -14,6 +14,7 @@ import type { PanelStatus } from '../shell/workspace/panels.ts'
 import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
 import styles from './chat-panel.module.css'
 import { ChatRail } from './chat-rail.tsx'
+import { attachFiles, imageFilesOf } from './composer/attachments.ts'
 import { Composer } from './composer/composer.tsx'
 import { focusField } from './composer/focus.ts'
 import { ChatDialogs } from './dialogs.tsx'
@@ -30,6 +31,8 @@ import type { ChatPanel as ChatPanelController } from './panel/controller.ts'
 import { needsInputLabel } from './panel/panel-state.ts'
 import { useChatPanel } from './panel/use-chat-panel.ts'
 import { ReviewSlot } from './review-slot.tsx'
+import { useChatShortcuts } from './shortcuts.ts'
+import { useFileDrop } from './use-file-drop.ts'
 
 export interface ChatPanelProps {
   /** None for a new chat, until its first message is sent. */
@@ -99,6 +102,14 @@ export function ChatPanel(props: ChatPanelProps) {
     if (panel.trySend() && !isForLater) follow.pin()
   }, [panel, follow])
 
+  useChatShortcuts(panel, props.keybindings, onBackgroundSend)
+  const drop = useFileDrop((files) => {
+    const images = imageFilesOf(files)
+    if (images.length === 0) return
+    void attachFiles(panel, images)
+    focusField(field)
+  })
+
   const noticeBars = <ComposerNotices panel={panel} notices={notices} />
   const composer = (
     <>
@@ -108,7 +119,7 @@ export function ChatPanel(props: ChatPanelProps) {
     </>
   )
   return (
-    <div className={styles.panel}>
+    <div className={styles.panel} data-dropping={drop.isOver} {...drop.handlers}>
       <ChatAnnouncer panel={panel} />
       {startsEmpty ? (
         <div className={styles.start}>

@@ -98,9 +98,9 @@ const writesText = (binding: string): boolean => {
 const isEditable = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 
-/** For shortcuts that hold in the whole window: a field keeps the keys that write into it. */
+/** For shortcuts that hold in the whole window: a field keeps the keys that write into it, which is all but Escape. */
 export const matchesWindowBinding = (event: KeyboardEvent, binding: string): boolean =>
-  matchesBinding(event, binding) && !(writesText(binding) && isEditable(event.target))
+  matchesBinding(event, binding) && !(writesText(binding) && event.key !== 'Escape' && isEditable(event.target))
 
 /** An input method puts a word together: the key is its own. Some tell it only by the key's code. */
 export const isComposing = ({ isComposing, keyCode }: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>): boolean =>

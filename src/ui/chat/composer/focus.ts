@@ -1,14 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import { isInPopup } from '../../shell/controls/popups.ts'
 import { useFields } from '../../shell/store.ts'
 import type { ChatPanel } from '../panel/controller.ts'
 
 type Field = RefObject<HTMLElement | null>
 
-/** What lies over the page has the keys for itself until it closes. */
-const POPUPS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
-
 export function focusField({ current }: Field): void {
-  if (!document.activeElement?.closest(POPUPS)) current?.focus({ preventScroll: true })
+  if (!isInPopup(document.activeElement)) current?.focus({ preventScroll: true })
 }
 
 /** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */

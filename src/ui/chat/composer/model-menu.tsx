@@ -48,7 +48,13 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
         onOpenChange={setOpen}
         finalFocus={field}
         trigger={
-          <Button kind="ghost" size="small" className={styles.trigger} aria-label="Model">
+          <Button
+            kind="ghost"
+            size="small"
+            className={styles.trigger}
+            aria-label="Model"
+            aria-description={`${activeModel.label}, thinking ${levelLabel}`}
+          >
             <ModelLogo modelId={activeModel.id} size={14} />
             <span className={styles.name}>{activeModel.label}</span>
             {activeModel.id === FREE_PICKER_MODEL_ID && <Badge>Dev</Badge>}

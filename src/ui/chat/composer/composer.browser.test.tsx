@@ -1,0 +1,212 @@
+import '../../shell/fonts.ts'
+import '../../shell/tokens.css'
+import { beforeEach, expect, test } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import type { ReviewRecord } from '../../../shared/reviews.ts'
+import { accessibilityFindings } from '../../testing/accessibility.ts'
+import { openChatPage } from '../../testing/chat-page.tsx'
+import { createTestBridge, DONE } from '../../testing/test-bridge.ts'
+import { readImages } from './attachments.ts'
+
+beforeEach(() => localStorage.clear())
+
+const tasksOf = (app: ReturnType<typeof createTestBridge>) => app.asked('agent:run').map(({ task }) => task)
+
+test('a message goes out with Enter, and the next one waits for its turn', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await expect.element(field).toHaveFocus()
+  await expect.element(button('Send')).toBeDisabled()
+  await userEvent.keyboard('Open{Shift>}{Enter}{/Shift}the door{Enter}')
+  await expect.poll(() => tasksOf(app)).toEqual(['Open\nthe door'])
+
+  // The field has moved below the log, and is still the one to write in.
+  await expect.element(field).toHaveFocus()
+  await expect.element(button('Stop')).toBeVisible()
+  await userEvent.keyboard('And close it{Enter}')
+  await expect.element(page.getByRole('list', { name: 'Queued messages' })).toHaveTextContent('And close it')
+  await expect.element(field).toHaveValue('')
+
+  app.run().send({ type: 'assistant-text', text: 'It opens.' }, DONE)
+  await expect.poll(() => tasksOf(app)).toEqual(['Open\nthe door', 'And close it'])
+})
+
+test('what an input method puts together is not sent before it is finished', async () => {
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  await expect.element(field).toHaveFocus()
+  const system = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
+  await system.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 })
+  await system.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+  expect(tasksOf(app)).toEqual([])
+
+  await system.send('Input.insertText', { text: '日本' })
+  await expect.element(field).toHaveValue('日本')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => tasksOf(app)).toEqual(['日本'])
+})
+
+test('the field grows with its text up to a limit, and takes no room from what stands above', async () => {
+  const { field } = await openChatPage(createTestBridge())
+  const height = () => field.element().clientHeight
+  const oneLine = height()
+  await field.fill('one\ntwo\nthree')
+  expect(height()).toBeCloseTo(3 * oneLine, -1)
+  await field.fill('line\n'.repeat(40))
+  expect(height()).toBe(180)
+  await field.fill('')
+  expect(height()).toBe(oneLine)
+})
+
+test('earlier prompts come back with the arrow keys', async () => {
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  for (const text of ['First', 'Second']) {
+    await field.fill(text)
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => tasksOf(app)).toContain(text)
+    app.run().send(DONE)
+    await expect.element(page.getByRole('button', { name: 'Stop' })).not.toBeInTheDocument()
+  }
+  await field.fill('half a thought')
+  await userEvent.keyboard('{Home}{ArrowUp}')
+  await expect.element(field).toHaveValue('Second')
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.element(field).toHaveValue('First')
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  await expect.element(field).toHaveValue('half a thought')
+})
+
+const picture = (name: string, { type = 'image/png', bytes = 100 } = {}) =>
+  new File([new Uint8Array(bytes)], name, { type })
+
+/** Files as the system hands them over. */
+function brought(...files: File[]) {
+  const data = new DataTransfer()
+  for (const file of files) data.items.add(file)
+  return data
+}
+
+const attached = () =>
+  page
+    .getByRole('list', { name: 'Attachments' })
+    .getByRole('img')
+    .elements()
+    .map((image) => (image as HTMLImageElement).alt)
+
+test('pictures are pasted, dropped and taken away again', async () => {
+  const { field, button } = await openChatPage(createTestBridge())
+  const give = (event: Event) => field.element().dispatchEvent(event)
+  const paste = (...files: File[]) =>
+    give(new ClipboardEvent('paste', { clipboardData: brought(...files), bubbles: true, cancelable: true }))
+  const drag = (type: string, data: DataTransfer) =>
+    give(new DragEvent(type, { dataTransfer: data, bubbles: true, cancelable: true }))
+
+  expect(paste(picture('door.png'))).toBe(false)
+  await expect.poll(attached).toEqual(['door.png'])
+  expect(paste()).toBe(true)
+
+  const words = new DataTransfer()
+  words.setData('text/plain', 'door')
+  expect(drag('dragover', words)).toBe(true)
+  expect(drag('dragover', brought(picture('a.png')))).toBe(false)
+  drag('drop', brought(picture('roof.bmp', { type: 'image/bmp' }), picture('floor.jpg', { type: 'image/jpg' })))
+  await expect.poll(attached).toEqual(['door.png', 'floor.jpg'])
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Use PNG, JPEG, WebP, or GIF.')
+
+  await button('Remove door.png').click()
+  expect(attached()).toEqual(['floor.jpg'])
+})
+
+test.each([
+  ['six of them', Array.from({ length: 6 }, (_, i) => picture(`${i}`)), 5, 'Up to 5 images per message.'],
+  ['the largest allowed', [picture('big', { bytes: 4 * 1024 * 1024 })], 1, undefined],
+  ['one too large', [picture('huge', { bytes: 4 * 1024 * 1024 + 1 })], 0, 'Image is too large (max 4 MB).'],
+  ['an empty file', [picture('empty', { bytes: 0 })], 0, 'Could not read image.'],
+])('pictures: %s', async (_, files, count, error) => {
+  expect(await readImages(files, 0)).toMatchObject({ images: { length: count }, error })
+})
+
+const change: ReviewRecord = {
+  kind: 'edit',
+  permission: 'edit',
+  toolName: 'edit_script',
+  targetFile: 'game.Workspace.Door.Open',
+  isCreate: false,
+  edits: [],
+  oldSource: 'wait(2)',
+  newSource: 'wait(1)',
+  diff: '-wait(2)\n+wait(1)',
+}
+
+test('words written on a change that waits go back with it', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await field.fill('Open the door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => tasksOf(app)).toHaveLength(1)
+  const answer = app.run().ask('card-1', change)
+  await expect.element(field).toHaveAttribute('placeholder', 'Request changes or follow up…')
+
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button('Stop')).toBeVisible()
+  await field.fill('Slower')
+  await expect.element(button('Reject and revise')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  expect(await answer).toMatchObject({ isApproved: false, note: 'Slower' })
+  await expect.element(field).toHaveValue('')
+})
+
+test.each(['dark', 'light'])('the menus shut nobody out and give the focus back, %s', async (theme) => {
+  document.documentElement.dataset.theme = theme
+  const { field, button } = await openChatPage(createTestBridge())
+  for (const [name, role] of [
+    ['Add', 'menu'],
+    ['Model', 'dialog'],
+  ] as const) {
+    await button(name).click()
+    await expect.element(page.getByRole(role)).toBeVisible()
+    expect(await accessibilityFindings()).toEqual([])
+    await userEvent.keyboard('{Escape}')
+    await expect.element(field).toHaveFocus()
+  }
+})
+
+test('model and thinking are chosen by keyboard', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await button('Model').click()
+  await expect.element(page.getByRole('option', { name: 'GLM 5.3 Flash' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}{End}')
+  await expect.element(page.getByRole('slider', { name: 'Thinking' })).toHaveAttribute('aria-valuetext', 'Deep')
+  await userEvent.keyboard('{Home}{ArrowRight}{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}{Enter}')
+  await expect.element(button('Model')).toHaveTextContent('Claude Opus 5.5Deep')
+  await expect.element(field).toHaveFocus()
+  await userEvent.keyboard('Hello{Enter}')
+  await expect
+    .poll(() => app.asked('agent:run'))
+    .toMatchObject([{ model: 'anthropic/claude-opus-5.5', effort: 'high' }])
+})
+
+test("a chat that is still in a model's memory asks before it goes to another", async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await field.fill('Open the door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => tasksOf(app)).toHaveLength(1)
+  app.run().send({ type: 'context', tokens: 200_000 }, DONE)
+
+  await button('Context 50%').click()
+  await expect.element(page.getByText('200k / 400k (50%)')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+
+  const choose = async (model: string, answer: string) => {
+    await button('Model').click()
+    await page.getByRole('option', { name: model }).click()
+    await button(answer).click()
+  }
+  await choose('GPT-6 Luna', 'Cancel')
+  await expect.element(button('Model')).toHaveTextContent('GLM 5.3 Flash')
+  await choose('GPT-6 Luna', 'Switch')
+  await expect.element(button('Model')).toHaveTextContent('GPT-6 Luna')
+})

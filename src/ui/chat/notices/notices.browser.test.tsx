@@ -1,0 +1,105 @@
+import '../../shell/tokens.css'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { BlenderInstallState } from '../../../shared/blender.ts'
+import type { ChatRecord } from '../../../shared/chats.ts'
+import { blenderInstall } from '../../shell/blender/blender-install.ts'
+import { openChatPage } from '../../testing/chat-page.tsx'
+import { createTestBridge, DONE } from '../../testing/test-bridge.ts'
+
+beforeEach(() => localStorage.clear())
+
+const LITE = 'stealth/cat-jam'
+
+/** What stands above the composer, by the first words of each bar. */
+const bars = () =>
+  [...document.querySelectorAll('strong')]
+    .filter((words) => words.closest('[role=status], [role=alert]'))
+    .map((words) => words.textContent)
+
+const chat: ChatRecord = {
+  id: 'chat-1',
+  title: 'Doors',
+  projectId: 'place:2',
+  projectName: 'Old Mill',
+  placeKey: 'place:2',
+  placeName: 'Old Mill',
+  createdAt: 1,
+  updatedAt: 1,
+  messages: [{ id: 'm1', role: 'user', text: 'Open the door', createdAt: 1 }],
+}
+
+test('a failure that comes again shows again, after it was closed', async () => {
+  const app = createTestBridge()
+  app.answer({
+    'agent:run'() {
+      throw new Error('API Error: 529 overloaded')
+    },
+  })
+  const { field, button } = await openChatPage(app, { defaultModel: LITE, studioPlayActive: true })
+  const alert = page.getByRole('alert')
+  for (const _ of [1, 2]) {
+    await field.fill('Open the door')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(alert).toHaveTextContent('This model is overloaded right now.')
+    await expect.element(field).toHaveValue('Open the door')
+    await alert.getByRole('button', { name: 'Dismiss' }).click()
+    await expect.element(alert).not.toBeInTheDocument()
+  }
+  await expect.element(button('Exit Play')).toBeVisible()
+})
+
+test('every fact is told, and one advice at most', async () => {
+  const offer: BlenderInstallState = { state: 'not-installed', bytes: 1000, version: '5' }
+  const app = createTestBridge()
+  app.answer({ 'blender:remove': () => offer })
+  const { button } = await openChatPage(app, { defaultModel: LITE, studioPlayActive: true })
+  await blenderInstall.remove()
+  await expect.poll(bars).toEqual(['Studio is in Play', 'Add 3D modeling'])
+  await button('Not now').click()
+  expect(bars()).toEqual(['Studio is in Play', 'Lite is best for simple tasks'])
+  await button('Switch model').click()
+  expect(bars()).toEqual(['Studio is in Play'])
+})
+
+test('a warning that was closed comes back with its cause', async () => {
+  const app = createTestBridge({ chats: [chat] })
+  const { change, button } = await openChatPage(app, { chatId: chat.id })
+  const warning = page.getByText('This chat last ran in Old Mill.')
+  await expect.element(warning).toBeVisible()
+  await button('Dismiss').click()
+  await expect.element(warning).not.toBeInTheDocument()
+  await change({ placeKey: 'place:2', placeName: 'Old Mill' })
+  await change({ placeKey: 'place:1', placeName: 'Corner Shop' })
+  await expect.element(warning).toBeVisible()
+})
+
+test('an error that nobody knows tells all there is, and offers to try again', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await field.fill('Open the door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  app.run().send({ type: 'assistant-text', text: 'On my way.' }, { type: 'error', message: 'The hinge flew off' })
+
+  const log = page.getByRole('log')
+  await expect.element(log.getByRole('alert')).toHaveTextContent('An unknown error occurred.')
+  await expect.element(button('Report on Discord')).toBeVisible()
+  await button('Details').click()
+  await expect.element(log.getByText('The hinge flew off')).toBeVisible()
+  await button('Retry').click()
+  await expect.poll(() => app.asked('agent:run').map(({ task }) => task)).toEqual(['Open the door', 'Open the door'])
+  app.run().send(DONE)
+})
+
+test('Play is left once, however often it is asked for', async () => {
+  const app = createTestBridge()
+  let leave = (_: { ok: false; error: string }) => {}
+  app.answer({ 'agent:exitStudioPlay': () => new Promise((resolve) => (leave = resolve)) })
+  const { button } = await openChatPage(app, { studioPlayActive: true })
+  await button('Exit Play').click()
+  await expect.element(button('Exit Play')).toBeDisabled()
+  leave({ ok: false, error: 'Another chat is testing.' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Another chat is testing.')
+  await expect.element(button('Exit Play')).toBeEnabled()
+})
