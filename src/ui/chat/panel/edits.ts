@@ -182,5 +182,3 @@ export function createEdits({ bridge, chatId, log, draft, outbox, reviews, probl
     },
   }
 }
-
-export type Edits = ReturnType<typeof createEdits>

@@ -53,5 +53,3 @@ export function createNextMessage(options: NextMessageOptions) {
     },
   }
 }
-
-export type NextMessage = ReturnType<typeof createNextMessage>

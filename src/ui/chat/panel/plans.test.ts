@@ -17,6 +17,17 @@ async function startWithPlan() {
   return { page, panel }
 }
 
+/** Its agent has revised the plan and ended its run. */
+async function startWithRevisedPlan() {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, 'two doors')
+  await page.after(() => {
+    page.main.revisePlan(page.run())
+    page.main.finish(page.run())
+  })
+  return { page, panel }
+}
+
 test('a plan waits for the user, also when it came while another chat was shown', async () => {
   const { page, panel } = await startWithPlan()
   expect(panel.get()).toMatchObject({ busy: false, pendingPlanDraft: { summary: 'Bank', steps: ['Safe', 'Door'] } })
@@ -50,12 +61,7 @@ test('remarks on a plan go to its agent, or come back', async () => {
 })
 
 test('a revised plan can still be built after the page was loaded anew', async () => {
-  const { page, panel } = await startWithPlan()
-  await page.say(panel, 'two doors')
-  await page.after(() => {
-    page.main.revisePlan(page.run())
-    page.main.finish(page.run())
-  })
+  const { page, panel } = await startWithRevisedPlan()
   expect(needsInputLabel(panel.get())).toBe('Build plan')
 
   const { chatId } = panel.get()
@@ -69,12 +75,7 @@ test('a revised plan can still be built after the page was loaded anew', async (
 })
 
 test('a plan that the application no longer knows does not wait for ever', async () => {
-  const { page, panel } = await startWithPlan()
-  await page.say(panel, 'two doors')
-  await page.after(() => {
-    page.main.revisePlan(page.run())
-    page.main.finish(page.run())
-  })
+  const { page, panel } = await startWithRevisedPlan()
   page.main.answer({ 'agent:approvePlanDraft': () => ({ ok: false, error: 'no pending plan draft to approve' }) })
   await page.after(panel.approvePlanBuild)
   expect(panel.get()).toMatchObject({ pendingPlanDraft: undefined, busy: false })

@@ -25,8 +25,6 @@ export interface ReviewsState {
   mutating: boolean
 }
 
-export type ReviewKind = ReviewRecord['kind']
-
 /** Whether the call would change the place or run code in it. */
 export const isMutatingReview = (review?: PendingReview): boolean =>
   review !== undefined && 'permission' in review.review
