@@ -210,3 +210,29 @@ test("a chat that is still in a model's memory asks before it goes to another", 
   await choose('GPT-6 Luna', 'Switch')
   await expect.element(button('Model')).toHaveTextContent('GPT-6 Luna')
 })
+
+test('the plus menu sets how the place looks, and keeps what the application refuses as it was', async () => {
+  const app = createTestBridge()
+  const stored: string[] = []
+  app.answer({
+    'agent:getPlaceCapabilities': () => stored.slice(),
+    'agent:setPlaceCapability'({ skillId }) {
+      if (skillId === 'ui-studded') return { ok: false, error: 'No such style' }
+      stored.splice(0, 1, ...(skillId ? [skillId] : []))
+      return { ok: true }
+    },
+  })
+  const { button } = await openChatPage(app)
+  const style = (name: string) => page.getByRole('menuitemcheckbox', { name })
+  await button('Add').click()
+  await style('Rounded').click()
+  await expect.element(style('Rounded')).toBeChecked()
+  await style('Studded').click()
+  await expect.element(style('Rounded')).toBeChecked()
+  await style('Rounded').click()
+  await expect.element(style('Rounded')).not.toBeChecked()
+  expect(stored).toEqual([])
+
+  await style('Plan mode').click()
+  await expect.element(button('Add. Plan mode is on')).toBeVisible()
+})
