@@ -6,6 +6,7 @@ import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
 import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'
 import { focusField } from './composer/focus.ts'
 import type { ChatPanel } from './panel/controller.ts'
+import { isPlanPending } from './panel/panel-state.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
   panel: ChatPanel
@@ -31,13 +32,14 @@ interface RailInsideProps extends Pick<ChatRailProps, 'panel' | 'field' | 'theme
 
 function RailInside({ panel, field, plans, theme, rail }: RailInsideProps) {
   const { log, busy, mutating } = useFields(panel, 'log', 'busy', 'mutating')
+  const canBuild = useStore(panel, isPlanPending)
   return (
     <RightRailPanel
       tab={rail.tab}
       plans={plans}
       disabled={mutating}
       theme={theme}
-      onBuild={() => void panel.approvePlanBuild()}
+      onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onMention={(plan) => {
         panel.addPlanMention(plan)
         requestAnimationFrame(() => focusField(field))

@@ -16,7 +16,8 @@ export interface PlanArtifactViewProps {
   /** An answer to a plan is on its way. */
   disabled: boolean
   theme: Theme
-  onBuild: () => void
+  /** None when the agent waits for no plan. */
+  onBuild?: () => void
   onMention: (plan: PlanMention) => void
 }
 
@@ -28,7 +29,7 @@ const STATUS_LABEL: Record<PlanListItem['status'], string> = {
 
 /** The plans of a chat: one as a document, or the list to choose from. */
 export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
-  const live = plans.find(({ status }) => status === 'pending')
+  const live = props.onBuild && plans.find(({ status }) => status === 'pending')
   const [selectedId, setSelectedId] = useState<string>()
   // A plan that waits is shown as soon as it is there, and so is the only one.
   const occasion = `${live?.id} ${plans.length}`
@@ -88,7 +89,7 @@ function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack 
       {steps.length > 0 && (
         <PlanSteps steps={steps} statuses={status === 'approved' ? plan.statuses : undefined} numbered />
       )}
-      {isLive && (
+      {isLive && onBuild && (
         <footer className={styles.footer}>
           <BuildButton disabled={disabled} onClick={onBuild} />
         </footer>

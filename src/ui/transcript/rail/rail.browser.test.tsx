@@ -49,6 +49,8 @@ test('the plan that waits is shown, and stays open once it is built', async () =
   await expect.element(heading('Plan c')).toBeVisible()
   expect(page.getByRole('img', { name: 'Done' }).query()).toBeNull()
   await expect.element(page.getByRole('button', { name: 'Build' })).toBeVisible()
+  await screen.rerender(rail({ plans: [plan('c', 'pending'), plan('b', 'pending')], onBuild: undefined }))
+  expect(page.getByRole('button', { name: 'Build' }).query()).toBeNull()
 
   await page.getByRole('button', { name: 'Back to plans' }).click()
   await page.getByRole('button', { name: 'Plan b Pending' }).click()
