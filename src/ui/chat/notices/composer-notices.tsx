@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../shell/controls/button.tsx'
+import { ProgressBar } from '../../shell/controls/progress-bar.tsx'
 import { IconWarn } from '../../shell/icons.tsx'
 import type { ChatPanel } from '../panel/controller.ts'
 import { Bar } from './bar.tsx'
@@ -76,19 +77,10 @@ const NudgeBar = ({ notice: { tone, title, detail, progress, actions, onDismiss 
     ))}
     onClose={onDismiss}
   >
-    {progress !== undefined && <ProgressBar label={title} value={progress} />}
+    {progress !== undefined && (
+      <div className={styles.progress}>
+        <ProgressBar label={title} value={progress} />
+      </div>
+    )}
   </Bar>
-)
-
-const ProgressBar = ({ label, value }: { label: string; value: number | 'indeterminate' }) => (
-  <div
-    className={styles.progress}
-    role="progressbar"
-    aria-label={label}
-    aria-valuemin={0}
-    aria-valuemax={100}
-    aria-valuenow={value === 'indeterminate' ? undefined : value}
-  >
-    <span style={value === 'indeterminate' ? undefined : { width: `${value}%` }} />
-  </div>
 )

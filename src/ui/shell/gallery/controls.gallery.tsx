@@ -11,6 +11,7 @@ import { KbdHints } from '../controls/key-cap.tsx'
 import { Menu, MenuCheckItem, MenuGroup, MenuItem, MenuSeparator, Submenu } from '../controls/menu.tsx'
 import { PermissionsControl } from '../controls/permissions-control.tsx'
 import { Popover } from '../controls/popover.tsx'
+import { ProgressBar } from '../controls/progress-bar.tsx'
 import { ProgressRing } from '../controls/progress-ring.tsx'
 import { ReviewCard } from '../controls/review-card.tsx'
 import { ScriptPath } from '../controls/script-path.tsx'
@@ -282,6 +283,8 @@ export const area: GalleryArea = {
             <Skeleton />
             <Skeleton width="85%" />
           </SkeletonStack>
+          <ProgressBar label="Downloading" value={40} />
+          <ProgressBar label="Installing" value="indeterminate" />
         </Column>
       </>
     ),
