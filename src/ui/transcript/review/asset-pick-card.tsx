@@ -88,13 +88,15 @@ export function AssetPickCard({ review, disabled, onPick, onSkip, onHold }: Asse
     >
       <header className={styles.head}>
         <h3>Which one should I use?</h3>
-        <CountdownSeconds {...countdown} />
-        <Button kind="ghost" disabled={disabled} onClick={onSkip}>
-          Use recommended
-        </Button>
-        <Button kind="primary" disabled={disabled} onClick={() => onPick(selected)}>
-          Use selected
-        </Button>
+        <div className={styles.buttons}>
+          <CountdownSeconds {...countdown} />
+          <Button kind="ghost" disabled={disabled} onClick={onSkip}>
+            Use recommended
+          </Button>
+          <Button kind="primary" disabled={disabled} onClick={() => onPick(selected)}>
+            Use selected
+          </Button>
+        </div>
       </header>
       <div className={styles.candidates} role="radiogroup" aria-label="Candidates">
         {candidates.map((candidate) => (
