@@ -1,3 +1,4 @@
+import type { RefObject } from 'react'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconSend, IconStop } from '../../shell/icons.tsx'
 import { useStore } from '../../shell/store.ts'
@@ -6,6 +7,7 @@ import { isApiKeyMissing } from '../panel/inputs.ts'
 import { isTurnInProgress } from '../panel/panel-state.ts'
 import { isMutatingReview } from '../panel/reviews.ts'
 import styles from './action-button.module.css'
+import { focusField } from './focus.ts'
 
 type Action = 'send' | 'stop' | 'revise' | 'connect' | 'add-key'
 
@@ -27,8 +29,14 @@ function actionOf(state: ChatPanelState, isStudioMissing: boolean): Action {
   return isApiKeyMissing(state) ? 'add-key' : 'send'
 }
 
+interface ActionButtonProps {
+  panel: ChatPanel
+  field: RefObject<HTMLElement | null>
+  onSend: () => void
+}
+
 /** The composer's one button: it sends, stops, or answers the card that waits. */
-export function ActionButton({ panel, onSend }: { panel: ChatPanel; onSend: () => void }) {
+export function ActionButton({ panel, field, onSend }: ActionButtonProps) {
   const action = useStore(panel, (state) => actionOf(state, panel.isStudioMissing()))
   const isEmpty = useStore(panel, (state) => !hasContent(state))
 
@@ -36,6 +44,8 @@ export function ActionButton({ panel, onSend }: { panel: ChatPanel; onSend: () =
     if (action === 'stop') void panel.stop()
     else if (action === 'revise') void panel.reject(panel.get().input.trim())
     else onSend()
+    // The button means something else now, and the user goes on writing.
+    focusField(field)
   }
   return (
     <IconButton

@@ -31,6 +31,18 @@ test('a message goes out with Enter, and the next one waits for its turn', async
   await expect.poll(() => tasksOf(app)).toEqual(['Open\nthe door', 'And close it'])
 })
 
+test('who sends and stops with the mouse goes on writing', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await field.fill('Open the door')
+  await button('Send').click()
+  await expect.poll(() => tasksOf(app)).toEqual(['Open the door'])
+  await expect.element(field).toHaveFocus()
+  await button('Stop').click()
+  await expect.element(field).toHaveValue('Open the door')
+  await expect.element(field).toHaveFocus()
+})
+
 test('what an input method puts together is not sent before it is finished', async () => {
   const app = createTestBridge()
   const { field } = await openChatPage(app)

@@ -42,7 +42,7 @@ export const Composer = memo(({ panel, field, firstRun, onSend }: ComposerProps)
         <ModelMenu panel={panel} field={field} />
         <span className={styles.gap} />
         <ContextMeter panel={panel} />
-        <ActionButton panel={panel} onSend={onSend} />
+        <ActionButton panel={panel} field={field} onSend={onSend} />
       </div>
       <input
         ref={files}
