@@ -27,6 +27,10 @@ async function openLog(rows: number) {
   const follow = createScrollFollow()
   const view = (count: number, isShown = true) => (
     <TooltipProvider>
+      <search>
+        <input aria-label="Find" />
+      </search>
+      <textarea aria-label="Message" />
       <div style={{ display: isShown ? 'flex' : 'none', height: 500 }}>
         <LogView follow={follow}>
           {names.slice(0, count).map((name) => (
@@ -97,9 +101,12 @@ test('what the reader unfolds stays under the pointer', async () => {
 
 test('nothing but the reader takes a log from its end, and a search counts as the reader', async () => {
   const { log, left } = await openLog(20)
+  await page.getByLabelText('Message').click()
+  await userEvent.keyboard('{Enter}')
   log.scrollTop = 0
   await expect.poll(left).toBe(0)
 
+  await page.getByLabelText('Find').click()
   await userEvent.keyboard('{Enter}')
   log.scrollTop = 0
   await expect.element(jump).toBeVisible()

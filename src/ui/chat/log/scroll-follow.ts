@@ -76,7 +76,7 @@ export function createScrollFollow() {
 
   function turned({ deltaY, ctrlKey }: WheelEvent) {
     if (ctrlKey) return
-    acted()
+    actedAt = performance.now()
     if (deltaY < 0) letGo()
     else if (deltaY > 0 && distance() <= PIN_ENTER_PX) change(state, { isPinned: true })
   }
@@ -87,15 +87,19 @@ export function createScrollFollow() {
     if (unfolds && isPinned()) pauseFor(UNFOLD_MS, () => (distance() > PIN_ENTER_PX ? letGo() : stick()))
   }
 
-  function acted() {
-    actedAt = performance.now()
+  /** Who reads acts in the log, or searches it from the bar above. Whatever else is pressed moves no text. */
+  const isReading = ({ target }: Event): boolean =>
+    target instanceof Element && (log?.contains(target) === true || target.closest('search') !== null)
+
+  function acted(event: Event) {
+    if (isReading(event)) actedAt = performance.now()
   }
-  function pressed() {
-    acted()
-    isHeld = true
+  function pressed(event: Event) {
+    isHeld = isReading(event)
+    acted(event)
   }
   function released() {
-    acted()
+    if (isHeld) actedAt = performance.now()
     isHeld = false
   }
 
@@ -115,7 +119,7 @@ export function createScrollFollow() {
       element.addEventListener('wheel', turned, options)
       element.addEventListener('touchmove', acted, options)
       element.addEventListener('click', clicked, options)
-      // Who searches in the log, or selects text beyond its edge, scrolls it from elsewhere.
+      // Whoever selects text beyond the log's edge lets go outside of it.
       window.addEventListener('keydown', acted, options)
       window.addEventListener('pointerdown', pressed, options)
       window.addEventListener('pointerup', released, options)
