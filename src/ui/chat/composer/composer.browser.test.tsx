@@ -58,14 +58,15 @@ test('what an input method puts together is not sent before it is finished', asy
   await expect.poll(() => tasksOf(app)).toEqual(['日本'])
 })
 
-test('the field grows with its text up to a limit, and takes no room from what stands above', async () => {
+test('the field grows with its text up to a limit', async () => {
   const { field } = await openChatPage(createTestBridge())
   const height = () => field.element().clientHeight
   const oneLine = height()
+  const lineHeight = Number.parseFloat(getComputedStyle(field.element()).lineHeight)
   await field.fill('one\ntwo\nthree')
-  expect(height()).toBeCloseTo(3 * oneLine, -1)
+  expect(height()).toBe(oneLine + 2 * lineHeight)
   await field.fill('line\n'.repeat(40))
-  expect(height()).toBe(180)
+  expect(height()).toBe(oneLine - lineHeight + 180)
   await field.fill('')
   expect(height()).toBe(oneLine)
 })
