@@ -249,3 +249,21 @@ test('the plus menu sets how the place looks, and keeps what the application ref
   await style('Plan mode').click()
   await expect.element(button('Add. Plan mode is on')).toBeVisible()
 })
+
+test('a model that reads no pictures is given none', async () => {
+  const { field, button } = await openChatPage(createTestBridge(), { defaultModel: 'stealth/cat-jam' })
+  const refusal = page.getByText('This model cannot read images. Pick another model to attach one.')
+  await button('Add').click()
+  await page.getByRole('menuitem', { name: 'Attach files (text-only model)' }).click()
+  await expect.element(refusal).toBeVisible()
+  await field.click()
+  await expect.element(refusal).not.toBeInTheDocument()
+
+  field
+    .element()
+    .dispatchEvent(
+      new DragEvent('drop', { dataTransfer: brought(picture('door.png')), bubbles: true, cancelable: true }),
+    )
+  await expect.element(refusal).toBeVisible()
+  expect(attached()).toEqual([])
+})
