@@ -16,14 +16,14 @@ interface ChatDialogsProps {
 /** The questions and answers that lie over a chat. */
 export const ChatDialogs = ({ panel, field }: ChatDialogsProps) => (
   <>
-    <SendRefusals panel={panel} />
+    <SendRefusals panel={panel} field={field} />
     <UndoDialog panel={panel} field={field} />
-    <AutoKeepDialog panel={panel} />
+    <AutoKeepDialog panel={panel} field={field} />
   </>
 )
 
 /** Why a message cannot be sent right now. */
-function SendRefusals({ panel }: { panel: ChatPanel }) {
+function SendRefusals({ panel, field }: ChatDialogsProps) {
   const { noInternetOpen, offlineSendBlocked } = useFields(panel, 'noInternetOpen', 'offlineSendBlocked')
   return (
     <>
@@ -31,29 +31,32 @@ function SendRefusals({ panel }: { panel: ChatPanel }) {
         isOpen={noInternetOpen}
         title="No internet connection"
         description="Orvane needs the internet to work. Reconnect, then send again."
+        field={field}
         onClose={panel.closeNoInternet}
       />
       <Refusal
         isOpen={offlineSendBlocked > 0}
         title="Connect Roblox Studio"
         description="Orvane works inside an open place. Connect, then send again."
+        field={field}
         onClose={panel.closeStudioConnect}
       />
     </>
   )
 }
 
-interface RefusalProps {
+interface RefusalProps extends Pick<ChatDialogsProps, 'field'> {
   isOpen: boolean
   title: string
   description: string
   onClose: () => void
 }
 
-const Refusal = ({ isOpen, title, description, onClose }: RefusalProps) => (
+const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) => (
   <AlertDialog
     open={isOpen}
     onOpenChange={onClose}
+    finalFocus={field}
     title={title}
     description={description}
     actions={
@@ -113,12 +116,13 @@ function UndoDialog({ panel, field }: ChatDialogsProps) {
   )
 }
 
-function AutoKeepDialog({ panel }: { panel: ChatPanel }) {
+function AutoKeepDialog({ panel, field }: ChatDialogsProps) {
   const { autoKeepOfferOpen } = useFields(panel, 'autoKeepOfferOpen')
   return (
     <AlertDialog
       open={autoKeepOfferOpen}
       onOpenChange={() => panel.answerAutoKeepOffer(false)}
+      finalFocus={field}
       title="Turn on auto keep all?"
       description="Changes are kept as they land. You can still undo them. Change this anytime in Settings."
       actions={

@@ -129,6 +129,7 @@ test('pictures are pasted, dropped and taken away again', async () => {
 
   await button('Remove door.png').click()
   expect(attached()).toEqual(['floor.jpg'])
+  await expect.element(field).toHaveFocus()
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
 import { isInPopup } from '../../shell/controls/popups.ts'
-import { useFields } from '../../shell/store.ts'
+import { useStore } from '../../shell/store.ts'
 import type { ChatPanel } from '../panel/controller.ts'
 
 type Field = RefObject<HTMLElement | null>
@@ -10,30 +10,37 @@ export function focusField({ current }: Field): void {
 }
 
 /** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */
-const isFocusFree = () => document.activeElement === document.body
+const isFocusFree = () =>
+  document.activeElement === document.body && !document.querySelector('[role="dialog"], [role="alertdialog"]')
 
 /** Keeps the caret where the user writes next, but takes it from no other work. */
 export function useComposerFocus(panel: ChatPanel, field: Field): void {
-  const { panelActive, historyReady, connStatus, review, busy } = useFields(
-    panel,
-    'panelActive',
-    'historyReady',
-    'connStatus',
-    'review',
-    'busy',
-  )
+  const panelActive = useStore(panel, (state) => state.panelActive)
   // At once, so that no key is lost when the composer changes its place.
   useLayoutEffect(() => {
     if (panelActive) focusField(field)
   }, [panelActive, field])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may take away what had the focus
+  // With every change of the chat something may go away that had the focus: a card, a notice, a queued message.
   useEffect(() => {
-    const isReading = getSelection()?.isCollapsed === false
-    if (isFocusFree() && !isReading) focusField(field)
-  }, [historyReady, connStatus, review, busy])
+    if (!panelActive) return
+    let frame = 0
+    const take = () => {
+      const isReading = getSelection()?.isCollapsed === false
+      if (isFocusFree() && !isReading) focusField(field)
+    }
+    const stop = panel.subscribe(() => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(take)
+    })
+    return () => {
+      stop()
+      cancelAnimationFrame(frame)
+    }
+  }, [panel, panelActive, field])
 
   useEffect(() => {
+    if (!panelActive) return
     const back = () => isFocusFree() && focusField(field)
     /** Who begins to write after reading means the composer, unless a card has used the key. */
     const write = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
@@ -46,5 +53,5 @@ export function useComposerFocus(panel: ChatPanel, field: Field): void {
       window.removeEventListener('focus', back)
       window.removeEventListener('keydown', write)
     }
-  }, [field])
+  }, [panelActive, field])
 }
