@@ -1,17 +1,14 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useRef, useState } from 'react'
 import type { ModelChoice } from '../../shared/models.ts'
 import type { Readiness } from '../../shared/studio.ts'
 import { useAuthState } from '../settings/account.ts'
 import type { Theme } from '../settings/appearance.ts'
-import { Button } from '../shell/controls/button.tsx'
-import { IconSubagents } from '../shell/icons.tsx'
 import type { Keybindings } from '../shell/keybindings.ts'
 import { StartScreen, startStatusOf } from '../shell/start-screen/start-screen.tsx'
 import { useFields, useStore } from '../shell/store.ts'
 import type { ConnectionStatus } from '../shell/studio-connection.ts'
 import type { RailTab } from '../shell/workspace/columns.ts'
 import type { PanelStatus } from '../shell/workspace/panels.ts'
-import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
 import styles from './chat-panel.module.css'
 import { ChatRail } from './chat-rail.tsx'
 import { attachFiles, imageFilesOf } from './composer/attachments.ts'
@@ -32,6 +29,7 @@ import { needsInputLabel } from './panel/panel-state.ts'
 import { useChatPanel } from './panel/use-chat-panel.ts'
 import { ReviewSlot } from './review-slot.tsx'
 import { useChatShortcuts } from './shortcuts.ts'
+import { SubagentsLine } from './subagents-line.tsx'
 import { useFileDrop } from './use-file-drop.ts'
 
 export interface ChatPanelProps {
@@ -180,26 +178,4 @@ function ChatAnnouncer({ panel }: { panel: ChatPanelController }) {
   const waitLabel = useStore(panel, needsInputLabel)
   const error = composerError !== undefined && !composerError.transient
   return <Announcer busy={busy} waitLabel={waitLabel} error={error} isActive={panelActive} />
-}
-
-/** Tells that subagents work, and leads to them. */
-function SubagentsLine({
-  panel,
-  onOpenDelegate,
-}: { panel: ChatPanelController } & Pick<ChatPanelProps, 'onOpenDelegate'>) {
-  const { log, busy } = useFields(panel, 'log', 'busy')
-  const active = useMemo(() => collectDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])
-  const [first] = active
-  if (!first) return null
-  return (
-    <Button
-      kind="ghost"
-      size="small"
-      className={styles.subagents}
-      icon={<IconSubagents size={14} />}
-      onClick={() => onOpenDelegate(active.length === 1 ? first.call.id : SUBAGENTS_LIST_REQUEST)}
-    >
-      {active.length === 1 ? '1 subagent working' : `${active.length} subagents working`}
-    </Button>
-  )
 }

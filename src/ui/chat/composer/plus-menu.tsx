@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { imageAttachmentRefusal } from '../../../shared/models.ts'
-import type { Outcome } from '../../../shared/outcome.ts'
 import { tesselyn } from '../../shell/bridges.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { Menu, MenuCheckItem, MenuGroup, MenuItem, MenuSeparator } from '../../shell/controls/menu.tsx'
@@ -25,11 +24,6 @@ async function loadPlaceThemeId(placeKey?: string): Promise<StyleId | undefined>
   return STYLES.find(({ id }) => id === first)?.id
 }
 
-const setPlaceTheme = async (placeKey: string | undefined, id?: StyleId): Promise<Outcome> =>
-  canCarryStyle(placeKey)
-    ? tesselyn().setPlaceCapability(placeKey, id ?? null)
-    : { ok: false, error: 'Connect a place first.' }
-
 /** The style in which the agent builds user interfaces in the place. It is read anew whenever the menu opens. */
 function usePlaceTheme(placeKey: string | undefined, open: boolean) {
   const [stored, setStored] = useState<StyleId>()
@@ -45,11 +39,14 @@ function usePlaceTheme(placeKey: string | undefined, open: boolean) {
     }
   }, [placeKey, open])
 
+  /** The style that is set already is taken away. */
   async function pick(id: StyleId) {
+    if (!canCarryStyle(placeKey)) return
     const wanted = id === stored ? undefined : id
     setBusy(true)
     try {
-      if ((await setPlaceTheme(placeKey, wanted)).ok) setStored(wanted)
+      const changed = await tesselyn().setPlaceCapability(placeKey, wanted ?? null)
+      if (changed.ok) setStored(wanted)
     } catch (cause) {
       console.warn('[chat] UI style not changed', { placeKey, cause })
     } finally {

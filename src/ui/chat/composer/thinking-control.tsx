@@ -40,9 +40,14 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
   }
   function grab({ button, clientX, pointerId, currentTarget }: PointerEvent) {
     if (button !== 0) return
-    currentTarget.setPointerCapture(pointerId)
+    try {
+      currentTarget.setPointerCapture(pointerId)
+    } catch {
+      // A pointer that is gone again moves the thumb no further.
+    }
     moveTo(clientX)
   }
+  const letGo = () => setHeld(undefined)
 
   function press(event: KeyboardEvent) {
     const target = {
@@ -72,14 +77,15 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
         style={{ '--at': fraction }}
         onPointerDown={grab}
         onPointerMove={held === undefined ? undefined : ({ clientX }) => moveTo(clientX)}
-        onLostPointerCapture={() => setHeld(undefined)}
+        onPointerUp={letGo}
+        onPointerCancel={letGo}
+        onLostPointerCapture={letGo}
       >
         {THINKING_LEVELS.map(({ key }, stop) => (
           <span
             key={key}
             className={styles.stop}
             data-recommended={key === recommended}
-            data-passed={stop <= fraction * LAST}
             style={{ '--at': stop / LAST }}
           />
         ))}

@@ -1,0 +1,31 @@
+import { useMemo } from 'react'
+import { Button } from '../shell/controls/button.tsx'
+import { IconSubagents } from '../shell/icons.tsx'
+import { useFields } from '../shell/store.ts'
+import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
+import type { ChatPanel } from './panel/controller.ts'
+import styles from './subagents-line.module.css'
+
+interface SubagentsLineProps {
+  panel: ChatPanel
+  onOpenDelegate: (id: string) => void
+}
+
+/** Tells that subagents work, and leads to them. */
+export function SubagentsLine({ panel, onOpenDelegate }: SubagentsLineProps) {
+  const { log, busy } = useFields(panel, 'log', 'busy')
+  const active = useMemo(() => collectDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])
+  const [first] = active
+  if (!first) return null
+  return (
+    <Button
+      kind="ghost"
+      size="small"
+      className={styles.line}
+      icon={<IconSubagents size={14} />}
+      onClick={() => onOpenDelegate(active.length === 1 ? first.call.id : SUBAGENTS_LIST_REQUEST)}
+    >
+      {active.length === 1 ? '1 subagent working' : `${active.length} subagents working`}
+    </Button>
+  )
+}
