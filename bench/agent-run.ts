@@ -63,7 +63,7 @@ async function orvane() {
 const systemPrompt = createPrompts(createSkillLibrary()).system({ mode: 'agent', caps: {} })
 
 async function bareRuntime() {
-  const { server } = buildStudioToolServer({ studio, context: toolContext(studio, { chat: {} as ChatSurface }) })
+  const server = buildStudioToolServer({ studio, context: toolContext(studio, { chat: {} as ChatSurface }) })
   const turn = query({
     prompt: 'Look around',
     options: {

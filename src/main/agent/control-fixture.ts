@@ -154,7 +154,6 @@ export async function userControl() {
     const decision = permit({
       run,
       tools: new Set(toolsForMode(run.mode, { blender: true })),
-      misfit: () => undefined,
       attachPlanTools: async () => {
         attached.push(run.id)
       },

@@ -278,24 +278,6 @@ test('a message to a working run reaches the model with the next tool result, an
   expect(lastRequest().match(/Make it red|No, blue!/g)).toEqual(['Make it red', 'No, blue!'])
 })
 
-test('the user is asked only about calls that can run', async () => {
-  const unnamed = { description: 'Add a part', parent_path: 'game.Workspace', class_name: 'Part' }
-  const ended = run([
-    { calls: [{ name: 'mcp__orvane__create_instance', input: unnamed }] },
-    // Lacks its description, which only the user would read.
-    RUN_CODE,
-    { text: 'Fine.' },
-  ])
-  await heard('review-requested')
-  await core.cards.approve(core.cards.pending()?.toolUseID ?? '')
-  await ended
-  expect(events.filter(({ type }) => type === 'tool-result')).toEqual([
-    expect.objectContaining({ isError: true, preview: expect.stringMatching(/nothing was run:.*→ at name$/s) }),
-    expect.objectContaining({ isError: false, preview: 'ok' }),
-  ])
-  await heard('review-requested')
-})
-
 test('a pick that nobody answers takes the recommended asset', async () => {
   const pick = { candidates: [{ asset_id: 1 }, { asset_id: 2, name: 'Elm' }], recommended_asset_id: 2 }
   const ended = run([{ calls: [{ name: 'mcp__orvane__pick_asset', input: pick }] }, { text: 'Fine.' }])

@@ -19,15 +19,13 @@ export interface PermittedRun {
   run: ActiveRun
   /** Names of every tool that the run's mode offers. */
   tools: ReadonlySet<string>
-  /** What is wrong with the input of a call, if anything. */
-  misfit(toolName: string, input: unknown): string | undefined
   attachPlanTools: AttachPlanTools
 }
 
 /** Decides every call that is not read-only, whoever makes it: the main agent or one of its subagents. */
 export const createPermissionCallback =
   ({ choices, gate, planMode }: PermissionCallbackOptions) =>
-  ({ run, tools, misfit, attachPlanTools }: PermittedRun): CanUseTool =>
+  ({ run, tools, attachPlanTools }: PermittedRun): CanUseTool =>
   async (name, input, { toolUseID: toolUseId, signal }) => {
     const call = { run, name, input, toolUseId, signal }
     // A proposal ends the turn, so its other calls must not run past it.
@@ -48,6 +46,6 @@ export const createPermissionCallback =
         if (typeof input.code === 'string' && writesScriptSource(input.code)) return deny(EXECUTE_SOURCE_WRITE_DENIAL)
     }
     if (!MUTATING_TOOL_KINDS.has(name)) return allow(input)
-    const objection = planMode.objection(run.planKey) ?? misfit(name, input)
+    const objection = planMode.objection(run.planKey)
     return objection ? deny(objection) : gate.review(call)
   }

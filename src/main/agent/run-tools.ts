@@ -1,3 +1,4 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { ChatSkills } from '../prompts/chat-skills.ts'
@@ -5,7 +6,6 @@ import type { MemoryService } from '../prompts/memory-service.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { VerificationTracker } from '../studio/verification.ts'
-import type { StudioToolServer } from '../tools/server.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
@@ -35,12 +35,7 @@ export interface RunToolsOptions {
   memory: MemoryService
   screenshots: Pick<ScreenshotStore, 'save'>
   buckets: MemoryBuckets
-  buildStudioServer(
-    studio: StudioClient,
-    context: ToolContext,
-    mode: ActiveRun['mode'],
-    caps: RunCaps,
-  ): StudioToolServer
+  buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
 
 export interface RunToolsRequest {
@@ -92,7 +87,6 @@ export function createRunTools(options: RunToolsOptions) {
       canUseTool: permit({
         run,
         tools: new Set(toolsForMode(run.mode, caps)),
-        misfit: servers.misfit,
         attachPlanTools: servers.attachPlanTools,
       }),
     }

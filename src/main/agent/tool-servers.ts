@@ -2,7 +2,6 @@ import type { McpServerConfig, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { waitForCondition } from '../../shared/timing.ts'
 import type { StudioClient } from '../studio/client.ts'
-import type { StudioToolServer } from '../tools/server.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { buildPlanToolServer, PLAN_SERVER_NAME } from './plan-tools.ts'
@@ -17,13 +16,12 @@ export interface ToolServersOptions {
   state: CoreState
   run: ActiveRun
   planMode: PlanMode
-  buildStudioServer(studio: StudioClient): StudioToolServer
+  buildStudioServer(studio: StudioClient): McpServer
 }
 
 /** The tool servers of one run. Each of its queries gets servers of its own. */
 export function createToolServers({ state, run, planMode, buildStudioServer }: ToolServersOptions) {
   let servers: Record<string, McpServerConfig> = {}
-  let studioTools: StudioToolServer | undefined
   let query: LiveQuery | undefined
   let hasStudio = true
   let offersPlan = false
@@ -60,8 +58,7 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
       hasStudio &&= studio !== undefined
       if (!studio || !hasStudio) return {}
       offersPlan = run.mode === 'agent' && planMode.offersTools(run.planKey)
-      studioTools = buildStudioServer(studio)
-      servers = { [STUDIO_SERVER_NAME]: inProcess(STUDIO_SERVER_NAME, studioTools.server) }
+      servers = { [STUDIO_SERVER_NAME]: inProcess(STUDIO_SERVER_NAME, buildStudioServer(studio)) }
       return { ...servers, ...(offersPlan && planServer()) }
     },
 
@@ -72,7 +69,6 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
     },
 
     attachPlanTools,
-    misfit: (toolName: string, input: unknown) => studioTools?.misfit(toolName, input),
   }
 }
 

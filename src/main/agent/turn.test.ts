@@ -14,7 +14,6 @@ import {
   toolsForMode,
 } from '../../shared/tool-names.ts'
 import { VerificationTracker } from '../studio/verification.ts'
-import type { StudioToolServer } from '../tools/server.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'
 import { BARE_CONTEXT, userControl } from './control-fixture.ts'
@@ -51,7 +50,7 @@ type Answers = Record<
 >
 
 /** A few tools that answer as the test says. */
-function toolServer(answers: Answers, context: ToolContext): StudioToolServer {
+function toolServer(answers: Answers, context: ToolContext): McpServer {
   const server = new McpServer({ name: 'orvane', version: '0.0.0' })
   for (const [name, answer] of Object.entries(answers)) {
     const options = { inputSchema: z.looseObject({}), _meta: { 'anthropic/alwaysLoad': true } }
@@ -59,7 +58,7 @@ function toolServer(answers: Answers, context: ToolContext): StudioToolServer {
       answer(context, String(_meta?.['claudecode/toolUseId']), input),
     )
   }
-  return { server, misfit: () => undefined }
+  return server
 }
 
 /** One turn of the real agent runtime, in which the model says what the script tells. */
@@ -94,7 +93,6 @@ async function play(script: Turn[], answers: Answers = {}) {
       canUseTool: control.permit({
         run,
         tools: new Set(toolsForMode('agent')),
-        misfit: servers.misfit,
         attachPlanTools: servers.attachPlanTools,
       }),
     },

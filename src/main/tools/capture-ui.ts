@@ -6,7 +6,7 @@ import { runUiLayoutCheck, UI_VIEWPORTS } from '../studio/ui-layout-check.ts'
 import { judgeUiScreenshot, VISUAL_TASTE_APPENDIX } from '../studio/visual-judge.ts'
 import { captureId } from './capture-id.ts'
 import { withPlay } from './play-guards.ts'
-import { type ToolGroup, tool } from './tool.ts'
+import { expectedText, type ToolGroup, tool } from './tool.ts'
 import { errorResult, textResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
 
@@ -153,7 +153,7 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
         description:
           'Show a Play-mode UI screenshot to the user in the chat. You never see the image, only a confirmation. Call it once at the end of a UI task, after your visual_check iterations, or when the user asked to see the result; a repeat in the same turn is rejected. Pass screen_gui_names so that unrelated GUIs are hidden. For menus that need opening pass setup_code (Client Luau, no EndTest); never bake auto-open-on-join into the game for the shot.',
         input: {
-          label: z.string().describe('Caption shown to the user, e.g. "Shop".'),
+          label: expectedText('Caption shown to the user, e.g. "Shop".'),
           screen_gui_names: screenGuiNames.describe(
             'ScreenGui names to keep visible ("X" also covers "X_*"). The other ScreenGuis in PlayerGui are hidden for the shot. Omitted or empty keeps all visible.',
           ),

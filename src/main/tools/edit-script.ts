@@ -9,7 +9,7 @@ import {
 import { readBackNote, type ScriptEditProposal } from '../studio/script-edits.ts'
 import { keyClashNote } from './key-clash.ts'
 import { readScriptEdit } from './script-edit-input.ts'
-import { tool } from './tool.ts'
+import { expectedText, tool } from './tool.ts'
 import { errorResult, textResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
 import { writeScript } from './write-script.ts'
@@ -47,7 +47,7 @@ export const editScriptTool = (toolbox: Toolbox) =>
       edits: z
         .array(
           z.object({
-            old_string: z.string().describe('Exact current text. Empty only when creating.'),
+            old_string: expectedText('Exact current text. Empty only when creating.'),
             new_string: z.string().describe('Text to put in its place.'),
             replace_all: z.boolean().optional().describe('Replace every occurrence (renames, repeated literals).'),
           }),

@@ -77,6 +77,13 @@ test('an instance with a hard name is changed, moved and destroyed', async () =>
   )
 })
 
+test('a call without its summary runs, for the user may have said yes to it', async () => {
+  expect(await place.ask('execute_luau', { code: 'return 1 + 1' })).toBe('2')
+  expect(await place.ask('create_instance', { parent_path: 'Workspace.Box', class_name: 'Model' })).toBe(
+    'created: Workspace.Box.Model',
+  )
+})
+
 test.each([
   [
     'update_instance',

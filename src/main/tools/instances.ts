@@ -5,7 +5,7 @@ import { luauString, pathSegments } from '../studio/luau.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../studio/luau-validation.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
 import { type InstanceValues, valueLines } from './instance-values.ts'
-import { type ToolGroup, tool } from './tool.ts'
+import { expectedText, type ToolGroup, tool } from './tool.ts'
 import { errorResult, toToolResult } from './tool-result.ts'
 import { dataModelField, type Toolbox } from './toolbox.ts'
 
@@ -30,7 +30,8 @@ export function buildCreateInstanceCode({ parent_path, class_name, name, ...valu
   return chunk(
     { parent: parent_path },
     `local inst = Instance.new(${luauString(class_name)})`,
-    `inst.Name = ${luauString(name)}`,
+    // Without one it is named after its class.
+    ...(name ? [`inst.Name = ${luauString(name)}`] : []),
     ...set.lines,
     // Last, so that a value which does not fit leaves nothing behind in the place.
     'inst.Parent = parent',
@@ -56,11 +57,7 @@ export const buildMoveInstanceCode = (path: string, newParentPath: string, newNa
 export const buildDeleteInstanceCode = (path: string): Chunk =>
   chunk({ inst: path }, 'local name = inst:GetFullName()', 'inst:Destroy()', 'return "deleted: " .. name')
 
-/** Only the card shows it, so a call that lacks it runs all the same. */
-const summary = z.string().catch('').meta({
-  default: undefined,
-  description: 'Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".',
-})
+const summary = expectedText('Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".')
 
 const propertiesField = z
   .looseObject({})
@@ -87,7 +84,7 @@ export function instanceTools({ studio, dataModel }: Toolbox): ToolGroup {
         description: summary,
         parent_path: z.string().describe('"game."-prefixed path of the parent, e.g. "game.Workspace.Map".'),
         class_name: z.string().describe('Class to create, e.g. "Part".'),
-        name: z.string().describe('Name of the new instance.'),
+        name: expectedText('Name of the new instance.'),
         properties: propertiesField,
         attributes: attributesField,
       },

@@ -1,5 +1,4 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import { type ZodType, z } from 'zod'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import { builtTools, speakingOf } from '../prompts/offered.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -36,12 +35,6 @@ export interface StudioToolServerOptions {
   outside?: OutsideOffer
 }
 
-export interface StudioToolServer {
-  server: McpServer
-  /** What is wrong with a call's input, in words for the model. The runtime looks only after the user has said yes. */
-  misfit(toolName: string, input: unknown): string | undefined
-}
-
 /** The tools with which the agent works on the place. One server serves one query of the runtime. */
 export function buildStudioToolServer({
   studio,
@@ -50,7 +43,7 @@ export function buildStudioToolServer({
   caps = {},
   skills,
   outside,
-}: StudioToolServerOptions): StudioToolServer {
+}: StudioToolServerOptions) {
   const toolbox = createToolbox(studio, context, caps)
   const isBlenderOn = caps.blender === true
   const tools: ToolGroup = {
@@ -77,9 +70,7 @@ export function buildStudioToolServer({
     ? new McpServer({ name: 'orvane', version: '1.0.0' }, { instructions: outside.instructions })
     : new McpServer({ name: 'orvane', version: '0.0.0' })
 
-  const shapes = new Map<string, ZodType>()
-  function register(name: string, { description, input, maxResultChars }: Tool, run: ToolRunner) {
-    shapes.set(name, z.object(input))
+  const register = (name: string, { description, input, maxResultChars }: Tool, run: ToolRunner) =>
     server.registerTool(
       name,
       {
@@ -98,7 +89,6 @@ export function buildStudioToolServer({
         return result
       },
     )
-  }
 
   for (const [name, tool] of offered) {
     const run: ToolRunner = async (input) => tool.run(input)
@@ -109,11 +99,5 @@ export function buildStudioToolServer({
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
     register(name, tool, async (input) => tool.run(input))
   }
-  return {
-    server,
-    misfit(toolName, input) {
-      const problem = shapes.get(bareToolName(toolName))?.safeParse(input).error
-      return problem && `The input of ${toolName} does not fit, so nothing was run:\n${z.prettifyError(problem)}`
-    },
-  }
+  return server
 }

@@ -32,7 +32,7 @@ type ToolOptions = Partial<Omit<StudioToolServerOptions, 'context'>> & { context
 
 /** The tool server as the agent runtime sees it. */
 export async function connectTools(studio: StudioLink, { context, ...options }: ToolOptions = {}) {
-  const { server } = buildStudioToolServer({ studio, context: toolContext(studio, context), ...options })
+  const server = buildStudioToolServer({ studio, context: toolContext(studio, context), ...options })
   const [near, far] = InMemoryTransport.createLinkedPair()
   await server.connect(far)
   const client = new Client({ name: 'runtime', version: '0' })

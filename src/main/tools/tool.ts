@@ -23,5 +23,8 @@ export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool
 /** A whole number, told to the model without the bounds that its type has anyway. */
 export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
 
+/** A text that the model should send. The user may have said yes to a call without it, so that runs all the same. */
+export const expectedText = (description: string) => z.string().catch('').meta({ default: undefined, description })
+
 /** Describes a field that Orvane writes into a call on its way: one that is not declared would be stripped. */
 export const HOST_WRITTEN = 'Set by Orvane. Never set it.'
