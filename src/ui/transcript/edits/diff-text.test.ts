@@ -36,7 +36,7 @@ test.each([
   ['- -- a comment', 'del', '-- a comment'],
   ['--- game.Door', undefined, '--- game.Door'],
   ['+', undefined, '+'],
-  ['  same', undefined, '  same'],
+  ['    same', undefined, '  same'],
 ])('%j is %s and shows as %j', (line, kind, shown) => {
   expect(lineKind(line)).toBe(kind)
   expect(stripDiffMarker(line, lineKind(line))).toBe(shown)

@@ -1,6 +1,6 @@
 /*
  * An edit's diff as text: sections parted by an empty line, each a header "--- " with the script's path and a note,
- * then its removed lines after "- " and its added ones after "+ ".
+ * then its lines: removed ones after "- ", added ones after "+ ", others after two blanks.
  */
 
 export const isDiffHeader = (line: string) => line.startsWith('---')
@@ -38,4 +38,5 @@ export function lineKind(line: string): LineKind | undefined {
   return line.startsWith('-') ? 'del' : undefined
 }
 
-export const stripDiffMarker = (line: string, kind?: LineKind): string => (kind ? line.replace(/^[+-] ?/, '') : line)
+export const stripDiffMarker = (line: string, kind?: LineKind): string =>
+  kind ? line.replace(/^[+-] ?/, '') : line.replace(/^ {2}/, '')

@@ -10,6 +10,10 @@ test.each([
     { target_file: 'game.Main', edits: [{ old_string: 'a\nb', new_string: 'c' }] },
     lines('--- game.Main', '- a', '- b', '+ c'),
   ],
+  [
+    { target_file: 'T', edits: [{ old_string: 'function f()\n  a()\nend', new_string: 'function f()\n  b()\nend' }] },
+    lines('--- T', '  function f()', '-   a()', '+   b()', '  end'),
+  ],
   [{ target_file: ' ', edits: [{ oldString: 'a', newString: '' }] }, lines('--- script', '- a')],
   [
     { target_file: 'T', class_name: 'LocalScript', edits: [{ new_string: 'a\n\nb' }, { new_string: 'c' }] },

@@ -1,8 +1,16 @@
+import { diffArrays } from 'diff'
 import { isRecord } from '../../../shared/outside-data.ts'
 import { str, toolInput } from '../steps/tool-call.ts'
 import { isCompactEditAck } from './diff-text.ts'
 
-const marked = (text: string, mark: string) => (text ? text.split('\n').map((line) => `${mark} ${line}`) : [])
+const linesOf = (text: string) => (text ? text.split('\n') : [])
+
+/** Edits name a few lines around the change, so that it is found: only what differs is marked. */
+const changedLines = (old: string, now: string) =>
+  diffArrays(linesOf(old), linesOf(now)).flatMap(({ added, removed, value }) =>
+    value.map((line) => `${added ? '+' : removed ? '-' : ' '} ${line}`),
+  )
+
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value))
 
 /** The diff that a call of the script editor asked for; empty when it names no edits. */
@@ -16,10 +24,10 @@ export function buildEditDiffPreview(input: unknown): string {
     .map((given: unknown, i) => {
       const edit = isRecord(given) ? given : {}
       const old = textOf(edit.old_string ?? edit.oldString)
-      const added = marked(textOf(edit.new_string ?? edit.newString), '+')
-      if (creates && i === 0 && !old) return [`--- ${target} (new ${className})`, ...added].join('\n')
+      const changes = changedLines(old, textOf(edit.new_string ?? edit.newString))
+      if (creates && i === 0 && !old) return [`--- ${target} (new ${className})`, ...changes].join('\n')
       const note = edits.length > 1 ? ` — edit ${i + 1}/${edits.length}` : ''
-      return [`--- ${target}${note}`, ...marked(old, '-'), ...added].join('\n')
+      return [`--- ${target}${note}`, ...changes].join('\n')
     })
     .join('\n\n')
 }

@@ -17,7 +17,7 @@ export function LiveStatusLine({ status, hideOrb = false }: LiveStatusLineProps)
   const waits = isWaitStatusKey(statusKey)
   const orb = hideOrb ? undefined : orbStateForLive(status)
   const icon = !waits && !parked && !orb && detail && <ToolRowIcon verb={lead} tool={tool} />
-  const words = <Words lead={lead} detail={detail} calm={waits} />
+  const words = detail === '…' ? <Words lead={`${lead}…`} /> : <Words lead={lead} detail={detail} calm={waits} />
   return (
     <StepRow glyph={orb ? <AgentWorkingOrb state={orb} /> : icon}>
       {/* New words fade in over the old ones instead of changing under the reader's eye. */}

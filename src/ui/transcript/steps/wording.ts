@@ -227,6 +227,7 @@ const TENSES = new Map<string, [running: string, attempted: string]>(
     Matched: ['Matching', 'match'],
     Set: ['Setting', 'set'],
     Cleared: ['Clearing', 'clear'],
+    Chose: ['Choosing', 'choose'],
     Ticked: ['Updating', 'update'],
   } satisfies Record<string, [string, string]>),
 )
