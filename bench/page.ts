@@ -84,9 +84,14 @@ tell('Going back to a chat of 2,000 rows', median(switches), SMOOTH_MS)
 
 const system = await page.context().newCDPSession(page)
 await system.send('Performance.enable')
-async function workedMs(): Promise<number> {
+async function metric(wanted: string): Promise<number> {
   const { metrics } = await system.send('Performance.getMetrics')
-  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+  return metrics.find(({ name }) => name === wanted)?.value ?? Number.NaN
+}
+const workedMs = async () => (await metric('TaskDuration')) * 1000
+async function heldMb(): Promise<number> {
+  await system.send('HeapProfiler.collectGarbage')
+  return (await metric('JSHeapUsedSize')) / 1e6
 }
 
 /** An answer in this chat, written in 200 pieces a second for five seconds. */
@@ -100,9 +105,13 @@ async function answerIn(name: string) {
   const frames = await page.evaluate<number[]>('framesDuring(() => write(1000, 5000))')
   return { longest: Math.max(...frames), work: ((await workedMs()) - before) / frames.length }
 }
+const heldBefore = await heldMb()
+tell('Opening a chat of 10,000 rows', await open('long story'))
+await page.getByText('Look at the long story').nth(4999).waitFor({ state: 'attached' })
+console.log(`It holds ${((await heldMb()) - heldBefore).toFixed(0)} MB`)
 const short = await answerIn('short story')
 const long = await answerIn('long story')
-tell('The longest frame while an answer streams into a chat of 5,000 rows', long.longest, SMOOTH_MS)
+tell('The longest frame while an answer streams into a chat of 10,000 rows', long.longest, SMOOTH_MS)
 const works = [long, short].map(({ work }) => `${work.toFixed(1)} ms`)
 console.log(`A frame of it takes ${works[0]} of work, and ${works[1]} in a chat of 10 rows`)
 

@@ -21,7 +21,7 @@ const app = createTestBridge({
   chats: [
     ...['door', 'lobby', 'shop'].map((title) => chat(title, 2000)),
     chat('short story', 10),
-    chat('long story', 5000),
+    chat('long story', 10_000),
   ],
   projects: [{ id: 'shop', name: 'Shop', places: [], createdAt: 0, updatedAt: 1 }],
 })

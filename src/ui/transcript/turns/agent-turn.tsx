@@ -8,10 +8,9 @@ import type { LiveStatus } from '../steps/live-status.ts'
 import { StepRow, Words } from '../steps/step-row.tsx'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './agent-turn.module.css'
-import { buildTurnCopyText } from './log-groups.ts'
+import { type AgentGroup, buildTurnCopyText } from './log-groups.ts'
 import { SuggestionCard } from './suggestion-card.tsx'
 import { TurnFooter } from './turn-footer.tsx'
-import { TurnFrame } from './turn-frame.tsx'
 import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
 import { WorkedFor } from './worked-for.tsx'
 
@@ -33,21 +32,16 @@ export interface NewestTurn {
 }
 
 interface AgentTurnProps {
-  block: LogEntry[]
-  /** The turn went on after a message that the user sent while it worked. */
-  continued: boolean
-  keepStepsOpen?: boolean
+  turn: AgentGroup
   newest?: NewestTurn
-  /** The model that the turn was asked of. */
-  modelId?: string
   chatId?: string
 }
 
 const NO_ROWS: LogEntry[] = []
 
 /** Everything the agent did between two messages: its work in steps, then its answer. */
-export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
-  const { block, continued, keepStepsOpen = false, newest, modelId, chatId } = props
+export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: AgentTurnProps) {
+  const { block, continued, modelId } = turn
   const { inProgress = false, live, waitingLive, parkedPlanToolUseId, parkedToolUseId, checklist } = newest ?? {}
   // Next steps are of use only under the newest turn.
   const rows = newest ? block : block.filter(({ kind }) => kind !== 'suggest-next-steps')
@@ -64,7 +58,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const streamsOn = reply && live && (live.hasText || hasLiveThought(live))
 
   return (
-    <TurnFrame className={styles.turn}>
+    <div className={styles.turn}>
       {(work.length > 0 || generating) && (
         <WorkedFor
           inProgress={inProgress}
@@ -72,7 +66,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
           endedAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
           stopped={stoppedAt !== undefined}
           cutOff={shape.cutOff}
-          keepOpen={keepStepsOpen || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)}
+          keepOpen={turn.goesOn || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)}
         >
           <TranscriptSteps
             entries={work}
@@ -115,6 +109,6 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
           chatId={chatId}
         />
       )}
-    </TurnFrame>
+    </div>
   )
 })

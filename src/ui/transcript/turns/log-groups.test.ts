@@ -1,43 +1,54 @@
 import { expect, test } from 'vitest'
+import type { LogEntry } from '../../chat/log-entry.ts'
 import { call, row } from '../../testing/log-rows.ts'
-import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledBlocks } from './log-groups.ts'
+import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledGroups } from './log-groups.ts'
 
 const user = (more = {}) => row('user', 'Go on', more)
 const said = (text: string) => row('assistant', text)
 const marker = row('plan-mode', 'on')
 
+const outline = (log: LogEntry[], isAtWork = false) =>
+  groupLogIntoBlocks(log, isAtWork).map((group) => {
+    if (group.kind !== 'agent') return group.kind
+    return `${group.block.length}${group.continued ? '+' : ''}${group.goesOn ? '!' : ''}`
+  })
+
 test('the log falls into messages, turns and plan-mode markers', () => {
   const log = [said('a'), user(), said('b'), call('glob'), user({ midRun: true }), said('c'), marker, marker, said('d')]
-  const groups = groupLogIntoBlocks(log)
-  expect(groups.map((group) => (group.kind === 'agent' ? group.block.length : group.kind))).toEqual([
-    1,
-    'user',
-    2,
-    'user',
-    1,
-    'marker',
-    'marker',
-    1,
-  ])
-  expect(groups.filter((group) => group.kind === 'agent')).toMatchObject([
-    { blockStart: 0, continued: false },
-    { blockStart: 2, continued: true },
-    { blockStart: 5, continued: false },
-    { blockStart: 8, continued: false },
-  ])
-  expect(groupLogIntoBlocks([])).toEqual([])
+  expect(outline(log)).toEqual(['1', 'user', '2+', 'user', '1', 'marker', 'marker', '1'])
+  expect(outline([], true)).toEqual([])
 })
 
-test('only a changed block gets a new list', () => {
+test('a turn at work is there before its first row, and stays the same turn', () => {
+  const question = user({ model: 'anthropic/opus' })
+  expect(outline([question, marker], true)).toEqual(['user', 'marker', '0'])
+  const [, before] = groupLogIntoBlocks([question], true)
+  const [, after] = groupLogIntoBlocks([question, said('a')], true)
+  expect(before).toMatchObject({ after: question.id, modelId: 'anthropic/opus' })
+  expect(after).toMatchObject({ after: question.id, modelId: 'anthropic/opus' })
+})
+
+test('only the turn that runs now goes on after a message in between', () => {
+  const inBetween = () => [user(), said('a'), user({ midRun: true }), said('b')]
+  expect(outline([...inBetween(), ...inBetween()], true)).toEqual([
+    'user',
+    '1+',
+    'user',
+    '1',
+    'user',
+    '1+!',
+    'user',
+    '1',
+  ])
+})
+
+test('only a changed part gets a new record', () => {
   const log = [said('a'), call('glob'), user(), said('b')]
   const before = groupLogIntoBlocks(log)
-  const blocksAfter = (next: typeof log) =>
-    reuseSettledBlocks(groupLogIntoBlocks(next), before).map((group, i) => {
-      const old = before[i]
-      return group.kind === 'agent' && old?.kind === 'agent' && group.block === old.block
-    })
-  expect(blocksAfter([...log, said('c')])).toEqual([true, false, false])
-  expect(blocksAfter([said('a'), ...log.slice(1)])).toEqual([false, false, true])
+  const isKept = (next: LogEntry[]) =>
+    reuseSettledGroups(groupLogIntoBlocks(next), before).map((group, i) => group === before[i])
+  expect(isKept([...log, said('c')])).toEqual([true, true, false])
+  expect(isKept([said('a'), ...log.slice(1)])).toEqual([false, true, true])
 })
 
 test.each([

@@ -7,39 +7,72 @@ export type LogGroup =
 export interface AgentGroup {
   kind: 'agent'
   block: LogEntry[]
-  /** Where the block begins in the log. */
-  blockStart: number
+  /** The id of the row before it, by which the turn is known also while it has no rows of its own. */
+  after?: string
+  /** The model that the user's message was for, to which the turn answers. */
+  modelId?: string
   /** The turn went on after a message that the user sent while it worked. */
   continued: boolean
+  /** It still goes on there. */
+  goesOn: boolean
 }
 
-export function groupLogIntoBlocks(log: readonly LogEntry[]): LogGroup[] {
+/** With the agent at work, its turn is there before its first row. */
+export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): LogGroup[] {
   const groups: LogGroup[] = []
-  for (const [index, entry] of log.entries()) {
+  let question: LogEntry | undefined
+  const answer = (block: LogEntry[], after?: string): AgentGroup => {
+    return { kind: 'agent', block, after, modelId: question?.model, continued: false, goesOn: false }
+  }
+
+  for (const [i, entry] of log.entries()) {
     const last = groups.at(-1)
     if (entry.kind === 'user') {
       if (last?.kind === 'agent') last.continued = entry.midRun === true
-      groups.push({ kind: 'user', entry, index })
+      groups.push({ kind: 'user', entry, index: i })
+      question = entry
     } else if (entry.kind === 'plan-mode') {
       groups.push({ kind: 'marker', entry })
     } else if (last?.kind === 'agent') {
       last.block.push(entry)
     } else {
-      groups.push({ kind: 'agent', block: [entry], blockStart: index, continued: false })
+      groups.push(answer([entry], log[i - 1]?.id))
+      question = undefined
     }
   }
+  if (!isAtWork) return groups
+
+  const runStart = groups.findLastIndex((group) => group.kind === 'user' && !group.entry.midRun)
+  for (const group of groups.slice(runStart + 1)) {
+    if (group.kind === 'agent') group.goesOn = group.continued
+  }
+  const last = groups.at(-1)
+  if (last && last.kind !== 'agent') groups.push(answer([], last.entry.id))
   return groups
 }
 
-/** Gives unchanged blocks their previous list, by which the views know that they need not draw them again. */
-export function reuseSettledBlocks(next: LogGroup[], previous: readonly LogGroup[]): LogGroup[] {
-  const known = new Map(previous.flatMap((group) => (group.kind === 'agent' ? [[group.blockStart, group.block]] : [])))
-  return next.map((group) => {
-    const block = group.kind === 'agent' ? known.get(group.blockStart) : undefined
-    if (group.kind !== 'agent' || block?.length !== group.block.length) return group
-    return block.every((row, i) => row === group.block[i]) ? { ...group, block } : group
-  })
+const sameRows = (one: readonly LogEntry[], other: readonly LogEntry[]) =>
+  one.length === other.length && one.every((row, i) => row === other[i])
+
+function isSameGroup(one: LogGroup, other?: LogGroup): boolean {
+  if (one.kind === 'user') return other?.kind === 'user' && one.entry === other.entry && one.index === other.index
+  if (one.kind === 'marker') return other?.kind === 'marker' && one.entry === other.entry
+  return (
+    other?.kind === 'agent' &&
+    one.after === other.after &&
+    one.modelId === other.modelId &&
+    one.continued === other.continued &&
+    one.goesOn === other.goesOn &&
+    sameRows(one.block, other.block)
+  )
 }
+
+/** Gives back the previous record of whatever is unchanged: the views draw again only what is new to them. */
+export const reuseSettledGroups = (next: LogGroup[], previous: readonly LogGroup[]): LogGroup[] =>
+  next.map((group, i) => {
+    const before = previous[i]
+    return before && isSameGroup(group, before) ? before : group
+  })
 
 const numbered = (steps: readonly string[]) => steps.map((step, i) => `${i + 1}. ${step}`)
 

@@ -1,11 +1,10 @@
 import { useMemo, useRef } from 'react'
 import type { LogEntry } from '../../chat/log-entry.ts'
-import { PlanModeMarker } from '../cards/plan-mode-marker.tsx'
-import { AgentTurn, type NewestTurn } from './agent-turn.tsx'
-import { groupLogIntoBlocks, type LogGroup, reuseSettledBlocks } from './log-groups.ts'
-import styles from './transcript.module.css'
+import type { NewestTurn } from './agent-turn.tsx'
+import { groupLogIntoBlocks, type LogGroup, reuseSettledGroups } from './log-groups.ts'
+import { Stretch } from './stretch.tsx'
 import { useDrawnPart } from './use-drawn-part.ts'
-import { UserTurn } from './user-turn.tsx'
+import { UndoContext } from './user-turn.tsx'
 
 export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
   /** The rows to show. */
@@ -18,59 +17,44 @@ export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
   chatId?: string
 }
 
-const NO_ROWS: LogEntry[] = []
+const STRETCH_LENGTH = 20
+
+const inStretches = (groups: LogGroup[]) =>
+  Array.from({ length: Math.ceil(groups.length / STRETCH_LENGTH) }, (_, i) =>
+    groups.slice(i * STRETCH_LENGTH, (i + 1) * STRETCH_LENGTH),
+  )
 
 /** A chat's log as turns: the user's messages, and what the agent made of them. */
 export function Transcript({ log, agentBusy, undoDisabled, onUndo, chatId, ...now }: TranscriptProps) {
-  const previous = useRef<LogGroup[]>([])
-  const groups = useMemo(() => {
-    previous.current = reuseSettledBlocks(groupLogIntoBlocks(log), previous.current)
-    return previous.current
-  }, [log])
-
   // A turn whose next step waits for the user is not over, and that step is not done.
   const inProgress = agentBusy || now.parkedToolUseId !== undefined
-  // The agent has begun to work on a message, but there is no row of it yet.
-  const tail = groups.at(-1)
-  const isYetToShow = inProgress && tail !== undefined && tail.kind !== 'agent'
-  const lastContent = groups.findLast(({ kind }) => kind !== 'marker')
+  const previous = useRef<LogGroup[]>([])
+  const groups = useMemo(() => {
+    previous.current = reuseSettledGroups(groupLogIntoBlocks(log, inProgress), previous.current)
+    return previous.current
+  }, [log, inProgress])
+
+  const stretches = inStretches(groups)
+  const last = groups.findLastIndex(({ kind }) => kind !== 'marker')
+  const newestStretch = groups[last]?.kind === 'agent' ? Math.floor(last / STRETCH_LENGTH) : -1
   const newest = { ...now, inProgress }
+  const undo = useMemo(() => ({ disabled: undoDisabled, onUndo }), [undoDisabled, onUndo])
 
   const list = useRef<HTMLDivElement>(null)
-  const from = useDrawnPart(groups.length, list)
-
+  const from = useDrawnPart(stretches.length, list)
   return (
-    <div ref={list} className={styles.transcript}>
-      {groups.slice(from).map((group, i) => {
-        if (group.kind === 'marker') return <PlanModeMarker key={group.entry.id} id={group.entry.id} />
-        if (group.kind === 'user') {
-          const { entry, index } = group
-          return <UserTurn key={entry.id} entry={entry} index={index} undoDisabled={undoDisabled} onUndo={onUndo} />
-        }
-        return (
-          <AgentTurn
-            key={turnKey(groups[from + i - 1])}
-            block={group.block}
-            continued={group.continued}
-            keepStepsOpen={group.continued && inProgress}
-            newest={group === lastContent && !isYetToShow ? newest : undefined}
-            modelId={modelBefore(groups, from + i)}
+    <div ref={list}>
+      <UndoContext value={undo}>
+        {stretches.slice(from).map((stretch, i) => (
+          <Stretch
+            // biome-ignore lint/suspicious/noArrayIndexKey: a chat grows and shrinks at its end only.
+            key={from + i}
+            groups={stretch}
+            newest={from + i === newestStretch ? newest : undefined}
             chatId={chatId}
           />
-        )
-      })}
-      {isYetToShow && <AgentTurn key={turnKey(tail)} block={NO_ROWS} continued={false} newest={newest} />}
+        ))}
+      </UndoContext>
     </div>
   )
 }
-
-/** The model that the user's message was for, to which the turn answers. */
-function modelBefore(groups: readonly LogGroup[], index: number): string | undefined {
-  let before = groups[--index]
-  while (before?.kind === 'marker') before = groups[--index]
-  return before?.kind === 'user' ? before.entry.model : undefined
-}
-
-/** A turn is known by what stands before it, also before it has rows of its own. */
-const turnKey = (before?: LogGroup): string =>
-  before && before.kind !== 'agent' ? `after ${before.entry.id}` : 'first'

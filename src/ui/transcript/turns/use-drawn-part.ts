@@ -1,7 +1,7 @@
 import { type RefObject, startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 
-const DRAWN_AT_FIRST = 30
-const DRAWN_AT_A_TIME = 100
+const DRAWN_AT_FIRST = 2
+const DRAWN_AT_A_TIME = 5
 
 /**
  * The index from which a long list is drawn. Its end, where the reader is, comes at once; the rest follows piece by

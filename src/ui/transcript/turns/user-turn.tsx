@@ -1,44 +1,51 @@
-import { memo, useContext } from 'react'
+import { createContext, memo, useContext } from 'react'
 import type { LogEntry } from '../../chat/log-entry.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconUndo } from '../../shell/icons.tsx'
 import { CopyButton } from '../message/copy-button.tsx'
 import { UserMessage } from '../message/user-message.tsx'
 import { NearContext } from '../panel-context.ts'
-import { TurnFrame } from './turn-frame.tsx'
 import styles from './user-turn.module.css'
+
+/** Taking a message back, with everything that came of it. */
+export const UndoContext = createContext<{ disabled: boolean; onUndo: (index: number) => void }>({
+  disabled: true,
+  onUndo: () => {},
+})
 
 interface UserTurnProps {
   entry: LogEntry
   /** Its place in the log. */
   index: number
-  undoDisabled: boolean
-  onUndo: (index: number) => void
 }
 
-export const UserTurn = memo(function UserTurn({ entry, index, undoDisabled, onUndo }: UserTurnProps) {
+export const UserTurn = memo(function UserTurn({ entry, index }: UserTurnProps) {
+  const isNear = useContext(NearContext)
   return (
-    <TurnFrame className={styles.turn}>
+    <div className={styles.turn}>
       <UserMessage text={entry.text} attachments={entry.attachments} />
-      <Actions entry={entry} index={index} undoDisabled={undoDisabled} onUndo={onUndo} />
-    </TurnFrame>
+      <div className={styles.actions}>
+        {isNear && (
+          <>
+            <CopyButton text={entry.text} />
+            <UndoButton index={index} />
+          </>
+        )}
+      </div>
+    </div>
   )
 })
 
-const Actions = ({ entry, index, undoDisabled, onUndo }: UserTurnProps) => (
-  <div className={styles.actions}>
-    {useContext(NearContext) && (
-      <>
-        <CopyButton text={entry.text} />
-        <IconButton
-          label="Undo this message and its changes"
-          size="small"
-          disabled={undoDisabled}
-          onClick={() => onUndo(index)}
-        >
-          <IconUndo size={14} />
-        </IconButton>
-      </>
-    )}
-  </div>
-)
+function UndoButton({ index }: { index: number }) {
+  const { disabled, onUndo } = useContext(UndoContext)
+  return (
+    <IconButton
+      label="Undo this message and its changes"
+      size="small"
+      disabled={disabled}
+      onClick={() => onUndo(index)}
+    >
+      <IconUndo size={14} />
+    </IconButton>
+  )
+}
