@@ -193,6 +193,11 @@ test('a clip that cannot be read says so', async () => {
   await expect.element(page.getByText('GIF unavailable')).toBeVisible()
 })
 
+test('code cannot look different from what it does', async () => {
+  await render(<MessageBody text={'```\nif isAdmin \u202e then\n```'} />)
+  await expect.element(page.getByText('if isAdmin [U+202E] then')).toBeVisible()
+})
+
 test('copying says that it was done', async () => {
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   await render(

@@ -3,6 +3,7 @@ import { CappedBox } from './capped-box.tsx'
 import styles from './code-fence.module.css'
 import { CodeLine } from './code-text.tsx'
 import { CopyButton } from './copy-button.tsx'
+import { spellOutDirectionMarks } from './direction-marks.ts'
 import { resolveFenceLanguage, useHighlighted } from './highlight.ts'
 
 interface CodeFenceProps {
@@ -14,7 +15,8 @@ interface CodeFenceProps {
 }
 
 export const CodeFence = memo(function CodeFence({ lang, body, className = '', copy = true }: CodeFenceProps) {
-  const highlighted = useHighlighted(body, resolveFenceLanguage(lang))
+  const code = spellOutDirectionMarks(body)
+  const highlighted = useHighlighted(code, resolveFenceLanguage(lang))
   return (
     <figure className={`${styles.fence} ${className}`}>
       {lang && <figcaption className={styles.language}>{lang}</figcaption>}
@@ -29,7 +31,7 @@ export const CodeFence = memo(function CodeFence({ lang, body, className = '', c
                   <CodeLine text="" tokens={tokens} />
                 </span>
               ))
-            : body}
+            : code}
         </pre>
       </CappedBox>
     </figure>
