@@ -6,8 +6,16 @@ import type { ChatPanel } from '../panel/controller.ts'
 type Field = RefObject<HTMLElement | null>
 
 export function focusField({ current }: Field): void {
-  if (!isInPopup(document.activeElement)) current?.focus({ preventScroll: true })
+  if (current && !isInPopup(document.activeElement)) current.focus({ preventScroll: true })
 }
+
+let activeField: Field = { current: null }
+
+/** Where the user writes, in the chat on screen. */
+export const composerField = (): HTMLElement | null => activeField.current
+
+/** For what leads to writing, such as a new chat. */
+export const focusComposer = (): void => focusField(activeField)
 
 /** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */
 const isFocusFree = () =>
@@ -18,7 +26,9 @@ export function useComposerFocus(panel: ChatPanel, field: Field): void {
   const panelActive = useStore(panel, (state) => state.panelActive)
   // At once, so that no key is lost when the composer changes its place.
   useLayoutEffect(() => {
-    if (panelActive) focusField(field)
+    if (!panelActive) return
+    activeField = field
+    focusField(field)
   }, [panelActive, field])
 
   // With every change of the chat something may go away that had the focus: a card, a notice, a queued message.

@@ -1,4 +1,5 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
+import { composerField } from '../../chat/composer/focus.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { AlertDialog } from '../../shell/controls/dialog.tsx'
 import { TextField } from '../../shell/controls/field.tsx'
@@ -13,9 +14,17 @@ interface NewProjectDialogProps {
 }
 
 export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }: NewProjectDialogProps) {
+  const hasCreated = useRef(false)
   const create = () => {
+    hasCreated.current = name.trim() !== ''
     onClose()
-    if (name.trim()) onCreate(name.trim())
+    if (hasCreated.current) onCreate(name.trim())
+  }
+  /** A new project begins with its first chat. */
+  const nextFocus = () => {
+    const next = hasCreated.current && composerField()
+    hasCreated.current = false
+    return next || true
   }
   const createOnEnter = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !isComposing(event.nativeEvent)) create()
@@ -24,6 +33,7 @@ export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }
     <AlertDialog
       open={open}
       onOpenChange={onClose}
+      finalFocus={nextFocus}
       title="New project"
       description="Group chats by place or project."
       actions={

@@ -44,6 +44,19 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const log = () => page.getByRole('log')
 const press = (keys: string) => userEvent.keyboard(keys)
 
+test('who asks for a new chat or a new project writes next', async () => {
+  await openWindow()
+  const field = page.getByRole('textbox', { name: 'Message' })
+  await button('New chat').first().click()
+  await expect.element(field).toHaveFocus()
+
+  await button('New project').click()
+  await expect.element(page.getByRole('textbox', { name: 'Project name' })).toHaveFocus()
+  await press('Arena{Enter}')
+  await expect.element(button('Arena')).toBeVisible()
+  await expect.element(field).toHaveFocus()
+})
+
 test('every chat is a key away', async () => {
   await openWindow()
   await press('{Control>}2{/Control}')

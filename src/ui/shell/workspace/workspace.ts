@@ -1,5 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { type ChatHistory, chatNavStep, nthSidebarChat, pushChatHistory } from '../../settings/chat-nav.ts'
 import { tesselyn } from '../bridges.ts'
 import { createStore } from '../store.ts'
@@ -31,7 +32,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     bridge,
     store: projectsStore,
     chatList,
-    startNewChat: () => setPanels(startNewChat(panels.get())),
+    startNewChat: newChat,
   })
   const attention = createAttention({
     bridge,
@@ -54,6 +55,12 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     if (project && project.projectId !== UNCONNECTED_ID && project.projectId !== projectsStore.get().activeId) {
       projects.makeActive(project.projectId, project.projectName)
     }
+  }
+
+  function newChat() {
+    setPanels(startNewChat(panels.get()))
+    // It may be on screen already.
+    focusComposer()
   }
 
   async function selectChat(chatId: string) {
@@ -84,7 +91,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     columns,
     selectChat,
 
-    newChat: () => setPanels(startNewChat(panels.get())),
+    newChat,
     newChatBeside: (panelId: string) => setPanels(leaveInBackground(panels.get(), panelId)),
     chatCreated(panelId: string, chatId: string) {
       setPanels(giveChat(panels.get(), panelId, chatId))

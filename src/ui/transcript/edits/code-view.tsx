@@ -2,6 +2,7 @@ import { useContext, useMemo } from 'react'
 import { CappedBox } from '../message/capped-box.tsx'
 import type { CodeLanguage } from '../message/highlight.ts'
 import { TranscriptLiveContext } from '../panel-context.ts'
+import { plainRows } from '../review/diff-rows.ts'
 import { CodeLines, type CodeRow } from './code-lines.tsx'
 import styles from './code-view.module.css'
 import { isDiffHeader, lineKind, stripDiffMarker } from './diff-text.ts'
@@ -14,16 +15,21 @@ interface CodeViewProps {
   diff?: boolean
 }
 
-function readLine(line: string, lineNo: number, diff: boolean): CodeRow {
-  if (!diff) return { kind: 'same', lineNo, text: line }
-  if (isDiffHeader(line)) return { kind: 'header', lineNo, text: line }
-  const kind = lineKind(line)
-  return { kind: kind ?? 'same', lineNo, text: stripDiffMarker(line, kind) }
+/** Every line with its number in the text it belongs to: the old one for what goes away, else the new one. */
+function diffRows(lines: string[]): CodeRow[] {
+  let [oldNo, newNo] = [0, 0]
+  return lines.map((line) => {
+    if (isDiffHeader(line)) return { kind: 'header', lineNo: 0, text: line }
+    const kind = lineKind(line)
+    if (kind !== 'add') oldNo++
+    if (kind !== 'del') newNo++
+    return { kind: kind ?? 'same', lineNo: kind === 'del' ? oldNo : newNo, text: stripDiffMarker(line, kind) }
+  })
 }
 
 /** Code, a diff or a tool's output, line by line, to read only. */
 export function CodeView({ value, language = 'plaintext', label, diff = false }: CodeViewProps) {
-  const rows = useMemo(() => value.split('\n').map((line, i) => readLine(line, i + 1, diff)), [value, diff])
+  const rows = useMemo(() => (diff ? diffRows(value.split('\n')) : plainRows(value)), [value, diff])
   // Colours are worth their work once the turn stands still.
   const isLive = useContext(TranscriptLiveContext)
 

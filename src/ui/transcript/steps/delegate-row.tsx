@@ -22,13 +22,12 @@ export function DelegateRow({ op }: { op: ActionOp }) {
   const open = () => onOpenDelegate?.(call.id)
 
   if (active) {
-    const meta = [stepsText, lasted(now), lastNestedActivity(subEntries)]
+    const detail = [target, stepsText, lasted(now), lastNestedActivity(subEntries)]
     return (
       <StepButton glyph={<AgentWorkingOrb state="weaving" />} onClick={open}>
         <Shimmer>
-          <Words lead="Working on" detail={target} />
+          <Words lead="Working on" detail={detail.filter(Boolean).join(' · ')} />
         </Shimmer>
-        {meta.filter(Boolean).join(' · ')}
       </StepButton>
     )
   }
