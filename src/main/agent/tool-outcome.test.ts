@@ -41,3 +41,9 @@ test('a long result is cut, and a subagent’s report shows without what is mean
   const report = 'All is well.\nagentId: a1b2 (use SendMessage to go on)\n<usage>total_tokens: 7</usage>\n'
   expect(describe(report).event.preview).toBe('All is well.')
 })
+
+test('a result of nothing but blanks does not hold anybody up', () => {
+  const start = performance.now()
+  describe(`${' '.repeat(90_000)}.`)
+  expect(performance.now() - start).toBeLessThan(1000)
+})

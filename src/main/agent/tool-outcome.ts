@@ -7,8 +7,14 @@ import type { ToolOutcome } from './run-reader.ts'
 const PREVIEW_MAX_CHARS = 8000
 
 /** What the runtime adds to a subagent's report for the main agent alone. */
-const SUBAGENT_TRAILER = /\s*agentId: *\w+ *\(use SendMessage[\s\S]*$/
-const USAGE_TRAILER = /\s*<usage>[\s\S]*<\/usage>\s*$/
+const TRAILERS = [/<usage>[\s\S]*<\/usage>\s*$/, /agentId: *\w+ *\(use SendMessage/]
+
+/** The blanks in front are cut by hand: a pattern that begins with them takes seconds for a text of many blanks. */
+const withoutTrailers = (text: string): string =>
+  TRAILERS.reduce((rest, trailer) => {
+    const start = rest.search(trailer)
+    return start < 0 ? rest : rest.slice(0, start).trimEnd()
+  }, text)
 
 const NUMBERED_LINE = /^ *\d+→/
 
@@ -30,7 +36,7 @@ export function describeOutcome(
   { editStat, seenImages, stoppedByUser }: OutcomeContext,
 ): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
   const failed = isError && !stoppedByUser
-  const shown = text.replace(USAGE_TRAILER, '').replace(SUBAGENT_TRAILER, '')
+  const shown = withoutTrailers(text)
   const linesRead = failed ? 0 : countReadLines(text)
   const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
   return {
