@@ -36,6 +36,8 @@ let events: Event[]
 let programs: ChildProcess[]
 let baseUrl: string
 let hasStudioExited: boolean
+/** Studio answers only after this. */
+let studioIsBusy: Promise<void> | undefined
 
 /** Stands still until the test moves it. */
 function movedClock() {
@@ -68,7 +70,8 @@ vi.setConfig({ testTimeout: 30_000 })
 
 beforeAll(async () => {
   model = await startModel()
-  studio = await scriptedStudio((tool) => {
+  studio = await scriptedStudio(async (tool) => {
+    await studioIsBusy
     if (tool === 'get_studio_state') return 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
     if (tool === 'list_roblox_studios') return JSON.stringify({ studios: [{ id: 'w1', name: 'Obby', active: true }] })
     return tool === 'inspect_instance' ? 'Lobby: Folder' : 'ok'
@@ -258,6 +261,21 @@ test('stopping is heard at once, and the model is asked nothing more', async () 
   expect(Date.now() - stoppedAt).toBeLessThan(200)
   await vi.waitFor(() => expect(programs[0]?.exitCode).not.toBeNull(), PATIENT)
   expect(model.requests).toHaveLength(1)
+})
+
+test('stopping is heard at once while Studio still looks for the place’s layout', async () => {
+  let answer = () => {}
+  studioIsBusy = new Promise((done) => {
+    answer = done
+  })
+  const ended = run([])
+  await soon()
+  const stoppedAt = Date.now()
+  core.stop()
+  await ended
+  expect(events).toEqual([{ type: 'stopped' }])
+  expect(Date.now() - stoppedAt).toBeLessThan(200)
+  answer()
 })
 
 test('a message to a working run reaches the model with the next tool result, an urgent one cuts in', async () => {

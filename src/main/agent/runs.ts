@@ -11,7 +11,7 @@ import { type ActiveRun, type ChatKey, type CoreState, planKeyOf, type RunId, st
 import type { PermissionStore } from './permissions.ts'
 import type { PlayOwnership } from './play-ownership.ts'
 import type { ProviderEnv } from './provider-env.ts'
-import { type RunEnd, runQueries } from './query-loop.ts'
+import { runQueries } from './query-loop.ts'
 import type { Clock } from './query-messages.ts'
 import { queryOptions, type RuntimePlace } from './query-options.ts'
 import type { Briefing } from './run-briefing.ts'
@@ -100,50 +100,56 @@ export function createRuns(options: RunsOptions) {
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
-    const [{ systemPrompt, agents, turn }, runtime] = await Promise.all([brief(run, request, caps), loadRuntime()])
+    // A Studio that is slow to tell about the place does not hold up the stop.
+    const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
+    const prepared = await Promise.race([Promise.all([brief(run, request, caps), loadRuntime()]), stop])
+    if (!prepared || signal.aborted) {
+      release(run)
+      send(stopped(run))
+      return
+    }
+    const [{ systemPrompt, agents, turn }, runtime] = prepared
     const startQuery = options.start ?? runtime.query
     const readKeyUsage = async () => (provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal }))
     const keyBefore = readKeyUsage()
 
-    const end: RunEnd = signal.aborted
-      ? { type: 'stopped' }
-      : await runQueries({
-          first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
-          promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
-          reader,
-          conversation: control.conversation,
-          signal,
-          send,
-          endedByHook: tools.endedTurn,
-          clock,
-          onNews: createRunEvents({
-            ...control,
-            state,
-            run,
-            turn,
-            takeEditStat: tools.takeEditStat,
-            saveImage: screenshots.save,
-            send,
-          }),
-          start(prompt, from, over) {
-            const query = startQuery({
-              prompt,
-              options: {
-                ...queryOptions({ run, request, provider, from, place: options.place }),
-                systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
-                agents,
-                mcpServers: tools.servers.forQuery(),
-                hooks: tools.hooks,
-                canUseTool: (name, input, call) =>
-                  tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
-              },
-            })
-            control.query = query
-            tools.servers.serve(query)
-            over.addEventListener('abort', () => tools.servers.serve(undefined))
-            return query
+    const end = await runQueries({
+      first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
+      promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
+      reader,
+      conversation: control.conversation,
+      signal,
+      send,
+      endedByHook: tools.endedTurn,
+      clock,
+      onNews: createRunEvents({
+        ...control,
+        state,
+        run,
+        turn,
+        takeEditStat: tools.takeEditStat,
+        saveImage: screenshots.save,
+        send,
+      }),
+      start(prompt, from, over) {
+        const query = startQuery({
+          prompt,
+          options: {
+            ...queryOptions({ run, request, provider, from, place: options.place }),
+            systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
+            agents,
+            mcpServers: tools.servers.forQuery(),
+            hooks: tools.hooks,
+            canUseTool: (name, input, call) =>
+              tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
           },
         })
+        control.query = query
+        tools.servers.serve(query)
+        over.addEventListener('abort', () => tools.servers.serve(undefined))
+        return query
+      },
+    })
 
     release(run)
     switch (end.type) {
