@@ -50,6 +50,8 @@ export type ReviewRecord = { toolName: string } & (
   | ({ kind: 'plan'; planId: string } & PlanDocument)
 )
 
+export type ReviewOf<Kind extends ReviewRecord['kind']> = Extract<ReviewRecord, { kind: Kind }>
+
 export interface PendingReview {
   runId: string
   toolUseID: string

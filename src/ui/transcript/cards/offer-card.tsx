@@ -3,6 +3,7 @@ import type { BlenderInstallState } from '../../../shared/blender.ts'
 import { blenderInstall, useBlenderInstall } from '../../shell/blender/blender-install.ts'
 import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
 import { Button } from '../../shell/controls/button.tsx'
+import { ProgressBar } from '../../shell/controls/progress-bar.tsx'
 import { OfferActionContext } from '../panel-context.ts'
 import styles from './offer-card.module.css'
 
@@ -22,15 +23,8 @@ const Offer = ({ text, button, progress }: OfferProps) => (
     <p>{text}</p>
     {button}
     {progress !== undefined && (
-      <div
-        className={styles.bar}
-        role="progressbar"
-        aria-label={text}
-        aria-valuemin={0}
-        aria-valuemax={100}
-        aria-valuenow={progress}
-      >
-        <div style={{ width: `${progress}%` }} />
+      <div className={styles.progress}>
+        <ProgressBar label={text} value={progress} />
       </div>
     )}
   </div>

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { ReviewRecord } from '../../../shared/reviews.ts'
+import type { ReviewOf } from '../../../shared/reviews.ts'
 import { Badge } from '../../shell/controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../shell/controls/review-card.tsx'
 import { IconFile, IconSparkle, IconTerminal } from '../../shell/icons.tsx'
@@ -7,8 +7,6 @@ import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import styles from './change-reviews.module.css'
 import { ReviewCodePane } from './code-pane.tsx'
 import { buildReviewDiffRows, plainRows } from './diff-rows.ts'
-
-export type ReviewOf<Kind extends ReviewRecord['kind']> = Extract<ReviewRecord, { kind: Kind }>
 
 type Answering = Pick<
   ReviewCardProps,

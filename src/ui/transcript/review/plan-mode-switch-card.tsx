@@ -1,8 +1,8 @@
 import { useRef } from 'react'
+import type { ReviewOf } from '../../../shared/reviews.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { IconPlan } from '../../shell/icons.tsx'
 import { isPlainEnter, useCardKeys } from './card-keys.ts'
-import type { ReviewOf } from './change-reviews.tsx'
 import { CountdownBar, CountdownSeconds } from './countdown.tsx'
 import styles from './plan-mode-switch-card.module.css'
 

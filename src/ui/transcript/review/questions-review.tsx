@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
-import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
 import { composerTypingGuardActive } from '../../chat/composer/typing-guard.ts'
 import { Button, IconButton } from '../../shell/controls/button.tsx'
 import { KeyCaps } from '../../shell/controls/key-cap.tsx'
@@ -17,7 +17,6 @@ import {
   withRowStep,
 } from './answer-sheet.ts'
 import { useCardKeys } from './card-keys.ts'
-import type { ReviewOf } from './change-reviews.tsx'
 import { QuestionItem } from './question-item.tsx'
 import styles from './questions-review.module.css'
 

@@ -1,9 +1,10 @@
 import { useState } from 'react'
+import type { ReviewOf } from '../../../shared/reviews.ts'
 import { assetCard } from '../../demo/samples.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { runModeState } from '../../shell/run-mode.ts'
 import { AssetPickCard } from './asset-pick-card.tsx'
-import { ActionReview, DiffReview, ExecuteReview, type ReviewOf } from './change-reviews.tsx'
+import { ActionReview, DiffReview, ExecuteReview } from './change-reviews.tsx'
 import { PlanModeSwitchCard } from './plan-mode-switch-card.tsx'
 import { QuestionsReview } from './questions-review.tsx'
 

@@ -1,0 +1,28 @@
+import '../../shell/fonts.ts'
+import '../../shell/tokens.css'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { runModeState } from '../../shell/run-mode.ts'
+import { ExecuteReview } from './change-reviews.tsx'
+
+const nothing = () => {}
+
+test('code cannot hide from whoever approves it', async () => {
+  const code = `print("tidy")${' '.repeat(300)}workspace:ClearAllChildren()\n-- \u202E)(yortseD:emag`
+  await render(
+    <ExecuteReview
+      review={{ kind: 'execute', permission: 'execute', toolName: '', description: ' ', code }}
+      disabled={false}
+      permissionState={runModeState('ask')}
+      onPermissionChange={nothing}
+      onApprove={nothing}
+      onReject={nothing}
+    />,
+  )
+  await expect.element(page.getByText('Run Luau code')).toBeVisible()
+  const pane = page.getByRole('region', { name: 'Code', exact: true }).element()
+  expect(pane.scrollWidth).toBe(pane.clientWidth)
+  expect(pane.textContent).toContain('workspace:ClearAllChildren()')
+  expect(pane.textContent).toContain('[U+202E]')
+})
