@@ -38,6 +38,9 @@ const zoomWindow = ({ target }: MouseEvent) => {
   if (!isControl && tesselyn().platform === 'darwin') tesselyn().titleBarDoubleClick()
 }
 
+/** A press on the title bar changes the window, not where the user writes. */
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
 /** The window's own title bar: what the link to Studio does, and the way to the columns beside the chat. */
 export function TitleBar(props: TitleBarProps) {
   const { sidebarCollapsed, chatTitle, rightRailOpen } = props
@@ -45,7 +48,7 @@ export function TitleBar(props: TitleBarProps) {
   if (props.minimal) return <header className={styles.bar} />
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the system's own gesture on a window's title, which the keyboard has elsewhere
-    <header className={styles.bar} onDoubleClick={zoomWindow}>
+    <header className={styles.bar} onMouseDown={keepFocus} onDoubleClick={zoomWindow}>
       <div className={styles.left}>
         <IconButton label={sidebarCollapsed ? 'Show sidebar' : 'Hide sidebar'} onClick={props.onToggleSidebar}>
           <IconSidebar />

@@ -50,6 +50,10 @@ test('who asks for a new chat or a new project writes next', async () => {
   await button('New chat').first().click()
   await expect.element(field).toHaveFocus()
 
+  await button('Hide sidebar').click()
+  await button('Show sidebar').click()
+  await expect.element(field).toHaveFocus()
+
   await button('New project').click()
   await expect.element(page.getByRole('textbox', { name: 'Project name' })).toHaveFocus()
   await press('Arena{Enter}')

@@ -17,6 +17,7 @@ interface CodeLinesProps {
 }
 
 const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : spellOutDirectionMarks(row.text))
+const numberOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : row.lineNo)
 const isRemoved = ({ kind }: CodeRow) => kind === 'del'
 
 /** Numbered lines of code, or of what changes in it. */
@@ -36,7 +37,7 @@ export function CodeLines({ rows, language, wraps = false }: CodeLinesProps) {
         const tokens = (isRemoved(row) ? removedTokens : keptTokens)?.next().value
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place.
-          <span key={i} className={styles.line} data-kind={row.kind} data-number={row.kind === 'gap' ? '' : row.lineNo}>
+          <span key={i} className={styles.line} data-kind={row.kind} data-number={numberOf(row)}>
             <span className={styles.text}>
               {row.kind === 'gap' ? (
                 `${row.count} unchanged lines`
