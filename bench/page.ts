@@ -29,11 +29,9 @@ await Promise.all([
   }),
 ])
 
-async function serve(config: InlineConfig): Promise<string> {
-  const server = await preview({ ...config, preview: { host: '127.0.0.1', port: 0 } })
-  return server.resolvedUrls?.local[0] ?? ''
-}
-const [ours, empty] = await Promise.all([serve({ logLevel: 'error' }), serve(emptyPage)])
+const serve = (config: InlineConfig) => preview({ ...config, preview: { host: '127.0.0.1', port: 0 } })
+const servers = await Promise.all([serve({ logLevel: 'error' }), serve(emptyPage)])
+const [ours = '', empty = ''] = servers.map(({ resolvedUrls }) => resolvedUrls?.local[0])
 
 const browser = await chromium.launch({ executablePath: findBrowser() })
 
@@ -54,33 +52,47 @@ async function firstPicture(address: string): Promise<number> {
 
 await compare(
   'First useful picture',
-  2,
+  3,
   7,
   () => firstPicture(ours),
   () => firstPicture(empty),
 )
 
+const tell = (name: string, ms: number) => console.log(`${name}: ${ms.toFixed(0)} ms`)
+const tellLongest = (name: string, frames: number[]) =>
+  console.log(`${name}: the longest frame takes ${Math.max(...frames).toFixed(0)} ms (aim: at most ${SMOOTH_MS})`)
+
 const page = await openPage(ours)
-const pressed = (name: string) =>
-  `Array.from(document.querySelectorAll('button')).find((one) => one.textContent === '${name}').click()`
-const isShown = (name: string) =>
-  `[...document.querySelectorAll('[role=log]')].some((log) => log.checkVisibility() && log.textContent.includes('Look at the ${name}'))`
+await page.getByRole('button', { name: 'door', exact: true }).waitFor()
 
 /** From the press until the other chat is on screen. */
 const open = (name: string) =>
-  page.evaluate<number>(`(async () => {
+  page.evaluate<{ ms: number; frames: number[] }>(`(async () => {
+    const row = Array.from(document.querySelectorAll('button')).find((one) => one.textContent === '${name}')
+    const isShown = () => Array.from(document.querySelectorAll('[role=log]')).some(
+      (log) => log.checkVisibility() && log.textContent.includes('Look at the ${name}'))
     const start = performance.now()
-    ${pressed(name)}
-    return (await shown(() => ${isShown(name)})) - start
+    let end
+    const frames = await framesDuring(async () => {
+      row.click()
+      end = await shown(isShown)
+    })
+    return { ms: end - start, frames }
   })()`)
 
-await page.getByRole('button', { name: 'door', exact: true }).waitFor()
-const tell = (name: string, ms: number, aim?: number) =>
-  console.log(`${name}: ${ms.toFixed(0)} ms${aim ? ` (aim: at most ${aim})` : ''}`)
-tell('Opening a chat of 2,000 rows', median([await open('door'), await open('lobby'), await open('shop')]))
-const switches: number[] = []
-for (const name of ['door', 'lobby', 'shop', 'door', 'lobby']) switches.push(await open(name))
-tell('Going back to a chat of 2,000 rows', median(switches), SMOOTH_MS)
+async function openAll(names: string[]) {
+  const opened: Awaited<ReturnType<typeof open>>[] = []
+  for (const name of names) {
+    opened.push(await open(name))
+    // Until its earlier rows are there, too.
+    await page.waitForTimeout(1500)
+  }
+  return { ms: median(opened.map(({ ms }) => ms)), frames: opened.flatMap(({ frames }) => frames) }
+}
+tell('Opening a chat of 2,000 rows', (await openAll(['door', 'lobby', 'shop'])).ms)
+const again = await openAll(['door', 'lobby', 'shop', 'door', 'lobby', 'shop'])
+tell('Going back to a chat of 2,000 rows', again.ms)
+tellLongest('Going back and forth between them', again.frames)
 
 const system = await page.context().newCDPSession(page)
 await system.send('Performance.enable')
@@ -94,25 +106,35 @@ async function heldMb(): Promise<number> {
   return (await metric('JSHeapUsedSize')) / 1e6
 }
 
-/** An answer in this chat, written in 200 pieces a second for five seconds. */
-async function answerIn(name: string) {
+async function startRunIn(name: string) {
   await open(name)
   await page.keyboard.type('Go on')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Stop' }).waitFor()
   await page.waitForTimeout(1000)
+}
+
+/** An answer in this chat, written in 200 pieces a second for five seconds. */
+async function answerIn(name: string) {
+  await startRunIn(name)
   const before = await workedMs()
   const frames = await page.evaluate<number[]>('framesDuring(() => write(1000, 5000))')
-  return { longest: Math.max(...frames), work: ((await workedMs()) - before) / frames.length }
+  return { frames, work: ((await workedMs()) - before) / frames.length }
 }
 const heldBefore = await heldMb()
-tell('Opening a chat of 10,000 rows', await open('long story'))
+tell('Opening a chat of 10,000 rows', (await open('long story')).ms)
 await page.getByText('Look at the long story').nth(4999).waitFor({ state: 'attached' })
 console.log(`It holds ${((await heldMb()) - heldBefore).toFixed(0)} MB`)
 const short = await answerIn('short story')
 const long = await answerIn('long story')
-tell('The longest frame while an answer streams into a chat of 10,000 rows', long.longest, SMOOTH_MS)
+tellLongest('An answer streams into a chat of 10,000 rows', long.frames)
 const works = [long, short].map(({ work }) => `${work.toFixed(1)} ms`)
 console.log(`A frame of it takes ${works[0]} of work, and ${works[1]} in a chat of 10 rows`)
 
-await browser.close()
+await startRunIn('lobby')
+await open('door')
+const streaming = page.evaluate<number[]>('framesDuring(() => write(600, 3000))')
+await page.keyboard.type('Make the lobby brighter, and let the door open by itself.', { delay: 40 })
+tellLongest('Typing while another chat streams', await streaming)
+
+await Promise.all([browser.close(), ...servers.map((server) => server.close())])

@@ -20,6 +20,10 @@ test('chats and projects are there again after a quit', async () => {
   const second = await launchOrvane({ dataFolder })
   try {
     expect(await sidebar(second)).toContain('constructor: Make a door')
+    const { page } = second
+    await page.getByRole('button', { name: 'Search chats' }).click()
+    await page.getByRole('option', { name: 'Make a door constructor' }).click()
+    await page.getByRole('log').getByText('Make a door').waitFor()
   } finally {
     await second.kill()
   }

@@ -3,6 +3,7 @@ import { tesselyn } from '../shell/bridges.ts'
 import { writePref } from '../shell/prefs.ts'
 import {
   type Appearance,
+  type PaletteId,
   readAppearancePref,
   readPalettePref,
   readResolvedBgHex,
@@ -35,12 +36,6 @@ export function useAppearance() {
   const [palette, setPalette] = useState(readPalettePref)
   const theme = useResolvedTheme(appearance)
 
-  useEffect(() => {
-    writePref('appearance', appearance)
-    writePref('theme', appearance)
-  }, [appearance])
-  useEffect(() => writePref('palette', palette), [palette])
-
   useLayoutEffect(() => {
     const { dataset } = document.documentElement
     dataset.theme = theme
@@ -54,9 +49,17 @@ export function useAppearance() {
 
   return {
     appearance,
-    onSelectAppearance: setAppearance,
+    onSelectAppearance(next: Appearance) {
+      writePref('appearance', next)
+      // The page reads it under its earlier name before anything is drawn.
+      writePref('theme', next)
+      setAppearance(next)
+    },
     palette,
-    onSelectPalette: setPalette,
+    onSelectPalette(next: PaletteId) {
+      writePref('palette', next)
+      setPalette(next)
+    },
     resolvedTheme: theme,
   }
 }

@@ -13,7 +13,7 @@ import type { RailTab } from './columns.ts'
 import styles from './title-bar.module.css'
 import { titleBarWords } from './title-bar-words.ts'
 
-interface TitleBarProps {
+export interface TitleBarProps {
   /** The place that is open in Studio. */
   projectName: string
   connection: { status: ConnectionStatus; readiness?: Readiness }

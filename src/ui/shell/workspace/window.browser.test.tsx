@@ -108,6 +108,26 @@ test('a run that ends while another chat is on screen leaves its mark', async ()
   expect(asked('stack:setBusy')).toEqual([{ busy: false }, { busy: true }, { busy: false }])
 })
 
+test('what still waits to be sent goes out and is kept, although its chat is out of sight', async () => {
+  const { run, answer, asked, tesselyn } = await openWindow()
+  answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await button('Coins').click()
+  const write = async (text: string) => {
+    await page.getByRole('textbox', { name: 'Message' }).fill(text)
+    await press('{Enter}')
+  }
+  await write('Count them')
+  await vi.waitFor(() => expect(asked('agent:run')).toHaveLength(1))
+  await write('Then sort them')
+  await button('Door').click()
+  run().send(DONE)
+  await vi.waitFor(() => expect(asked('agent:run')).toHaveLength(2))
+  run().send({ type: 'assistant-text', text: 'Sorted.' }, DONE)
+  await expect.element(page.getByRole('img', { name: 'Unread' })).toBeVisible()
+  const stored = await tesselyn.getChat('Coins')
+  expect(stored?.messages.slice(1).map(({ text }) => text)).toEqual(['Count them', 'Then sort them', 'Sorted.'])
+})
+
 test('a narrow window gives the rail the room of the sidebar, and takes it back', async () => {
   await page.viewport(900, 600)
   await openWindow()
