@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { tesselyn } from '../shell/bridges.ts'
 import { writePref } from '../shell/prefs.ts'
 import {
@@ -47,19 +47,22 @@ export function useAppearance() {
     return () => cancelAnimationFrame(frame)
   }, [theme, palette])
 
-  return {
-    appearance,
-    onSelectAppearance(next: Appearance) {
-      writePref('appearance', next)
-      // The page reads it under its earlier name before anything is drawn.
-      writePref('theme', next)
-      setAppearance(next)
-    },
-    palette,
-    onSelectPalette(next: PaletteId) {
-      writePref('palette', next)
-      setPalette(next)
-    },
-    resolvedTheme: theme,
-  }
+  return useMemo(
+    () => ({
+      appearance,
+      onSelectAppearance(next: Appearance) {
+        writePref('appearance', next)
+        // The page reads it under its earlier name before anything is drawn.
+        writePref('theme', next)
+        setAppearance(next)
+      },
+      palette,
+      onSelectPalette(next: PaletteId) {
+        writePref('palette', next)
+        setPalette(next)
+      },
+      resolvedTheme: theme,
+    }),
+    [appearance, palette, theme],
+  )
 }

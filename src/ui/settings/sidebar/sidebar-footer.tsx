@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { ProfileAvatar } from '../../shell/brand.tsx'
 import { Dialog } from '../../shell/controls/dialog.tsx'
-import { Spoken } from '../../shell/controls/spoken.tsx'
 import { IconAccount, IconChevronDown } from '../../shell/icons.tsx'
 import { useAuthState } from '../account.ts'
 import { AppearanceTab, type AppearanceTabProps } from '../appearance-tab.tsx'
@@ -12,20 +11,12 @@ export function SidebarFooter(appearance: AppearanceTabProps) {
   const [isOpen, setIsOpen] = useState(false)
   const auth = useAuthState()
   const user = auth?.status === 'signed-in' ? auth.user : null
+  const name = user ? user.display_name || user.email || 'Signed in' : 'Customize'
   return (
     <footer className={styles.footer}>
-      <button type="button" className={styles.entry} onClick={() => setIsOpen(true)}>
+      <button type="button" className={styles.entry} aria-label="Customize" onClick={() => setIsOpen(true)}>
         <ProfileAvatar className={styles.avatar} avatarUrl={user?.avatar_url} fallback={<IconAccount size={15} />} />
-        <span className={`${styles.name} ${styles.profile}`}>
-          {user ? (
-            <>
-              <Spoken>Customize </Spoken>
-              {user.display_name || user.email || 'Signed in'}
-            </>
-          ) : (
-            'Customize'
-          )}
-        </span>
+        <span className={`${styles.name} ${styles.profile}`}>{name}</span>
         <IconChevronDown size={14} className={styles.chevron} />
       </button>
       <Dialog open={isOpen} onOpenChange={setIsOpen} title="Settings">

@@ -13,7 +13,7 @@ interface OpenChatsProps extends Pick<ChatPanelProps, 'theme' | 'keybindings' | 
 }
 
 /** All open chats, of which one is on screen. The others are not laid out, but live on. */
-export const OpenChats = memo(({ workspace, studio, rail, ...looks }: OpenChatsProps) => {
+export function OpenChats({ workspace, studio, rail, ...looks }: OpenChatsProps) {
   const { panels, activePanelId } = useStore(workspace.panels, (list) => list)
   const hasArrived = useStore(workspace.chatList.store, (list) => list.hasArrived)
   const firstRun = useStore(workspace.chatList.store, ({ groups }) => groups.every(({ chats }) => chats.length === 0))
@@ -46,7 +46,7 @@ export const OpenChats = memo(({ workspace, studio, rail, ...looks }: OpenChatsP
       studioPlayActive={studio.studioPlayActive}
     />
   ))
-})
+}
 
 type Reports = Extract<keyof ChatPanelProps, `on${string}`>
 

@@ -128,6 +128,20 @@ test('what still waits to be sent goes out and is kept, although its chat is out
   expect(stored?.messages.slice(1).map(({ text }) => text)).toEqual(['Count them', 'Then sort them', 'Sorted.'])
 })
 
+test('the theme follows the system until one is chosen, and the title bar with it', async () => {
+  const { push, asked } = await openWindow()
+  const { dataset } = document.documentElement
+  push('shell:systemThemeChanged', 'dark')
+  await vi.waitFor(() => expect(dataset.theme).toBe('dark'))
+  await button('Customize').click()
+  await button('Light').click()
+  await button('Blue').click()
+  push('shell:systemThemeChanged', 'dark')
+  await vi.waitFor(() => expect(asked('shell:setTitleBarTheme').at(-1)).toEqual(['light', '#f3f3f5']))
+  expect([dataset.theme, dataset.palette]).toEqual(['light', 'blue'])
+  expect(localStorage.getItem('tesselyn.theme')).toBe('"light"')
+})
+
 test('a narrow window gives the rail the room of the sidebar, and takes it back', async () => {
   await page.viewport(900, 600)
   await openWindow()
