@@ -99,18 +99,16 @@ test('what the reader unfolds stays under the pointer', async () => {
   expect(log.scrollTop).toBeGreaterThan(0)
 })
 
-test('nothing but the reader takes a log from its end, and a search counts as the reader', async () => {
+test('a new size takes no log from its end, but whatever brings a row into view does', async () => {
   const { log, left } = await openLog(20)
-  await page.getByLabelText('Message').click()
-  await userEvent.keyboard('{Enter}')
+  log.style.padding = '10px'
   log.scrollTop = 0
   await expect.poll(left).toBe(0)
 
-  await page.getByLabelText('Find').click()
-  await userEvent.keyboard('{Enter}')
-  log.scrollTop = 0
+  page.getByText('Row 3').element().scrollIntoView()
   await expect.element(jump).toBeVisible()
-  expect(log.scrollTop).toBe(0)
+  await frame()
+  expect(log.scrollTop).toBeLessThan(4 * ROW_PX)
 })
 
 test('a hidden log comes back as it was left', async () => {

@@ -17,6 +17,7 @@ export function createScrollFollow() {
   const isPinned = () => state.get().isPinned
   let log: HTMLElement | undefined
   let lastTop = 0
+  let lastShape = ''
   let wasHidden = false
   let isHeld = false
   let actedAt = Number.NEGATIVE_INFINITY
@@ -25,6 +26,8 @@ export function createScrollFollow() {
 
   const isRecent = (time: number) => performance.now() - time < INTENT_MS
   const distance = () => (log ? log.scrollHeight - log.scrollTop - log.clientHeight : 0)
+
+  const shape = () => `${log?.scrollHeight} ${log?.clientHeight}`
 
   function endPause() {
     clearTimeout(pause)
@@ -43,6 +46,7 @@ export function createScrollFollow() {
     if (!log || !isPinned() || pause) return
     log.scrollTop = log.scrollHeight
     lastTop = log.scrollTop
+    lastShape = shape()
   }
   function letGo() {
     endPause()
@@ -65,9 +69,11 @@ export function createScrollFollow() {
     const movedUp = log.scrollTop < lastTop - 1
     lastTop = log.scrollTop
     const left = distance()
+    // A screen reader, for one, brings into view what it reads, without a key or a press.
+    const isTakenAway = left > PIN_LEAVE_PX && shape() === lastShape
     if (!isPinned()) {
       if (left <= PIN_ENTER_PX && !isRecent(turnedUpAt)) change(state, { isPinned: true })
-    } else if (movedUp && left > 1 && (isHeld || isRecent(actedAt))) {
+    } else if (movedUp && left > 1 && (isHeld || isRecent(actedAt) || isTakenAway)) {
       letGo()
     } else if (left > PIN_LEAVE_PX) {
       stick()
