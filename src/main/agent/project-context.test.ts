@@ -26,15 +26,19 @@ test('one reading serves all runs of a minute, until the layout changes', async 
   const both = Promise.all([context.get(), context.get()])
   reads[0]?.('first')
   expect(await both).toEqual(['first', 'first'])
-  vi.advanceTimersByTime(59_999)
-  expect(await context.get()).toBe('first')
-  expect(reads).toHaveLength(1)
-
+  vi.advanceTimersByTime(1)
   context.outdate()
   vi.advanceTimersByTime(1)
   const next = context.get()
   reads[1]?.('second')
   expect(await next).toBe('second')
+
+  vi.advanceTimersByTime(59_999)
+  expect(await context.get()).toBe('second')
+  expect(reads).toHaveLength(2)
+  vi.advanceTimersByTime(1)
+  void context.get()
+  expect(reads).toHaveLength(3)
 })
 
 test('a run does not wait long for a slow Studio', async () => {

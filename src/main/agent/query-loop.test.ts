@@ -235,15 +235,13 @@ test('system messages do not count as progress, and a tool may take as long as i
 })
 
 test('the resume point holds until a query has answered', async () => {
-  const run = simulate(
-    [[new Error('socket hang up')], [session(), new Error('socket hang up')], [session(), result()]],
-    {
-      sessionId: 'old',
-      resumeAt: 'entry',
-    },
-  )
-  await run.end()
-  expect(run.starts.map(({ resumeAt }) => resumeAt)).toEqual(['entry', 'entry', undefined])
+  const resumePoints = async (cut: Step[]) => {
+    const run = simulate([cut, [session(), result()]], { sessionId: 'old', resumeAt: 'entry' })
+    await run.end()
+    return run.starts.map(({ resumeAt }) => resumeAt)
+  }
+  expect(await resumePoints([new Error('socket hang up')])).toEqual(['entry', 'entry'])
+  expect(await resumePoints([session(), new Error('socket hang up')])).toEqual(['entry', undefined])
 })
 
 test('an interrupt opens the next query, followed by what the model had not heard', async () => {

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { createMemoryService } from '../prompts/memory-service.ts'
+import { createProjectNotes } from '../prompts/project-notes.ts'
+import { testDataFolder } from '../stores/test-data-folder.ts'
+import { createCoreState } from './core-state.ts'
+import { createMemoryBuckets } from './memory-buckets.ts'
+
+const folder = testDataFolder()
+
+test('a chat remembers for its project, and no project takes over the memory of a place that is not its own', async () => {
+  const dataFolder = folder.path()
+  const state = createCoreState()
+  state.snapshot = { projectKey: 'place:2' } as typeof state.snapshot
+  const game = { id: 'game', placeKeys: ['place:1'] }
+  const { ofChat, mayImport } = createMemoryBuckets({
+    state,
+    memory: createMemoryService({ dataFolder }),
+    notes: createProjectNotes({ dataFolder }),
+    projectFor: async (key) => (key === game.id || game.placeKeys.includes(key) ? game : undefined),
+    chatProjectId: async (chatId) => (chatId === 'sorted' ? game.id : undefined),
+  })
+  expect(await Promise.all([ofChat('sorted'), ofChat('unsorted'), ofChat(undefined)])).toEqual([
+    'game',
+    'place:2',
+    'place:2',
+  ])
+  expect(await Promise.all([mayImport('game', 'place:1'), mayImport('place:2', 'place:2')])).toEqual([true, true])
+  expect(await Promise.all([mayImport('game', 'place:2'), mayImport('place:3', 'place:2')])).toEqual([false, false])
+})
