@@ -39,6 +39,7 @@ export const ChatRow = memo(({ chat, status, isActive, isRenaming, onSelect, onR
               ref={button}
               type="button"
               className={styles.open}
+              data-stop
               aria-current={isActive ? 'page' : undefined}
               aria-describedby={status === 'idle' ? undefined : id}
               onClick={() => onSelect(chat.id)}

@@ -124,6 +124,19 @@ test('an input method keeps its Enter', async () => {
   expect(done).toEqual([])
 })
 
+test('the list is walked by arrow keys, and a row that goes hands its focus on', async () => {
+  const { change } = await show()
+  await button('Door').click()
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}')
+  await expect.element(button('Coins')).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Enter}')
+  await item('Delete').click()
+  await button('Delete').click()
+  await expect.element(button('Chat options for Coins')).toHaveFocus()
+  await change({ groups: [group('a', ['Door']), group('b', ['Pets'])] })
+  await expect.element(button('Project b')).toHaveFocus()
+})
+
 test('deleting asks first, and a menu offers only what is possible', async () => {
   await show({ unlinkedPlace: { key: 'place:1', name: 'Corner Shop' } })
   await button('Chat options for Coins').click()

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
-import { type ChatGroup, NEW_CHAT_TITLE, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { createDeleteDialog, DeleteDialog } from '../../shell/controls/dialog.tsx'
 import { EmptyState } from '../../shell/controls/empty-state.tsx'
 import { Skeleton, SkeletonStack } from '../../shell/controls/skeleton.tsx'
@@ -9,15 +9,8 @@ import { bindingHint, type Keybindings } from '../../shell/keybindings.ts'
 import type { AppearanceTabProps } from '../appearance-tab.tsx'
 import { chatStatus } from '../chat-nav.ts'
 import { ChatMenu } from './chat-menu.tsx'
-import { ChatRow } from './chat-row.tsx'
-import {
-  CHATS_VISIBLE_STEP,
-  defaultNewProjectName,
-  deletedProjectText,
-  showsDraftRow,
-  visibleChats,
-  withDraftGroup,
-} from './chat-rows.ts'
+import { defaultNewProjectName, deletedProjectText, showsDraftRow, withDraftGroup } from './chat-rows.ts'
+import { useListFocus } from './list-focus.ts'
 import { NewProjectDialog } from './new-project-dialog.tsx'
 import { ProjectMenu } from './project-menu.tsx'
 import { ProjectSection } from './project-section.tsx'
@@ -97,7 +90,6 @@ export function Sidebar({
     expandProject,
   })
   const seenErrors = useSeenErrors(activeGroup?.chats.find(({ id }) => id === activeChatId))
-  const [extraChats, setExtraChats] = useState<Readonly<Record<string, number>>>({})
   /** A chat or a project. */
   const [renamingId, setRenamingId] = useState<string>()
   const endRename = useCallback(() => setRenamingId(undefined), [])
@@ -105,6 +97,7 @@ export function Sidebar({
   const [isNamingProject, setIsNamingProject] = useState(false)
 
   const list = useRef<HTMLDivElement>(null)
+  const listFocus = useListFocus(list)
   const firstProjectId = shownGroups[0]?.projectId
   // The project in use moves to the top, and its chat with it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only then; afterwards the user may scroll away
@@ -120,104 +113,59 @@ export function Sidebar({
 
   return (
     <>
-      {!collapsed && (
-        <div className={styles.sidebar}>
-          <nav className={styles.entries} aria-label="Chats">
-            <Entry
-              icon={<IconSearch className={styles.icon} />}
-              hint={bindingHint(keybindings.commandPalette)}
-              onClick={actions.onOpenSearch}
-            >
-              Search<Spoken> chats</Spoken>
-            </Entry>
-            <Entry
-              icon={<IconSquarePen className={styles.icon} />}
-              hint={bindingHint(keybindings.newChat)}
-              onClick={actions.onNewChat}
-            >
-              New chat
-            </Entry>
-            <Entry icon={<IconFolderPlus className={styles.icon} />} onClick={openNewProject}>
-              New project
-            </Entry>
-          </nav>
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: only makes the way between its buttons shorter */}
-          <div ref={list} className={styles.list} onKeyDown={moveBetweenRows}>
-            {loading && groups.length === 0 && (
-              <SkeletonStack className={styles.loading}>
-                {SKELETON_WIDTHS.map((width) => (
-                  <Skeleton key={width} width={width} height={14} radius={6} label="Loading chats" />
-                ))}
-              </SkeletonStack>
-            )}
-            {!loading && shownGroups.length === 0 && (
-              <EmptyState
-                icon={<IconChat size={20} />}
-                title="No chats yet"
-                detail="Your projects and chats will show up here."
-              />
-            )}
-            {shownGroups.map((group) => {
-              const { projectId, projectName, chats } = group
-              const isOpen = openIds.has(projectId)
-              const extra = extraChats[projectId] ?? 0
-              const { shown, link } = visibleChats(chats, extra, activeChatId)
-              return (
-                <ProjectSection
-                  key={projectId}
-                  group={group}
-                  isOpen={isOpen}
-                  isCurrent={group === activeGroup || projectId === draftProjectId}
-                  isRenaming={projectId === renamingId}
-                  onToggle={() => toggle(projectId)}
-                  onRename={(name) => actions.onRenameProject(projectId, name)}
-                  onRenameEnd={endRename}
-                  onNewChat={() => actions.onNewChatInProject(projectId, projectName)}
-                >
-                  {isOpen && hasDraftRow && projectId === draftProjectId && (
-                    <li className={styles.row} data-active>
-                      <button type="button" className={styles.open} aria-current="page">
-                        <span className={styles.name}>{NEW_CHAT_TITLE}</span>
-                      </button>
-                    </li>
-                  )}
-                  {shown
-                    .filter(({ id }) => isOpen || id === activeChatId)
-                    .map((chat) => (
-                      <ChatRow
-                        key={chat.id}
-                        chat={chat}
-                        status={chatStatus(chat, busyChatIds, needsInputChatIds, seenErrors)}
-                        isActive={chat.id === activeChatId}
-                        isRenaming={chat.id === renamingId}
-                        onSelect={actions.onSelectChat}
-                        onRename={actions.onRenameChat}
-                        onRenameEnd={endRename}
-                      />
-                    ))}
-                  {isOpen && link && (
-                    <li>
-                      <button
-                        type="button"
-                        className={styles.more}
-                        onClick={() =>
-                          setExtraChats({
-                            ...extraChats,
-                            [projectId]: link.shows === 'more' ? extra + CHATS_VISIBLE_STEP : 0,
-                          })
-                        }
-                      >
-                        {link.label}
-                      </button>
-                    </li>
-                  )}
-                </ProjectSection>
-              )
-            })}
-          </div>
-          <SidebarFooter {...appearance} />
+      <div className={styles.sidebar} hidden={collapsed}>
+        <nav className={styles.entries} aria-label="Chats">
+          <Entry
+            icon={<IconSearch className={styles.icon} />}
+            hint={bindingHint(keybindings.commandPalette)}
+            onClick={actions.onOpenSearch}
+          >
+            Search<Spoken> chats</Spoken>
+          </Entry>
+          <Entry
+            icon={<IconSquarePen className={styles.icon} />}
+            hint={bindingHint(keybindings.newChat)}
+            onClick={actions.onNewChat}
+          >
+            New chat
+          </Entry>
+          <Entry icon={<IconFolderPlus className={styles.icon} />} onClick={openNewProject}>
+            New project
+          </Entry>
+        </nav>
+        <div ref={list} className={styles.list} {...listFocus}>
+          {loading && groups.length === 0 && (
+            <SkeletonStack className={styles.loading}>
+              {SKELETON_WIDTHS.map((width) => (
+                <Skeleton key={width} width={width} height={14} radius={6} label="Loading chats" />
+              ))}
+            </SkeletonStack>
+          )}
+          {!loading && shownGroups.length === 0 && (
+            <EmptyState
+              icon={<IconChat size={20} />}
+              title="No chats yet"
+              detail="Your projects and chats will show up here."
+            />
+          )}
+          {shownGroups.map((group) => (
+            <ProjectSection
+              key={group.projectId}
+              group={group}
+              isOpen={openIds.has(group.projectId)}
+              isCurrent={group === activeGroup || group.projectId === draftProjectId}
+              hasDraft={hasDraftRow && group.projectId === draftProjectId}
+              activeChatId={activeChatId}
+              statusOf={(chat) => chatStatus(chat, busyChatIds, needsInputChatIds, seenErrors)}
+              renamingId={renamingId}
+              onRenameEnd={endRename}
+              onToggle={() => toggle(group.projectId)}
+              actions={actions}
+            />
+          ))}
         </div>
-      )}
+        {!collapsed && <SidebarFooter {...appearance} />}
+      </div>
 
       <ChatMenu
         projects={projects}
@@ -278,17 +226,3 @@ const Entry = ({ icon, hint, onClick, children }: EntryProps) => (
     )}
   </button>
 )
-
-/** Up and down go from one heading or chat to the next, past the buttons beside them. */
-function moveBetweenRows(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  if (!step || event.target instanceof HTMLInputElement) return
-  const stops = [
-    ...event.currentTarget.querySelectorAll<HTMLElement>(`.${styles.heading}, .${styles.open}, .${styles.more}`),
-  ]
-  const row = document.activeElement?.closest('li, h2')
-  const next = stops[stops.findIndex((stop) => row?.contains(stop)) + step]
-  if (!next) return
-  event.preventDefault()
-  next.focus()
-}
