@@ -42,6 +42,12 @@ export function writePref(key: string, value: unknown): void {
   window.dispatchEvent(new CustomEvent(PREF_CHANGE_EVENT, { detail: { key } }))
 }
 
+/** A preference that is one plain value: anything of another kind stored in its place reads as the fallback. */
+export function readPlainPref<Value extends string | number | boolean>(key: string, fallback: Value): Value {
+  const stored = readPref<unknown>(key, fallback)
+  return typeof stored === typeof fallback ? (stored as Value) : fallback
+}
+
 /** A preference that is a record: anything else stored in its place reads as an empty one. */
 export function readPrefRecord(key: string): Record<string, unknown> {
   const stored = readPref<unknown>(key, {})

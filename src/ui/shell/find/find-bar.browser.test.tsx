@@ -1,20 +1,16 @@
-import { useRef, useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { FindBar } from './find-bar.tsx'
+import { useFindBar } from './find-bar.tsx'
 
 function Chat({ lines, hidden }: { lines: string[]; hidden?: string }) {
-  const [restoreFocus, setRestoreFocus] = useState<Element | null>(null)
-  const field = useRef<HTMLInputElement>(null)
+  const { find, findBar } = useFindBar('1')
   return (
     <main>
-      <button type="button" onClick={(event) => setRestoreFocus(event.currentTarget)}>
+      <button type="button" onClick={find}>
         Find
       </button>
-      {restoreFocus && (
-        <FindBar chatId="1" field={field} restoreFocus={restoreFocus} onClose={() => setRestoreFocus(null)} />
-      )}
+      {findBar}
       <div role="log" hidden>
         door door door
       </div>

@@ -8,6 +8,19 @@ import { clampIndex, stepIndex } from './find-matches.ts'
 /** A streaming answer changes the log many times a second. */
 const RESCAN_MS = 150
 
+/** The find bar of the chat on screen, and the operation that opens it or goes back to its field. */
+export function useFindBar(chatId: string | null) {
+  const [opened, setOpened] = useState<{ restoreFocus: Element | null }>()
+  const field = useRef<HTMLInputElement>(null)
+  return {
+    find() {
+      if (opened) field.current?.select()
+      else setOpened({ restoreFocus: document.activeElement })
+    },
+    findBar: opened && <FindBar {...opened} chatId={chatId} field={field} onClose={() => setOpened(undefined)} />,
+  }
+}
+
 interface FindBarProps {
   chatId: string | null
   field: RefObject<HTMLInputElement | null>

@@ -62,6 +62,5 @@ export function createAttention({ bridge, panels, chatTitle, hasFocus = () => do
         window.removeEventListener('blur', windowLeft)
       }
     },
-    windowLeft,
   }
 }

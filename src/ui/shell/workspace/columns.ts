@@ -1,4 +1,4 @@
-import { readPref, writePref } from '../prefs.ts'
+import { readPlainPref, writePref } from '../prefs.ts'
 import { createStore } from '../store.ts'
 import { readableRailWidth, SIDEBAR_DEFAULT, SUBAGENTS_DEFAULT } from './layout.ts'
 
@@ -22,11 +22,11 @@ export interface ColumnsState {
  */
 export function createColumns() {
   const store = createStore<ColumnsState>({
-    sidebarCollapsed: readPref('sidebarCollapsed', false),
-    sidebarWidth: readPref('sidebarWidth', SIDEBAR_DEFAULT),
+    sidebarCollapsed: readPlainPref<boolean>('sidebarCollapsed', false),
+    sidebarWidth: readPlainPref<number>('sidebarWidth', SIDEBAR_DEFAULT),
     railOpen: false,
     railTab: 'plan',
-    railWidth: readPref('rightRailWidth', readPref('subagentsWidth', SUBAGENTS_DEFAULT)),
+    railWidth: readPlainPref('rightRailWidth', readPlainPref<number>('subagentsWidth', SUBAGENTS_DEFAULT)),
     hasPlans: false,
     openDelegateRequest: null,
   })

@@ -2,7 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { type PlaceLink, type ProjectRecord, UNCONNECTED_ID, UNCONNECTED_NAME } from '../../../shared/chats.ts'
 import { ipcTry } from '../ipc-retry.ts'
 import { NO_PLACE_NAME } from '../names.ts'
-import { readPref, writePref } from '../prefs.ts'
+import { readPlainPref, writePref } from '../prefs.ts'
 import { createStore } from '../store.ts'
 import type { ChatList } from './chat-list.ts'
 import { earlierPlaceKeys, isPlaceKey } from './place-keys.ts'
@@ -22,8 +22,8 @@ export interface ProjectsState {
 
 export const createProjectsStore = () =>
   createStore<ProjectsState>({
-    activeId: readPref('activeProjectId', UNCONNECTED_ID),
-    activeName: readPref('activeProjectName', UNCONNECTED_NAME),
+    activeId: readPlainPref<string>('activeProjectId', UNCONNECTED_ID),
+    activeName: readPlainPref<string>('activeProjectName', UNCONNECTED_NAME),
     placeKey: null,
     placeName: NO_PLACE_NAME,
     unlinkedPlace: null,

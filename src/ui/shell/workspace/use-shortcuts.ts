@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { digitFromKey } from '../../settings/chat-nav.ts'
-import { isModOnly, type Keybindings, matchesWindowBinding } from '../keybindings.ts'
+import { tesselyn } from '../bridges.ts'
+import { globalAccelerator, isModOnly, type Keybindings, matchesWindowBinding } from '../keybindings.ts'
 
 /** In this order; the first whose binding fits acts. The other bindings belong to the chat's panel. */
 const WINDOW_ACTIONS = ['newChat', 'toggleSidebar', 'commandPalette', 'findInChat', 'chatBack', 'chatForward'] as const
@@ -13,6 +14,12 @@ interface Shortcuts {
 }
 
 export function useShortcuts({ bindings, actions, onDigit }: Shortcuts): void {
+  // This one works from everywhere on the desktop.
+  const focusShortcut = globalAccelerator(bindings.focusNeedsInput)
+  useEffect(() => {
+    tesselyn().setFocusNeedsInputShortcut(focusShortcut)
+  }, [focusShortcut])
+
   const press = useEffectEvent((event: KeyboardEvent) => {
     const action = WINDOW_ACTIONS.find((id) => matchesWindowBinding(event, bindings[id]))
     if (action) {

@@ -1,10 +1,10 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CommandPalette } from '../../settings/palette/command-palette.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
 import { tesselyn } from '../bridges.ts'
 import { Spoken } from '../controls/spoken.tsx'
-import { FindBar } from '../find/find-bar.tsx'
-import { globalAccelerator, readKeybindings } from '../keybindings.ts'
+import { useFindBar } from '../find/find-bar.tsx'
+import { readKeybindings } from '../keybindings.ts'
 import { useOnlineStatus } from '../online-status.ts'
 import { usePref } from '../prefs.ts'
 import { useRendererMounted, useReportBusy } from '../reports.ts'
@@ -52,8 +52,7 @@ export function WorkingWindow() {
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
-  const [finding, setFinding] = useState<{ restoreFocus: Element | null }>()
-  const findField = useRef<HTMLInputElement>(null)
+  const { find, findBar } = useFindBar(activeChatId)
   const [railElement, setRailElement] = useState<HTMLElement | null>(null)
   const { railTab, openDelegateRequest } = state
   const rail = useMemo(
@@ -61,21 +60,13 @@ export function WorkingWindow() {
     [railElement, railTab, openDelegateRequest],
   )
 
-  const focusShortcut = globalAccelerator(keybindings.focusNeedsInput)
-  useEffect(() => {
-    tesselyn().setFocusNeedsInputShortcut(focusShortcut)
-  }, [focusShortcut])
-
   useShortcuts({
     bindings: keybindings,
     actions: {
       newChat: workspace.newChat,
       toggleSidebar: columns.toggleSidebar,
       commandPalette: () => setIsSearching(!isSearching),
-      findInChat() {
-        if (finding) findField.current?.select()
-        else setFinding({ restoreFocus: document.activeElement })
-      },
+      findInChat: find,
       chatBack: () => workspace.stepInHistory(-1),
       chatForward: () => workspace.stepInHistory(1),
     },
@@ -141,14 +132,7 @@ export function WorkingWindow() {
               <Spoken>{chatTitle}</Spoken>
             </h1>
           )}
-          {finding && (
-            <FindBar
-              chatId={activeChatId}
-              field={findField}
-              restoreFocus={finding.restoreFocus}
-              onClose={() => setFinding(undefined)}
-            />
-          )}
+          {findBar}
           <OpenChats
             workspace={workspace}
             studio={studio}
