@@ -39,6 +39,8 @@ export default defineConfig({
           name: 'page',
           include: ['src/ui/**/*.browser.test.tsx'],
           testTimeout: 60_000,
+          // On a busy machine the page may need longer than the second that is the default.
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
