@@ -1,10 +1,11 @@
 import { useContext } from 'react'
 import { useSharedNow } from '../../shell/clock.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
-import { openFeedback } from '../../shell/feedback-event.ts'
+import { feedbackDialog, openFeedback } from '../../shell/feedback-event.ts'
 import { IconThumbDown, IconThumbUp } from '../../shell/icons.tsx'
 import { ModelLogo } from '../../shell/model-logo.tsx'
 import { formatRelativeTime } from '../../shell/relative-time.ts'
+import { useStore } from '../../shell/store.ts'
 import { CopyButton } from '../message/copy-button.tsx'
 import { NearContext } from '../panel-context.ts'
 import styles from './turn-footer.module.css'
@@ -24,17 +25,22 @@ export const TurnFooter = (props: TurnFooterProps) => (
 
 function Content({ copyText, createdAt, modelId, chatId }: TurnFooterProps) {
   const now = useSharedNow()
+  const canRate = useStore(feedbackDialog, ({ isThere }) => isThere)
   const rate = (rating: 'up' | 'down') => () => openFeedback({ rating, chatId, modelId })
   return (
     <>
       {modelId && <ModelLogo modelId={modelId} size={14} className={styles.model} />}
       <CopyButton text={copyText} />
-      <IconButton label="Good response" size="small" onClick={rate('up')}>
-        <IconThumbUp size={14} />
-      </IconButton>
-      <IconButton label="Not good" size="small" onClick={rate('down')}>
-        <IconThumbDown size={14} />
-      </IconButton>
+      {canRate && (
+        <>
+          <IconButton label="Good response" size="small" onClick={rate('up')}>
+            <IconThumbUp size={14} />
+          </IconButton>
+          <IconButton label="Not good" size="small" onClick={rate('down')}>
+            <IconThumbDown size={14} />
+          </IconButton>
+        </>
+      )}
       <time dateTime={new Date(createdAt).toISOString()}>{formatRelativeTime(createdAt, now)}</time>
     </>
   )
