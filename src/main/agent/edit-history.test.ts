@@ -51,7 +51,7 @@ test('an undo stops where the script has moved on', async () => {
     error: expect.stringMatching(/^stopped after 1 edit\(s\): rollback aborted/),
   })
   expect(door()).toBe('x, by hand')
-  expect(await history.rollbackRuns(['one'])).toMatchObject({ rolledBack: 0 })
+  expect(await history.rollbackRuns(['one'])).toMatchObject({ ok: false, rolledBack: 0 })
 })
 
 test('nothing is taken back in another place', async () => {

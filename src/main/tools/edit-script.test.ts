@@ -20,7 +20,7 @@ beforeAll(async () => {
       context: {
         edits: {
           apply: (proposal) => applyProposedEdit(place.client, proposal),
-          onApplied: (edit, lines) => applied.push([edit.targetFile, edit.kind, lines]),
+          onApplied: (edit, lines) => applied.push([edit.targetFile, edit.kind, edit.placeId, lines]),
         },
       },
     },
@@ -46,7 +46,7 @@ test('edits build on one another, and a key that is taken is told', async () => 
   expect(await place.studio.source('ServerScriptService.Door')).toBe(
     'local speed = Enum.KeyCode.E or Enum.KeyCode.F\nprint(speed)',
   )
-  expect(applied).toEqual([[DOOR, 'edit', { added: 1, removed: 1 }]])
+  expect(applied).toEqual([[DOOR, 'edit', place.studioId, { added: 1, removed: 1 }]])
 })
 
 test('a script is created once', async () => {
