@@ -51,7 +51,10 @@ test('an undo stops where the script has moved on', async () => {
     error: expect.stringMatching(/^stopped after 1 edit\(s\): rollback aborted/),
   })
   expect(door()).toBe('x, by hand')
-  expect(await history.rollbackRuns(['one'])).toMatchObject({ ok: false, rolledBack: 0 })
+  // The edit that could not be undone is still known once the script fits again.
+  control.studio.scripts.set(DOOR, 'x z')
+  expect(await history.rollbackRuns(['one'])).toEqual({ ok: true, rolledBack: 2 })
+  expect(door()).toBe('a')
 })
 
 test('nothing is taken back in another place', async () => {
