@@ -75,8 +75,6 @@ export function createUsageTally() {
   }
 }
 
-export type UsageTally = ReturnType<typeof createUsageTally>
-
 const round6 = (amount: number) => Math.round(amount * 1e6) / 1e6
 
 export function summarizeMeter(

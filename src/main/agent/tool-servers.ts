@@ -72,6 +72,4 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
   }
 }
 
-export type ToolServers = ReturnType<typeof createToolServers>
-
 const inProcess = (name: string, instance: McpServer): McpServerConfig => ({ type: 'sdk', name, instance })

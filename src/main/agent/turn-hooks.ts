@@ -182,5 +182,3 @@ export function createTurnHooks({
     endedTurn: () => hasEnded,
   }
 }
-
-export type TurnHooks = ReturnType<typeof createTurnHooks>

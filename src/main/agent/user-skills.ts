@@ -50,5 +50,3 @@ export const createPlaceThemes = (notes: ThemeNotes) => ({
     return { ok: true }
   },
 })
-
-export type PlaceThemes = ReturnType<typeof createPlaceThemes>

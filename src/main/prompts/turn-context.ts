@@ -101,5 +101,3 @@ export function createTurnContext() {
     reset: (chatKey: ChatKey) => void sessions.delete(chatKey),
   }
 }
-
-export type TurnContext = ReturnType<typeof createTurnContext>
