@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { useTickingNow } from '../../shell/clock.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import {
@@ -46,17 +46,21 @@ interface ConversationProps {
   onNewChat: () => void
 }
 
+/** Tells pictures whether the chat is on screen. Nothing else in it is drawn again when that changes. */
+const MediaActive = ({ panel, children }: { panel: ChatPanel; children: ReactNode }) => (
+  <PanelMediaActiveContext value={useStore(panel, (state) => state.panelActive)}>{children}</PanelMediaActiveContext>
+)
+
 /** The chat's rows with all that the panel knows of them. */
 export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: ConversationProps) {
   const { onPickNextStep, onOpenDelegate } = on
-  const { chatId, log, busy, mutating, connStatus, panelActive } = useFields(
+  const { chatId, log, busy, mutating, connStatus } = useFields(
     panel,
     'chatId',
     'log',
     'busy',
     'mutating',
     'connStatus',
-    'panelActive',
   )
   const { hasLiveText, hasLiveThinking, thinkingStartedAt } = useFields(
     panel,
@@ -84,7 +88,7 @@ export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: Conver
     <TranscriptActionsContext value={actions}>
       <PlanSwitchExitContext value={planSwitch}>
         <OfferActionContext value={offers}>
-          <PanelMediaActiveContext value={panelActive}>
+          <MediaActive panel={panel}>
             <Transcript
               log={usePacedLog(log, busy)}
               agentBusy={inProgress}
@@ -99,7 +103,7 @@ export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: Conver
               planCopyText={useStore(panel, planCopyTextOf)}
               chatId={chatId}
             />
-          </PanelMediaActiveContext>
+          </MediaActive>
         </OfferActionContext>
       </PlanSwitchExitContext>
     </TranscriptActionsContext>
