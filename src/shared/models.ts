@@ -1,3 +1,5 @@
+import { isFilledText } from './outside-data.ts'
+
 /** The one list of models that a run may use and that the picker offers. Main process and page hold it alike. */
 
 /** One entry of the model catalogue. */
@@ -101,7 +103,6 @@ let remoteModels: readonly ModelChoice[] | undefined
 let disabledIds: ReadonlySet<string> = new Set()
 let offersDevOnlyModel = true
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 const isAtLeast0 = (value: unknown) => typeof value === 'number' && Number.isFinite(value) && value >= 0
 const isAbove0 = (value: unknown) => isAtLeast0(value) && value !== 0
 const isAbsentOr = (isValid: (value: unknown) => boolean, value: unknown) => value === undefined || isValid(value)
@@ -110,8 +111,8 @@ export function isModelChoice(value: unknown): value is ModelChoice {
   if (typeof value !== 'object' || value === null) return false
   const model = value as Partial<Record<keyof ModelChoice, unknown>>
   return (
-    isText(model.id) &&
-    isText(model.label) &&
+    isFilledText(model.id) &&
+    isFilledText(model.label) &&
     isAbove0(model.contextWindow) &&
     [1, 2, 3, 4].includes(model.capability as number) &&
     isAtLeast0(model.pricePromptPerMTok) &&
@@ -175,10 +176,11 @@ export function resolvePickerModels({ usesOwnKey = false } = {}): {
 
 export const canonicalModelId = (id: string): string => RETIRED_MODEL_ALIASES.get(id) ?? id
 
-export const isGatewayModel = (id: unknown): boolean => isText(id) && GATEWAY_MODEL_IDS.includes(canonicalModelId(id))
+export const isGatewayModel = (id: unknown): boolean =>
+  isFilledText(id) && GATEWAY_MODEL_IDS.includes(canonicalModelId(id))
 
 export const isFreeUsageModel = (id: unknown): boolean =>
-  isText(id) && FREE_USAGE_MODEL_IDS.includes(canonicalModelId(id))
+  isFilledText(id) && FREE_USAGE_MODEL_IDS.includes(canonicalModelId(id))
 
 /** The page passes the snapshot's entry, because it does not hold the remote catalogue. */
 export const modelSupportsVision = (id: string, entry?: ModelChoice): boolean =>

@@ -5,6 +5,8 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 /** Name and value of every field; none when the value is no record. */
 export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(value) ? Object.entries(value) : [])
 
+export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
 /** The trimmed text; empty when the value is no text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 

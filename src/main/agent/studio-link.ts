@@ -1,3 +1,4 @@
+import { errorMessage } from '../../shared/outcome.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { StudioClient } from '../studio/client.ts'
 import type { CoreState } from './core-state.ts'
@@ -29,8 +30,7 @@ export function createStudioLink({ state, snapshots, createClient, now = Date.no
       await client.connect()
     } catch (cause) {
       await client.close()
-      const reason = cause instanceof Error ? cause.message : String(cause)
-      const snapshot = snapshots.empty([`Failed to connect to StudioMCP: ${reason}`])
+      const snapshot = snapshots.empty([`Failed to connect to StudioMCP: ${errorMessage(cause)}`])
       if (state.studio === client) {
         state.studio = undefined
         state.snapshot = snapshot

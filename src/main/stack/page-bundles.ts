@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/outside-data.ts'
+import { isFilledText, isRecord } from '../../shared/outside-data.ts'
 import { replaceFileSync } from '../stores/replace-file.ts'
 
 /** Pages that were installed after the application, each in a folder of its own, and the one in use. */
@@ -50,8 +50,6 @@ const isSafeEntry = (entry: unknown): entry is string =>
   !/[\\\0]|^[A-Za-z]:/.test(entry) &&
   entry.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
 export function readJson(path: string): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'))
@@ -83,7 +81,7 @@ export function readActiveBundle(layout: RendererLayout): ActiveBundle | null {
   const { bundleVersion, minAppVersion, entry, installedAtMs, previousVersion, installedByAppVersion } = record
   const isValid =
     isSafeVersionSegment(bundleVersion) &&
-    isText(minAppVersion) &&
+    isFilledText(minAppVersion) &&
     isSafeEntry(entry) &&
     Number.isFinite(installedAtMs) &&
     (previousVersion === null || isSafeVersionSegment(previousVersion))
@@ -94,7 +92,7 @@ export function readActiveBundle(layout: RendererLayout): ActiveBundle | null {
     entry,
     installedAtMs: installedAtMs as number,
     previousVersion,
-    installedByAppVersion: isText(installedByAppVersion) ? installedByAppVersion : null,
+    installedByAppVersion: isFilledText(installedByAppVersion) ? installedByAppVersion : null,
   }
 }
 
@@ -133,7 +131,7 @@ export function pruneVersions(layout: RendererLayout, keep: readonly string[]): 
 /** The bundle that failed to start and is not installed again. */
 export function readRefusedBundle(layout: RendererLayout): string | null {
   const record = readJson(layout.refused)
-  return isRecord(record) && isText(record.bundleVersion) ? record.bundleVersion : null
+  return isRecord(record) && isFilledText(record.bundleVersion) ? record.bundleVersion : null
 }
 
 export const writeRefusedBundle = (layout: RendererLayout, bundleVersion: string): void =>

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { isFilledText, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { gameTreeNodes } from '../studio/game-tree.ts'
 import { pathSegments, returnedString } from '../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
@@ -61,7 +61,7 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
 
     async annotateInsertedScripts(result: StudioResult): Promise<StudioResult> {
       const inserted = recordsIn(fieldsOf(result).insertedInstances).map(({ fullPath }) => fullPath)
-      const paths = inserted.filter((path): path is string => typeof path === 'string' && path !== '')
+      const paths = inserted.filter(isFilledText)
       if (!result.ok || paths.length === 0) return result
       const reply = await runLuau(buildScriptScanCode(paths))
       const scan = reply.ok && parseScriptScan(reply.text)

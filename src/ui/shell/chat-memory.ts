@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/outside-data.ts'
+import { isFilledText, isRecord } from '../../shared/outside-data.ts'
 import { readPrefRecord, writePref } from './prefs.ts'
 
 /** A value for each of the latest chats, kept across restarts. */
@@ -98,8 +98,7 @@ const queues = createChatMemory<string[]>({
   prefKey: 'queuedMessages',
   field: 'queues',
   limit: 30,
-  parse: (stored) =>
-    Array.isArray(stored) ? stored.filter((text) => typeof text === 'string' && text !== '') : undefined,
+  parse: (stored) => (Array.isArray(stored) ? stored.filter(isFilledText) : undefined),
   isEmpty: (texts) => texts.length === 0,
 })
 
