@@ -12,6 +12,7 @@ import { changeLook } from './look.ts'
 test.each(['dark', 'light'] as const)('nothing in the gallery shuts anybody out, %s', async (appearance) => {
   changeLook({ appearance })
   await render(<Gallery />)
+  await expect.element(page.getByRole('group', { name: 'Diagram' })).toBeInTheDocument()
   expect(await accessibilityFindings()).toEqual([])
 })
 

@@ -24,6 +24,9 @@ function keepInside(svg: string): string {
     link.setAttribute('target', '_blank')
     link.setAttribute('rel', 'noreferrer noopener')
   }
+  // Drawn as a picture it would be silent. As a group, its words can be read.
+  diagram.setAttribute('role', 'group')
+  if (!diagram.hasAttribute('aria-labelledby')) diagram.setAttribute('aria-label', 'Diagram')
   return diagram.outerHTML
 }
 
