@@ -1,3 +1,4 @@
+import { errorMessage } from '../shared/outcome.ts'
 import type { ShellChannels, WebPage } from './shell.ts'
 
 /** The handlers of a desktop that carries messages itself, and what becomes of a page's request. */
@@ -20,8 +21,7 @@ export function createRequests() {
         if (!handler) throw new Error(`No handler registered for '${channel}'`)
         return await handler(from, ...args)
       } catch (error) {
-        const message = error instanceof Error ? error.message : error
-        throw new Error(`Error invoking remote method '${channel}': Error: ${message}`)
+        throw new Error(`Error invoking remote method '${channel}': Error: ${errorMessage(error)}`)
       }
     },
     take: (from: WebPage, channel: string, args: unknown[]) => takers.get(channel)?.(from, ...args),

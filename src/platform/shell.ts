@@ -84,7 +84,8 @@ export interface ShellApp {
   on<Event extends keyof ShellAppEvents>(event: Event, tell: (...news: ShellAppEvents[Event]) => void): Unsubscribe
   /** Groups the system's notifications under the application (Windows). */
   setNotificationId(id: string): void
-  registerProtocolClient(scheme: string, execPath?: string, args?: string[]): boolean
+  /** Has the system open links of this scheme with this application. */
+  registerProtocolClient(scheme: string): boolean
   /** Takes the focus from other applications, where the system lets it. */
   stealFocus(): void
   /** macOS only. */

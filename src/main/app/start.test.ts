@@ -111,10 +111,7 @@ test('a forgotten rejection is logged, an exception that nothing caught ends the
   expect(vi.mocked(console.error).mock.calls.join()).toMatch(/forgotten.*broken/s)
 })
 
-test.each([
-  [true, { scheme: 'tesselyn' }],
-  [false, { scheme: 'tesselyn', execPath: expect.stringMatching(/orvane$/), args: ['/app/main.js'] }],
-])('links of its own open the application (packaged: %s)', async (isPackaged, client) => {
-  const { desktop } = await launchInMemory({ isPackaged, commandLine: ['node', '/app/main.js'] })
-  expect(desktop.protocolClient).toEqual(client)
+test('links of its own open the application', async () => {
+  const { desktop } = await launchInMemory()
+  expect(desktop.scheme).toBe('tesselyn')
 })

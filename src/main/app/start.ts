@@ -5,7 +5,7 @@ import { createChatArea } from '../chats/chat-area.ts'
 import { createLspRelay } from '../lsp/relay.ts'
 import { createAgentArea } from '../runs/agent-area.ts'
 import { registerStackBridge } from '../stack/channels.ts'
-import { createDeepLinks, registerProtocolClient } from '../stack/deep-links.ts'
+import { createDeepLinks, DEEP_LINK_SCHEME } from '../stack/deep-links.ts'
 import { wrapOpenExternal } from '../stack/open-external.ts'
 import { createProviderKey } from '../stack/provider-key.ts'
 import { createStack } from '../stack/stack.ts'
@@ -51,7 +51,7 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
   if (app.platform === 'win32') app.setNotificationId(app.isPackaged ? 'com.tesselyn.app' : app.execPath)
   const icon = developmentIcon(shell)
   if (icon) app.dock?.setIcon(icon)
-  registerProtocolClient(app)
+  app.registerProtocolClient(DEEP_LINK_SCHEME)
 
   const settings = loadDotenv(resolveDotenvPath(app.appPath))
   const openExternal = wrapOpenExternal((url) => shell.openExternal(url))

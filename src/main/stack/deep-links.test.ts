@@ -34,6 +34,7 @@ test.each([
   ['tesselyn://auth?code=c&nonce=n#end', 'shape-mismatch'],
   ['other://auth?code=c&nonce=n', 'shape-mismatch'],
   ['tesselyn://auth?Code=c&nonce=', 'params[code=missing,nonce=empty]'],
+  ['tesselyn://auth??code=c&nonce=n', 'params[code=missing,nonce=ok]'],
   ['tesselyn://auth?code=c&code=d&nonce=n', 'params[code=repeated(2),nonce=ok]'],
   [`tesselyn://auth?code=${long(257)}&nonce=a%20b`, 'params[code=too-long(257),nonce=bad-chars(len=3)]'],
 ])('%s is no sign-in callback', (url, reason) => {

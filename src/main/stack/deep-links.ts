@@ -1,8 +1,7 @@
-import { resolve } from 'node:path'
-import type { ShellApp, Unsubscribe } from '../../platform/shell.ts'
+import type { Unsubscribe } from '../../platform/shell.ts'
 
 /** Links of the application's own scheme, through which the browser hands sign-in and account results back. */
-const DEEP_LINK_SCHEME = 'tesselyn'
+export const DEEP_LINK_SCHEME = 'tesselyn'
 
 const MAX_URL_LENGTH = 2048
 const MAX_PARAM_LENGTH = 256
@@ -12,7 +11,7 @@ const isPrintable = (text: string) => /^[\x21-\x7e]+$/.test(text)
 
 /** The link's parameters, when it has exactly the shape of this host's links. */
 function paramsOf(url: unknown, host: 'auth' | 'roblox'): URLSearchParams | undefined {
-  const shape = new RegExp(`^${DEEP_LINK_SCHEME}://${host}/?\\?([^#]+)$`, 'i')
+  const shape = new RegExp(`^${DEEP_LINK_SCHEME}://${host}/?(\\?[^#]+)$`, 'i')
   if (typeof url !== 'string' || url.length > MAX_URL_LENGTH || !isPrintable(url)) return undefined
   const query = shape.exec(url)?.[1]
   return query === undefined ? undefined : new URLSearchParams(query)
@@ -117,11 +116,3 @@ export function createDeepLinks() {
 }
 
 export type DeepLinks = ReturnType<typeof createDeepLinks>
-
-/** Makes the system open the scheme's links with this application; in development, with this very build. */
-export function registerProtocolClient(app: ShellApp): boolean {
-  const script = app.isPackaged ? undefined : app.commandLine[1]
-  return script
-    ? app.registerProtocolClient(DEEP_LINK_SCHEME, app.execPath, [resolve(script)])
-    : app.registerProtocolClient(DEEP_LINK_SCHEME)
-}

@@ -1,4 +1,6 @@
+import { resolve } from 'node:path'
 import type * as Electron from 'electron'
+import { errorMessage } from '../../shared/outcome.ts'
 import { createEvents } from '../events.ts'
 import type { Shell, ShellAppEvents, ShellWindow, WebPage, WebPageEvents, WindowOptions } from '../shell.ts'
 
@@ -13,12 +15,14 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   const { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain, nativeTheme, net } = electron
   const { Notification, powerMonitor, safeStorage, screen, session, shell, systemPreferences } = electron
   const events = createEvents<ShellAppEvents>()
-  const pages = new Map<number, WebPage>()
-  const windows = new Map<number, ShellWindow>()
+  const pages = new WeakMap<Electron.WebContents, WebPage>()
+  const windows = new Map<ShellWindow, Electron.BrowserWindow>()
+  /** Kept until they are clicked: a notice that nothing refers to disappears. */
+  const notices = new Set<Electron.Notification>()
 
   function pageOf(contents: Electron.WebContents): WebPage {
-    const page = pages.get(contents.id) ?? wrapPage(contents)
-    pages.set(contents.id, page)
+    const page = pages.get(contents) ?? wrapPage(contents)
+    pages.set(contents, page)
     return page
   }
 
@@ -32,10 +36,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   app.on('window-all-closed', () => events.emit('window-all-closed'))
   app.on('before-quit', (event) => events.emit('before-quit', holding(event)))
   app.on('will-quit', (event) => events.emit('will-quit', holding(event)))
-  app.on('web-contents-created', (_event, contents) => {
-    contents.once('destroyed', () => pages.delete(contents.id))
-    events.emit('page-created', pageOf(contents))
-  })
+  app.on('web-contents-created', (_event, contents) => events.emit('page-created', pageOf(contents)))
   app.on('render-process-gone', (_event, contents, gone) => events.emit('page-gone', pageOf(contents), gone))
   app.on('child-process-gone', (_event, gone) => events.emit('child-gone', gone))
   autoUpdater.on('before-quit-for-update', () => events.emit('quit-for-update'))
@@ -45,7 +46,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
     const isMac = process.platform === 'darwin'
     const browserWindow = new BrowserWindow({
       ...{ x, y, width, height, minWidth: minimumSize.width, minHeight: minimumSize.height },
-      ...{ resizable, title, icon, backgroundColor },
+      ...{ resizable, title, backgroundColor, ...(icon && { icon }) },
       show: false,
       autoHideMenuBar: true,
       titleBarStyle: 'hidden',
@@ -62,8 +63,9 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       },
     })
     const window = wrapWindow(browserWindow, pageOf(browserWindow.webContents))
-    windows.set(browserWindow.id, window)
-    browserWindow.once('closed', () => windows.delete(browserWindow.id))
+    windows.set(window, browserWindow)
+    // By then not even its id can be asked for.
+    browserWindow.once('closed', () => windows.delete(window))
     return window
   }
 
@@ -84,7 +86,13 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       exit: (code) => app.exit(code),
       on: events.on,
       setNotificationId: (id) => app.setAppUserModelId(id),
-      registerProtocolClient: (scheme, execPath, args) => app.setAsDefaultProtocolClient(scheme, execPath, args),
+      registerProtocolClient(scheme) {
+        const [program, script] = process.argv
+        // Not installed, it is a script that the bare program runs.
+        return process.defaultApp && program && script
+          ? app.setAsDefaultProtocolClient(scheme, program, [resolve(script)])
+          : app.setAsDefaultProtocolClient(scheme)
+      },
       stealFocus: () => app.focus({ steal: true }),
       dock: app.dock && {
         hide: () => app.dock?.hide(),
@@ -94,19 +102,27 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       },
       userDefault: (name) => systemPreferences.getUserDefault?.(name, 'string'),
       setPermissionRule(isAllowed) {
-        session.defaultSession.setPermissionRequestHandler((_contents, permission, answer) =>
-          answer(isAllowed(permission)),
-        )
+        const { defaultSession } = session
+        defaultSession.setPermissionRequestHandler((_contents, permission, answer) => answer(isAllowed(permission)))
+        // What a check lets pass is never requested.
+        defaultSession.setPermissionCheckHandler((_contents, permission) => isAllowed(permission))
       },
     },
     windows: {
       create: createWindow,
-      all: () => [...windows.values()],
-      of: (page) => [...windows.values()].find((window) => window.page === page),
+      all: () => [...windows.keys()],
+      of: (page) => [...windows.keys()].find((window) => window.page === page),
     },
     channels: {
       handle: (channel, answer) =>
-        ipcMain.handle(channel, ({ sender }, ...args: unknown[]) => answer(pageOf(sender), ...args)),
+        ipcMain.handle(channel, async ({ sender }, ...args: unknown[]) => {
+          try {
+            return await answer(pageOf(sender), ...args)
+          } catch (error) {
+            // An error of another kind would reach the page under its own name.
+            throw new Error(errorMessage(error))
+          }
+        }),
       onMessage: (channel, take) =>
         void ipcMain.on(channel, ({ sender }, ...args: unknown[]) => take(pageOf(sender), ...args)),
     },
@@ -118,7 +134,11 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       isSupported: () => Notification.isSupported(),
       show({ title, body, onClick }) {
         const notice = new Notification({ title, body })
-        notice.on('click', onClick)
+        notices.add(notice)
+        notice.on('click', () => {
+          notices.delete(notice)
+          onClick()
+        })
         notice.show()
       },
     },
@@ -154,7 +174,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
     network: { isOnline: () => net.isOnline() },
     openExternal: (url) => shell.openExternal(url),
     async messageBox(box, window) {
-      const parent = BrowserWindow.getAllWindows().find(({ id }) => windows.get(id) === window)
+      const parent = window && windows.get(window)
       const options = { type: 'warning' as const, ...box }
       const { response } = await (parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options))
       return response

@@ -76,7 +76,8 @@ export function createMemoryShell({
     dock: { isVisible: true, icon: '', bounces: 0 },
     userDefaults: {} as Record<string, string>,
     notificationId: '',
-    protocolClient: undefined as { scheme: string; execPath?: string; args?: string[] } | undefined,
+    /** The scheme whose links open the application. */
+    scheme: '',
 
     /** The one open window. */
     window(): MemoryWindow {
@@ -184,8 +185,8 @@ export function createMemoryShell({
       setNotificationId(id) {
         desktop.notificationId = id
       },
-      registerProtocolClient(scheme, execPath, args) {
-        desktop.protocolClient = { scheme, execPath, args }
+      registerProtocolClient(scheme) {
+        desktop.scheme = scheme
         return true
       },
       stealFocus() {},
