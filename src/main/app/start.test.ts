@@ -1,6 +1,9 @@
+import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMemoryShell } from '../../platform/memory/shell.ts'
 import { launchInMemory } from './launch-in-memory.ts'
+import { start } from './start.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
@@ -109,6 +112,15 @@ test('a forgotten rejection is logged, an exception that nothing caught ends the
   failures.emit('uncaughtException', new Error('broken'))
   expect(desktop.exitCode).toBe(1)
   expect(vi.mocked(console.error).mock.calls.join()).toMatch(/forgotten.*broken/s)
+})
+
+test('an application that cannot open its window ends', async () => {
+  const shell = createMemoryShell()
+  shell.windows.create = () => {
+    throw new Error('No display')
+  }
+  await start(shell, new EventEmitter() as unknown as NodeJS.Process)
+  expect(shell.desktop.exitCode).toBe(1)
 })
 
 test('links of its own open the application', async () => {

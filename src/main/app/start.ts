@@ -24,8 +24,18 @@ import { shellChannels } from './shell-channels.ts'
 
 const HEADLESS_IDLE_MS = 180_000
 
-/** Puts the application together on a desktop and starts it. */
+/** Starts the application on a desktop. */
 export async function start(shell: Shell, failures: FailureEvents = process): Promise<void> {
+  try {
+    await putTogether(shell, failures)
+  } catch (error) {
+    console.error('[app] Orvane cannot start:', error)
+    // Left running without a window, it would keep every later launch from opening one.
+    shell.app.exit(1)
+  }
+}
+
+async function putTogether(shell: Shell, failures: FailureEvents): Promise<void> {
   const { app } = shell
 
   // A link may be what starts the application, and then it comes before anything else.
