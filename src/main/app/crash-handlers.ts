@@ -1,13 +1,27 @@
 import type { ShellApp } from '../../platform/shell.ts'
+import { raceWithTimeout } from '../../shared/timing.ts'
 
 /** Node's own events for failures that nothing caught. */
 export type FailureEvents = Pick<NodeJS.Process, 'on'>
 
+const SAVE_WITHIN_MS = 1500
+
+export interface ErrorHandlersOptions {
+  app: ShellApp
+  failures: FailureEvents
+  /** Brings to the disk what the user would miss. */
+  save(): Promise<unknown>
+}
+
 /** An exception that nothing caught ends the application; a forgotten rejection does not. */
-export function installErrorHandlers(app: ShellApp, failures: FailureEvents): void {
-  failures.on('uncaughtException', (error) => {
+export function installErrorHandlers({ app, failures, save }: ErrorHandlersOptions): void {
+  failures.on('uncaughtException', async (error) => {
     console.error('[crash] uncaught exception:', error)
-    app.exit(1)
+    try {
+      await raceWithTimeout(save(), SAVE_WITHIN_MS, undefined)
+    } finally {
+      app.exit(1)
+    }
   })
   failures.on('unhandledRejection', (reason) => {
     console.error('[crash] unhandled rejection:', reason)

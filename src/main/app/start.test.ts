@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
@@ -105,13 +106,16 @@ test('development loads the page from its server, where it may navigate', async 
   expect(window.page.navigate('http://localhost:5174/')).toBe(false)
 })
 
-test('a forgotten rejection is logged, an exception that nothing caught ends the application', async () => {
-  const { desktop, failures } = await launchInMemory()
+test('a forgotten rejection is logged, an exception that nothing caught ends the application with its chats saved', async () => {
+  const { app, desktop, failures, page } = await launchInMemory()
+  const { id: chatId } = await page.tesselyn.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })
+  await page.tesselyn.appendChatMessage({ chatId, role: 'user', text: 'Make it red' })
   failures.emit('unhandledRejection', new Error('forgotten'), Promise.resolve())
   expect(desktop.exitCode).toBeUndefined()
   failures.emit('uncaughtException', new Error('broken'))
-  expect(desktop.exitCode).toBe(1)
+  await vi.waitFor(() => expect(desktop.exitCode).toBe(1))
   expect(vi.mocked(console.error).mock.calls.join()).toMatch(/forgotten.*broken/s)
+  expect(readFileSync(join(app.folder('userData'), 'chat-history.json'), 'utf8')).toContain('Make it red')
 })
 
 test('an application that cannot open its window ends', async () => {

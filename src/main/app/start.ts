@@ -57,7 +57,6 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   }
 
   await app.whenReady()
-  installErrorHandlers(app, failures)
   if (app.platform === 'win32') app.setNotificationId(app.isPackaged ? 'com.tesselyn.app' : app.execPath)
   const icon = developmentIcon(shell)
   if (icon) app.dock?.setIcon(icon)
@@ -75,6 +74,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   const providerKey = createProviderKey(shell)
   const agents = createAgentArea({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
+  installErrorHandlers({ app, failures, save: () => Promise.all(chats.teardown.map(({ run }) => run())) })
 
   // The window and its page.
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
