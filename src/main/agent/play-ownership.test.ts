@@ -107,6 +107,23 @@ test('while nobody knows that Play ended, no other run changes the place', async
   expect(isBlocked()).toBe(false)
 })
 
+test.each([
+  ['came back in Edit', { placeId: 'w1' }, 'Edit', false],
+  ['still plays', { placeId: 'w1' }, 'Play', true],
+  ['came back with another window', { placeId: 'w2' }, 'Edit', false],
+  ['still has that window beside the one in sight', { placeId: 'w2', studios: [{ id: 'w1' }] }, 'Edit', true],
+  ['is still away', { placeId: 'w1', connected: false }, 'Edit', true],
+])('Play that nobody could end, when Studio %s', async (_, seen, mode, stays) => {
+  startPlay()
+  control.studio.answers = false
+  end(run)
+  await control.play.exit()
+  const report = { mode, availableDataModels: mode === 'Edit' ? ['Edit'] : ['Edit', 'Server', 'Client'] }
+  const snapshot = { connected: true, studios: [{ id: seen.placeId }], state: report, ...seen }
+  control.state.snapshot = snapshot as typeof control.state.snapshot
+  expect(isBlocked()).toBe(stays)
+})
+
 test('leaving Play stops its run and holds everybody off meanwhile', async () => {
   startPlay()
   const leaving = control.play.exit()

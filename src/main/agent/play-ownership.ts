@@ -1,4 +1,5 @@
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
+import type { AgentSnapshot, StudioState } from '../../shared/studio.ts'
 import { bareToolName, MUTATING_TOOL_KINDS } from '../../shared/tool-names.ts'
 import type { ActiveRun, CoreState, RunId } from './core-state.ts'
 import { isWindowClosed, linkToWindow } from './studio-windows.ts'
@@ -27,7 +28,15 @@ interface Hold {
   readonly owner: PlayOwner
   /** Under way once the owner has ended: true when Studio is back in Edit. */
   cleanup?: Promise<boolean>
+  /** Set once the owner has ended and Studio did not confirm Edit: what was known of Studio by then. */
+  leftBehind?: { snapshot?: AgentSnapshot }
 }
+
+const saysPlay = ({ mode, availableDataModels: models }: StudioState): boolean =>
+  /play/i.test(mode) || models.includes('Server') || models.includes('Client')
+
+const saysEdit = (report: StudioState): boolean =>
+  !saysPlay(report) && [report.mode, ...report.availableDataModels].some((name) => /edit/i.test(name))
 
 export interface PlayOwnershipOptions {
   state: CoreState
@@ -41,6 +50,15 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   /** The Play tools that run now. */
   const working = new Map<PlayOwner, Set<Promise<unknown>>>()
 
+  /** A Studio that crashed in Play comes back without it, and nobody would think of leaving Play then. */
+  function isOver({ owner, leftBehind }: Hold): boolean {
+    const { snapshot } = state
+    if (!leftBehind || !snapshot?.connected || snapshot === leftBehind.snapshot) return false
+    const windowId = owner.windowId ?? snapshot.placeId
+    if (windowId === snapshot.placeId) return snapshot.state !== null && saysEdit(snapshot.state)
+    return snapshot.studios.length > 0 && !snapshot.studios.some(({ id }) => id === windowId)
+  }
+
   async function stopPlay(ownWindowId?: string | null): Promise<Outcome> {
     if (!state.studio) return refuse('Studio is not connected.')
     const windowId = ownWindowId || state.snapshot?.placeId
@@ -50,12 +68,9 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     const { state: report } = await studio.getStudioState()
     if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
 
-    const { mode, availableDataModels: models } = report
-    if (!/play/i.test(mode) && !models.includes('Server') && !models.includes('Client')) {
-      const isEdit = [mode, ...models].some((name) => /edit/i.test(name))
-      return isEdit
-        ? { ok: true }
-        : refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
+    if (saysEdit(report)) return { ok: true }
+    if (!saysPlay(report)) {
+      return refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
     }
 
     const studioId = windowId || (await studio.getActiveStudioId())
@@ -71,7 +86,10 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
         await Promise.all(working.get(held.owner) ?? [])
         const stopped = await stopPlay(held.owner.windowId)
         if (stopped.ok && hold === held) hold = undefined
-        if (!stopped.ok) console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
+        if (!stopped.ok) {
+          held.leftBehind = { snapshot: state.snapshot }
+          console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
+        }
         return stopped.ok
       } catch (cause) {
         console.warn('[agent] Play not ended', { runId: held.owner.id, cause })
@@ -106,8 +124,12 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
   return {
     /** True when a changing tool must wait because Play belongs to another run or is being left. */
-    conflicts: (owner: PlayOwner, toolName: string): boolean =>
-      MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner)),
+    conflicts(owner: PlayOwner, toolName: string): boolean {
+      if (hold && isOver(hold)) hold = undefined
+      return (
+        MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner))
+      )
+    },
 
     /** Called when a changing call was admitted: one that starts Play takes it. */
     claim(owner: PlayOwner, toolName: string, input: Record<string, unknown>) {
