@@ -94,6 +94,13 @@ test.each([false, true])('a picture frames what the agent wants to see, in Play:
   expect(await look({})).toEqual({ isRed: false, text: SIZE })
 })
 
+test('pictures taken at once in Play show each what it was asked for', async () => {
+  await play(true)
+  const sky = { ...FRAME, look_at_position: [500, 500, 520.1] }
+  const views = await Promise.all([FRAME, sky, FRAME].map(look))
+  expect(views.map(({ isRed }) => isRed)).toEqual([true, false, true])
+})
+
 test.each([
   [
     { look_at_position: [0, 0, 0] },

@@ -1,3 +1,4 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { CAPTURE_TIMEOUT_MS, isStudioFocusError } from '../capture/viewport.ts'
 import { buildPlayCameraCode, RESTORE_PLAY_CAMERA_CODE } from '../capture/viewport-luau.ts'
@@ -46,7 +47,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
         if (look_at_position && !camera_position) return oneSided('look_at_position', 'camera_position')
         const frame = camera_position && look_at_position && { camera_position, look_at_position }
 
-        return withWindow(toolbox, 'capturing', async (studio_id) => {
+        const capture = async (studio_id: string): Promise<CallToolResult> => {
           const studio = toolbox.studio.forWindow(studio_id)
           const input = { capture_id: captureId(), studio_id }
           const { state } = frame ? await studio.getStudioState() : {}
@@ -76,7 +77,10 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           if (!first) return toToolResult(result)
           const shape = describeCaptureShape(imageSizeFromBase64(first.data, first.mimeType))
           return { content: [...images, ...(shape ? [{ type: 'text' as const, text: shape }] : [])] }
-        })
+        }
+        return withWindow(toolbox, 'capturing', (studioId) =>
+          frame ? toolbox.nextPlayUse(() => capture(studioId)) : capture(studioId),
+        )
       },
     }),
 

@@ -35,6 +35,21 @@ test.each([
   expect(findings).toEqual([['use-playtest', { verification: expect.objectContaining({ status, missing: [] }) }]])
 })
 
+test('tests that are started at once have the game one after the other', async () => {
+  const results = await Promise.all(
+    ['PASS', 'FAIL'].map((word) => place.call('playtest', { ...ask, client_code: verdictOf(word) })),
+  )
+  expect(results.map(({ isError }) => isError)).toEqual([false, true])
+  expect(findings).toMatchObject([{ 1: { verification: { passed: 1 } } }, { 1: { verification: { failed: 1 } } }])
+
+  const starts = [
+    place.call('playtest', { ...ask, client_code: verdictOf('PASS') }),
+    place.call('start_stop_play', { is_start: true }),
+  ]
+  expect((await Promise.all(starts)).map(({ isError }) => Boolean(isError))).toEqual([false, false])
+  expect(await place.ask('start_stop_play', { is_start: false })).toBe('Game Stopped')
+})
+
 test('a model that cannot see gets no pictures', async () => {
   const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId: place.studioId } })
   const { content } = await tools.call('playtest', { ...ask, client_code: verdictOf('PASS') })
