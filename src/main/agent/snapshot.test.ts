@@ -11,6 +11,8 @@ let hasKey: boolean
 let windows: StudioWindow[]
 let placeName: string
 let answers: boolean
+/** The window in which a game runs. */
+let played: string
 let refusals: Record<string, () => StudioAnswer>
 let calls: string[]
 let poll: () => Promise<AgentSnapshot>
@@ -26,7 +28,8 @@ function answer(tool: string, input: Record<string, unknown>): StudioAnswer {
   ]
   switch (tool) {
     case 'get_studio_state':
-      return answers ? 'Current Studio Mode: Edit\nAvailable DataModels: Edit' : { error: 'busy' }
+      if (!answers) return { error: 'busy' }
+      return `Current Studio Mode: ${windows.some(({ id, active }) => active && id === played) ? 'Play' : 'Edit'}`
     case 'list_roblox_studios':
       return JSON.stringify({ studios: windows })
     case 'set_active_studio':
@@ -45,6 +48,7 @@ beforeEach(async () => {
   windows = [window('w1', 'Obby (placeId: 77)')]
   placeName = 'Lobby'
   answers = true
+  played = ''
   refusals = {}
   calls = []
   studio = await scriptedStudio(answer)
@@ -129,8 +133,9 @@ test('another window inherits nothing from the one before', async () => {
 test('the user stays in their place while a run works in another', async () => {
   windows = [window('w1', 'Obby'), window('w2', 'Tycoon', false)]
   await poll()
+  played = 'w2'
   await studio.forWindow('w2').call('script_read', {})
-  expect(await poll()).toMatchObject({ placeId: 'w1' })
+  expect(await poll()).toMatchObject({ placeId: 'w1', state: { mode: 'Edit' } })
   // Until they choose the other one themselves.
   windows = [window('w1', 'Obby', false), window('w2', 'Tycoon')]
   expect(await poll()).toMatchObject({ placeId: 'w2' })

@@ -120,8 +120,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       const poll = pollOf(client)
       const warnings: string[] = []
 
-      const state = await readState(client, poll, warnings)
-      const connected = state !== undefined
+      let state = await readState(client, poll, warnings)
       const studios = await openWindows(client)
       if (debug) console.info('[agent] studio windows', studios)
       const active = studios.find((one) => one.active)
@@ -129,8 +128,12 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       const isBorrowed = active !== undefined && active.id === client.switchedTo()
       const own = isBorrowed ? studios.find(({ id }) => id === previous?.placeId) : undefined
       const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
-      if (own && own !== active) poll.pinned = undefined
-      const pinFailure = await pin(client, poll, window, connected)
+      const isElsewhere = own !== undefined && own !== active
+      if (isElsewhere) poll.pinned = undefined
+      const pinFailure = await pin(client, poll, window, state !== undefined)
+      // Until here Studio spoke of the window in which the run works.
+      if (isElsewhere) state = await readState(client, poll, warnings)
+      const connected = state !== undefined
       if (connected && pinFailure) warnings.push(pinFailure)
       const datamodelType = state?.datamodelType || 'Edit'
       const tree = connected ? await readTree(client, poll, window?.id ?? '', datamodelType) : undefined
