@@ -6,7 +6,8 @@ const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|/-]/,
 const withSlashes = (pattern: string) => pattern.replaceAll('.', '/').replace(/^game\//i, '')
 
 function globPatternToRegExp(pattern: string): RegExp {
-  const source = withSlashes(pattern).replace(/\*\*\/?|./gs, (piece) => {
+  // Several "**" in a row say no more than one, but a path that does not match would be tried in every possible way.
+  const source = withSlashes(pattern).replace(/(?:\*\*\/?)+\*?|./gs, (piece) => {
     if (piece.startsWith('**')) return '.*'
     if (piece === '*') return '[^.]*'
     if (piece === '?') return '[^.]'
