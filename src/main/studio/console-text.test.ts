@@ -27,6 +27,11 @@ test.each([
   expect(foldRepeats(log)).toEqual({ text: log, folded: 0 })
 })
 
+test('an emoji at the cut of the last line is left out whole: half of one spoils the request to the model', () => {
+  const log = lines(...[1, 2, 3, 4].map((round) => `Round ${round}${'!'.repeat(152)}🌳 won`))
+  expect(foldRepeats(log).text).toContain(`last: Round 4${'!'.repeat(152)}...]`)
+})
+
 test('a long text keeps its newest end, without half an emoji', () => {
   expect(truncateTextTail('abcdef', 6)).toEqual({ text: 'abcdef', truncated: false })
   expect(truncateTextTail('ab🌳ef', 3)).toEqual({

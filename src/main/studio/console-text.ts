@@ -1,4 +1,4 @@
-import { cutTail } from '../../shared/text.ts'
+import { cutHead, cutTail } from '../../shared/text.ts'
 
 const FOLD_MIN_REPEATS = 4
 /** Shorter lines say too little to be called alike. */
@@ -16,7 +16,7 @@ const lineShape = (line: string) => line.replace(ID_RUNS, '#').replace(/\s+/g, '
 function foldNote(lines: string[]): string {
   const last = lines.at(-1)?.trim() ?? ''
   if (lines.every((line) => line === lines[0])) return `  [x${lines.length} similar lines, identical; repeated]`
-  const shown = last.length > MAX_LAST_LINE_CHARS ? `${last.slice(0, MAX_LAST_LINE_CHARS)}...` : last
+  const shown = last.length > MAX_LAST_LINE_CHARS ? `${cutHead(last, MAX_LAST_LINE_CHARS)}...` : last
   return `  [x${lines.length} similar lines, differing only in numbers or ids; last: ${shown}]`
 }
 

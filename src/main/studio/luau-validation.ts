@@ -3,6 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
+import { cutHead } from '../../shared/text.ts'
 import { type LuauLspResources, resolveLuauLspResources } from './locate.ts'
 
 export interface LuauDiagnostic {
@@ -140,7 +141,7 @@ export async function validateLuauSource(
     if (!analysis.ok) return unavailable(analysis.error)
     const found = parseLuauDiagnostics(analysis.output)
     if (analysis.code !== 0 && found.length === 0) {
-      const shown = analysis.output.trim().slice(0, MAX_SHOWN_OUTPUT)
+      const shown = cutHead(analysis.output.trim(), MAX_SHOWN_OUTPUT)
       return unavailable(`luau-lsp exited ${analysis.code} with no parseable diagnostics: ${shown}`)
     }
     const diagnostics = header

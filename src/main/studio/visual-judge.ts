@@ -1,6 +1,7 @@
 import { modelSupportsVision } from '../../shared/models.ts'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
+import { cutHead } from '../../shared/text.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
 import type { McpImage } from './capture-shape.ts'
 
@@ -102,11 +103,11 @@ export async function judgeUiScreenshot(
   } catch (cause) {
     return refuse(`visual_check judge request failed: ${networkErrorMessage(cause)}`)
   }
-  if (status < 200 || status > 299) return refuse(`visual_check judge HTTP ${status}: ${body.slice(0, 500)}`)
+  if (status < 200 || status > 299) return refuse(`visual_check judge HTTP ${status}: ${cutHead(body, 500)}`)
   try {
     const verdict = extractAssistantText(JSON.parse(body)).trim()
     return verdict ? { ok: true, verdict, model } : refuse('visual_check judge returned an empty verdict.')
   } catch {
-    return refuse(`visual_check judge returned non-JSON: ${body.slice(0, 300)}`)
+    return refuse(`visual_check judge returned non-JSON: ${cutHead(body, 300)}`)
   }
 }
