@@ -99,7 +99,7 @@ test('feedback sends the plan back until its revision is built', async () => {
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { ...proposal, feedback: 'Cheaper' } })
   told()
 
-  expect(await control.call(run, names.proposePlan, proposal).decision).toMatchObject({
+  expect(await control.call(run, names.proposePlan).decision).toMatchObject({
     message: expect.stringMatching(/^A plan draft is already pending/),
   })
   expect(await control.call(run, names.createInstance).decision).toMatchObject({

@@ -126,9 +126,9 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
 
   async function showProposal(call: ToolCall): Promise<PermissionResult> {
     const { run, name } = call
+    if (latest(run.planKey, 'pending')) return deny(PLAN_ALREADY_PENDING_MESSAGE)
     const parsed = parseProposePlanInput(call.input)
     if (!parsed.ok) return deny(parsed.error)
-    if (latest(run.planKey, 'pending')) return deny(PLAN_ALREADY_PENDING_MESSAGE)
 
     const plan: Plan = { id: randomUUID(), document: planDocumentFromInput(parsed.value), status: 'pending' }
     planningOf(run.planKey).plans.push(plan)
