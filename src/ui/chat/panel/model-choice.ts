@@ -53,6 +53,12 @@ export function createModelChoice({ inputs, rows }: { inputs: Store<PanelInputs>
     )
   }
 
+  /** The first effort suits the model. From then on it is the user's. */
+  function alignEffort() {
+    const { activeModel } = state.get()
+    if (activeModel && !reasoningEffortPrefIsSet()) writeReasoningEffort(recommendedEffortForModel(activeModel))
+  }
+
   function takeChatLastModel() {
     if (!isOffered(chatLastModel)) return
     select(chatLastModel)
@@ -71,6 +77,7 @@ export function createModelChoice({ inputs, rows }: { inputs: Store<PanelInputs>
       const wanted = state.get().selectedModel ?? (defaultModel && resolveStartupModel(defaultModel, hasAccount))
       select(!wanted || isOffered(wanted) || pickerModels.length === 0 ? wanted : fallback())
       takeChatLastModel()
+      alignEffort()
     },
 
     /** Whoever has an account can do better than with a free model, unless the chat has begun with one. */
@@ -90,12 +97,6 @@ export function createModelChoice({ inputs, rows }: { inputs: Store<PanelInputs>
       select(id)
       writeLastUsedModel(id)
       writeReasoningEffort(recommendedEffortForModel(state.get().activeModel))
-    },
-
-    /** A first effort that suits the model, until the user chooses one. */
-    alignEffort() {
-      const { activeModel } = state.get()
-      if (activeModel && !reasoningEffortPrefIsSet()) writeReasoningEffort(recommendedEffortForModel(activeModel))
     },
 
     turnEnded() {
