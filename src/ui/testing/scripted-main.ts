@@ -94,6 +94,8 @@ export function createScriptedMain(seeds?: Seeds) {
       emit(runId, { type: 'plan-updated', ...draft })
       emit(runId, { type: 'plan-needs-build', ...draft })
     },
+    /** A plan of the chat waits to be built. */
+    hasPlan: (chatId = '') => drafts.has(chatId),
     isPlanning: (run: ScriptedRun) => app.runs.isPlanning(run.chatId),
 
     applyEdit({ agent }: ScriptedRun) {

@@ -10,7 +10,7 @@ import { compactTokens, contextNudgeLevel, shownPct } from './context-use.ts'
 
 /** How full the agent's memory of the chat is. */
 export function ContextMeter({ panel }: { panel: ChatPanel }) {
-  const { contextTokens, activeModel, busy } = useFields(panel, 'contextTokens', 'activeModel', 'busy')
+  const { contextTokens, activeModel, isLive } = useFields(panel, 'contextTokens', 'activeModel', 'isLive')
   const isEmpty = useStore(panel, ({ log }) => log.length === 0)
   const [open, setOpen] = useState(false)
   if (contextTokens === undefined || isEmpty) return null
@@ -47,7 +47,7 @@ export function ContextMeter({ panel }: { panel: ChatPanel }) {
         </p>
         <div className={styles.bar} style={{ '--used': `${pct}%`, '--mark': `${AUTOCOMPACT_PCT}%` }} />
         <p className={styles.note}>Compacts on its own near {compactTokens((size * AUTOCOMPACT_PCT) / 100)}</p>
-        <Button size="small" disabled={busy} onClick={compact}>
+        <Button size="small" disabled={isLive} onClick={compact}>
           Compact now
         </Button>
       </div>

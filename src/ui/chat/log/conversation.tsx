@@ -92,7 +92,7 @@ export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: Conver
             <Transcript
               log={usePacedLog(log, busy)}
               agentBusy={inProgress}
-              undoDisabled={inProgress || mutating || connStatus !== 'connected'}
+              undoDisabled={busy || mutating || connStatus !== 'connected'}
               onUndo={panel.askToUndo}
               live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
               waitingLive={useWaitingLive(panel)}

@@ -21,10 +21,13 @@ export interface ChatLogOptions {
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
   onStored(): void
+  /** Rows have left the chat. */
+  onRemoved(): void
 }
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
-export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace, onStored }: ChatLogOptions) {
+export function createChatLog(options: ChatLogOptions) {
+  const { bridge, chat, session, outbox, home, tieToPlace, onStored, onRemoved } = options
   const state = createStore<{ log: LogEntry[] }>({ log: [] })
   const rows = () => state.get().log
   const show = (log: LogEntry[]) => change(state, { log })
@@ -79,6 +82,12 @@ export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace,
     const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
     if (removed.ok) outbox.isGone(first.id)
     return removed
+  }
+
+  function hideFrom(index: number) {
+    session.rewind(rows(), index)
+    show(rows().slice(0, index))
+    onRemoved()
   }
 
   return {
@@ -151,23 +160,17 @@ export function createChatLog({ bridge, chat, session, outbox, home, tieToPlace,
 
     /** Takes the rows from this one on out of the chat. */
     removeFrom(index: number) {
-      const log = rows()
       void truncateStored(index)
-      session.rewind(log, index)
-      show(log.slice(0, index))
+      hideFrom(index)
       updateHome()
     },
 
     /** The same, but everything stays as it is when the stored chat cannot be changed. */
     async tryRemoveFrom(index: number): Promise<Outcome> {
-      const log = rows()
       leavingFrom = index
       updateHome()
       const removed = await truncateStored(index)
-      if (removed.ok) {
-        session.rewind(log, index)
-        show(log.slice(0, index))
-      }
+      if (removed.ok) hideFrom(index)
       leavingFrom = Number.POSITIVE_INFINITY
       updateHome()
       return removed

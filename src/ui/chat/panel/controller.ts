@@ -94,7 +94,16 @@ export function createChatPanel(options: ChatPanelOptions) {
   const outbox = createOutbox({ home, chatId, memory })
   const draft = createDraft({ home, memory })
   const session = createSession({ bridge, chat })
-  const log = createChatLog({ bridge, chat, session, outbox, home, tieToPlace, onStored: onChatUpdated })
+  const log = createChatLog({
+    bridge,
+    chat,
+    session,
+    outbox,
+    home,
+    tieToPlace,
+    onStored: onChatUpdated,
+    onRemoved: () => plans.rowsRemoved(),
+  })
   const problems = createProblems({ log })
   const permissions = createPermissions({ bridge, chatId })
   const models = createModelChoice({ inputs, rows: log.rows })
@@ -134,8 +143,18 @@ export function createChatPanel(options: ChatPanelOptions) {
       allowWithoutStudio: gate.goesWithoutStudio(),
     }),
   })
-  const isIdle = () => !run.state.get().isLive && !starts.state.get().sending
-  const edits = createEdits({ bridge, chatId, log, draft, outbox, reviews, problems, isIdle })
+  const isIdle = () => !run.state.get().busy && !starts.state.get().sending
+  const edits = createEdits({
+    bridge,
+    chatId,
+    log,
+    draft,
+    outbox,
+    reviews,
+    problems,
+    isIdle,
+    giveUpPlanning: () => sending.giveUpPlanning(),
+  })
   const sending = createSending({
     bridge,
     log,
@@ -151,7 +170,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     onReplaced: edits.replace,
   })
   const next = createNextMessage({ queue, run, reviews, plans, models, starts, sending })
-  const reconnect = createReconnect({ log, run, sending, problems })
+  const reconnect = createReconnect({ log, run, plans, sending, problems })
   const work = createRunWork({ log, live, run, time })
   const handlers: EventHandlers = {
     ...work.events,

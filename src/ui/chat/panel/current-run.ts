@@ -57,6 +57,17 @@ export function createCurrentRun() {
     /** Nothing to do until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),
+    /** Settles once the run has ended, whatever ends it. */
+    ended: () =>
+      new Promise<void>((done) => {
+        const stop = state.subscribe(look)
+        function look() {
+          if (state.get().isLive) return
+          stop()
+          done()
+        }
+        look()
+      }),
   }
 }
 

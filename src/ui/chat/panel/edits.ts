@@ -51,8 +51,10 @@ export interface EditsOptions {
   outbox: Outbox
   reviews: Reviews
   problems: Problems
-  /** Nothing works on the chat. */
+  /** Nothing works on the chat, though a run may wait for an answer to its plan. */
   isIdle(): boolean
+  /** Ends a run that waits so. */
+  giveUpPlanning(): Promise<void>
 }
 
 const runIdsOf = (rows: readonly LogEntry[]) =>
@@ -61,7 +63,8 @@ const runIdsOf = (rows: readonly LogEntry[]) =>
 const editsOf = (rows: readonly LogEntry[]) => rows.flatMap(({ id, diffStat }) => (diffStat ? id : []))
 
 /** The agent's edits, as the user keeps or undoes them. */
-export function createEdits({ bridge, chatId, log, draft, outbox, reviews, problems, isIdle }: EditsOptions) {
+export function createEdits(options: EditsOptions) {
+  const { bridge, chatId, log, draft, outbox, reviews, problems, isIdle, giveUpPlanning } = options
   const keptKey = () => `editsKeptAt.${chatId()}`
   const readKeptAt = () => (chatId() ? Number(readPref<unknown>(keptKey(), 0)) || 0 : 0)
   const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false })
@@ -161,6 +164,7 @@ export function createEdits({ bridge, chatId, log, draft, outbox, reviews, probl
       change(state, { undoTarget: undefined })
       if (!undoTarget || !isIdle()) return
       await reviews.decide(async () => {
+        await giveUpPlanning()
         const refusal = await undoFrom(undoTarget).catch(() => NOTHING_UNDONE)
         if (refusal) problems.record(refusal)
       })

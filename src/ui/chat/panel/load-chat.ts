@@ -55,9 +55,9 @@ export async function loadChat(chatId: string, isCurrent: () => boolean, options
     const { messages = [], placeKey, placeName, agentSessionId } = record ?? {}
     session.load(agentSessionId)
     permissions.loaded(granted)
-    plans.load(messages)
     problems.show(lastErrorOf(messages))
     log.load(filterHistoryForDisplay(messages).map(rowOfMessage))
+    plans.load()
     onRows({ openChatPlaceKey: placeKey, openChatPlaceName: placeName })
     models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
   } catch (cause) {

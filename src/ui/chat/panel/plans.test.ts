@@ -91,6 +91,52 @@ test.each([
   expect(panel.get().log.find(({ kind }) => kind === 'plan')).toMatchObject({ planStatus: 'discarded' })
 })
 
+test.each([
+  ['waits', startWithPlan],
+  ['was revised', startWithRevisedPlan],
+])('a plan that %s goes with the message that is undone', async (_, start) => {
+  const { page, panel } = await start()
+  panel.askToUndo(0)
+  await page.after(panel.undo)
+  expect(panel.get()).toMatchObject({ input: 'build a bank', log: [], isLive: false, mutating: false })
+  expect(needsInputLabel(panel.get())).toBeUndefined()
+  expect(page.stored()).toEqual([])
+  // The agent knows of none either.
+  expect(page.main.hasPlan(panel.get().chatId)).toBe(false)
+})
+
+test('a plan that was built and undone is not shown to the next run', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.after(panel.approvePlanBuild)
+  await page.after(() => page.main.finish(page.run()))
+  panel.askToUndo(0)
+  await page.after(panel.undo)
+  expect(panel.get().activePlan).toBeUndefined()
+})
+
+test('a plan that waits outlives a moment without Studio', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.after(() => {
+    panel.update({ connStatus: 'waiting' })
+    page.main.loseStudio()
+  })
+  await page.after(() => {
+    page.main.findStudio()
+    panel.update({ connStatus: 'connected' })
+  })
+  expect(needsInputLabel(panel.get())).toBe('Build plan')
+  await page.after(panel.approvePlanBuild)
+  expect(page.run().task).toBe('Build the plan.')
+  expect(page.stored()).toContain('plan: Bank')
+})
+
+test('the wish to sum up the chat is no remark on the plan', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, '/compact')
+  expect(panel.get().queued).toMatchObject([{ text: '/compact' }])
+  expect(needsInputLabel(panel.get())).toBe('Review plan')
+})
+
 test('steps of the plan are ticked off, on screen and in store', async () => {
   const { page, panel } = await startWithPlan()
   await page.after(panel.approvePlanBuild)

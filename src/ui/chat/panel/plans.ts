@@ -1,9 +1,9 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import type { ChatMessage } from '../../../shared/chats.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { PlanDocument, PlanStepStatus } from '../../../shared/plans.ts'
 import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
+import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { findPlanEntryIndex } from '../plan-mode.ts'
 import type { ChatLog } from './chat-log.ts'
@@ -47,18 +47,10 @@ const documentOf = ({ planSummary, planDescription, planBody, planSteps }: PlanD
 
 const allPending = (steps: readonly string[] = []): PlanStepStatus[] => steps.map(() => 'pending')
 
-/** Earlier versions kept the agent's checklists as plans of this name. */
-const CHECKLIST_SUMMARY = 'Tasks'
+const isBuilt = (row: LogEntry) =>
+  row.kind === 'plan' && (row.planStatus ?? 'approved') === 'approved' && !isOldChecklist(row)
 
-function activePlanOf(messages: readonly ChatMessage[]): ActivePlan | undefined {
-  const row = messages.findLast(
-    ({ role, planSummary, planStatus = 'approved' }) =>
-      role === 'plan' && planSummary !== CHECKLIST_SUMMARY && planStatus === 'approved',
-  )
-  if (!row) return undefined
-  const plan = draftOf({ ...row, planSummary: row.planSummary ?? row.text })
-  return { ...plan, statuses: row.planStatuses ?? allPending(plan.steps) }
-}
+const draftOfRow = (row: LogEntry) => draftOf({ ...row, planSummary: row.planSummary ?? row.text })
 
 export interface PlansOptions {
   bridge: Tesselyn
@@ -79,6 +71,17 @@ export function createPlans(options: PlansOptions) {
   const isPlanPending = () => reviews.parkedPlan() !== undefined || state.get().pendingPlanDraft !== undefined
 
   const planRow = (planId: string): LogEntry | undefined => log.rows()[findPlanEntryIndex(log.rows(), planId)]
+  const pendingRow = (): LogEntry | undefined => {
+    const newest = log.rows().findLast(({ kind }) => kind === 'plan')
+    return newest?.planStatus === 'pending' ? newest : undefined
+  }
+  const builtRow = () => log.rows().findLast(isBuilt)
+
+  function showBuiltPlan() {
+    const row = builtRow()
+    const plan = row && draftOfRow(row)
+    change(state, { activePlan: plan && { ...plan, statuses: row.planStatuses ?? allPending(plan.steps) } })
+  }
 
   function changePlanRow(planId: string, fields: Partial<LogEntry>) {
     const row = planRow(planId)
@@ -94,6 +97,17 @@ export function createPlans(options: PlansOptions) {
     if (!parked) return
     reviews.settled(parked.toolUseID)
     run.goOn()
+  }
+
+  async function discard() {
+    const discardDraft = agentFn(bridge, 'discardPlanDraft')
+    if (!discardDraft) return problems.record('Restart Orvane to finish updating.')
+    try {
+      await discardDraft(chatId() ?? '')
+      clearPendingPlan()
+    } catch (cause) {
+      problems.record(`Couldn't discard the plan: ${errorMessage(cause)}`)
+    }
   }
 
   async function approveDraft() {
@@ -132,15 +146,19 @@ export function createPlans(options: PlansOptions) {
     /** Whether the plan is one of this chat. */
     holds: (planId: string): boolean => planRow(planId) !== undefined,
 
-    load: (messages: readonly ChatMessage[]) => change(state, { activePlan: activePlanOf(messages) }),
+    /** The chat's rows are there. */
+    load: showBuiltPlan,
     /** A plan that was revised waits without a card of its own, so it is found by its row. */
     restorePending() {
       const parked = reviews.parkedPlan()?.review
-      const newest = log.rows().findLast(({ kind }) => kind === 'plan')
+      const row = pendingRow()
       if (parked?.kind === 'plan') change(state, { pendingPlanDraft: draftOf(parked) })
-      else if (planMode.state.get().planMode && newest?.planStatus === 'pending') {
-        change(state, { pendingPlanDraft: draftOf({ ...newest, planSummary: newest.planSummary ?? newest.text }) })
-      }
+      else if (planMode.state.get().planMode && row) change(state, { pendingPlanDraft: draftOfRow(row) })
+    },
+    /** Rows have left the chat, and their plans go with them. */
+    rowsRemoved() {
+      showBuiltPlan()
+      if (state.get().pendingPlanDraft && !pendingRow()) void discard()
     },
 
     /** Leaving plan mode gives up the plan that waits. */
@@ -156,17 +174,7 @@ export function createPlans(options: PlansOptions) {
     },
 
     async discardPlan(): Promise<void> {
-      const discard = agentFn(bridge, 'discardPlanDraft')
-      if (reviews.state.get().mutating || !isPlanPending()) return
-      if (!discard) return problems.record('Restart Orvane to finish updating.')
-      await reviews.decide(async () => {
-        try {
-          await discard(chatId() ?? '')
-          clearPendingPlan()
-        } catch (cause) {
-          problems.record(`Couldn't discard the plan: ${errorMessage(cause)}`)
-        }
-      })
+      if (isPlanPending()) await reviews.decide(discard)
     },
 
     proposed: (plan: Partial<PlanDocument>) => change(state, { pendingPlanDraft: draftOf(plan) }),
@@ -180,22 +188,21 @@ export function createPlans(options: PlansOptions) {
       },
       'plan-approved'({ planId, ...plan }) {
         planMode.switched(false)
+        change(state, { pendingPlanDraft: undefined })
         const planStatuses = allPending(plan.planSteps)
-        change(state, { pendingPlanDraft: undefined, activePlan: { ...draftOf(plan), statuses: planStatuses } })
         changePlanRow(planId, { ...documentOf(plan), planStatuses, planStatus: 'approved' })
+        showBuiltPlan()
         run.show()
       },
       'plan-discarded': ({ planId }) => changePlanRow(planId, { planStatus: 'discarded' }),
       'plan-progress'({ stepIndex, status }) {
-        const withStatus = (statuses: PlanStepStatus[]) => statuses.with(stepIndex - 1, status)
-        const { activePlan } = state.get()
-        if (activePlan?.statuses[stepIndex - 1]) {
-          change(state, { activePlan: { ...activePlan, statuses: withStatus(activePlan.statuses) } })
-        }
-        const row = log.rows().findLast(({ kind }) => kind === 'plan')
-        if (!row?.planSteps?.[stepIndex - 1]) return
-        const planStatuses = withStatus(row.planStatuses ?? allPending(row.planSteps))
+        const row = builtRow()
+        if (row?.planSteps?.[stepIndex - 1] === undefined) return
+        const planStatuses = row.planSteps.map((_, i) =>
+          i === stepIndex - 1 ? status : (row.planStatuses?.[i] ?? 'pending'),
+        )
         log.changeRow(row.id, { planStatuses }, (id) => bridge.setPlanStatuses(id, row.id, planStatuses))
+        showBuiltPlan()
       },
     } satisfies Partial<EventHandlers>,
   }

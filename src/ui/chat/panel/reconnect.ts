@@ -1,6 +1,7 @@
 import { parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
+import type { Plans } from './plans.ts'
 import type { Problems } from './problems.ts'
 import type { FailedTurn, Sending } from './sending.ts'
 
@@ -12,12 +13,13 @@ const LOST_CONNECTION = 'Lost connection to Studio.'
 export interface ReconnectOptions {
   log: ChatLog
   run: CurrentRun
+  plans: Plans
   sending: Sending
   problems: Problems
 }
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
-export function createReconnect({ log, run, sending, problems }: ReconnectOptions) {
+export function createReconnect({ log, run, plans, sending, problems }: ReconnectOptions) {
   let cutOff: (FailedTurn & { at: number }) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -39,7 +41,14 @@ export function createReconnect({ log, run, sending, problems }: ReconnectOption
       // The user may have undone it or gone on with something else.
       const isLatest =
         run.state.get().activeRunId === turn.runId && log.rows().some(({ runId }) => runId === turn.runId)
-      if (!isLatest || !sending.isFree() || !turn.retryTask || Date.now() - turn.at >= RESUME_WITHIN_MS) {
+      // A plan that the user still reads would be worked out anew.
+      if (
+        !isLatest ||
+        plans.isPlanPending() ||
+        !sending.isFree() ||
+        !turn.retryTask ||
+        Date.now() - turn.at >= RESUME_WITHIN_MS
+      ) {
         return problems.tell('Studio reconnected')
       }
 

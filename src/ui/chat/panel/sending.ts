@@ -54,6 +54,18 @@ export function createSending(options: SendingOptions) {
   /** Nothing goes on that another attempt at a turn could get in the way of. */
   const isFree = () => !run.state.get().busy && !starts.state.get().sending && !reviews.state.get().mutating
 
+  async function stopRun(): Promise<void> {
+    const { activeRunId } = run.state.get()
+    if (stoppedRunId === activeRunId) return
+    stoppedRunId = activeRunId
+    const isStopping = await bridge.stop(activeRunId).then(
+      ({ stopped }) => stopped,
+      (cause) => console.warn('[chat] stop failed', { runId: activeRunId, cause }),
+    )
+    // Otherwise the run's last event is on its way.
+    if (!isStopping && run.state.get().activeRunId === activeRunId) run.end()
+  }
+
   /** What stands in the composer is on its way to the agent, and is taken from there only once the agent has it. */
   let isAnswering = false
 
@@ -90,12 +102,15 @@ export function createSending(options: SendingOptions) {
     const message = given ?? draft.content()
     if (isEmptyMessage(message) || isAnswering || gate.refuses(message)) return false
     const { review, mutating } = reviews.state.get()
-    if (review?.review.kind === 'plan') {
+    const { busy, isLive } = run.state.get()
+    const isCompaction = message.text === COMPACT_COMMAND
+    if (review?.review.kind === 'plan' && !isCompaction) {
       if (mutating || !message.text) return false
       void answerPlan(review, message, given === undefined)
       return true
     }
-    if (run.state.get().busy || mutating || !isLoaded()) {
+    // A run that waits for an answer to its plan would end with the compaction.
+    if (busy || mutating || !isLoaded() || (isCompaction && isLive)) {
       if (given) return false
       queue.add(draft.takeWithoutPlans())
       return true
@@ -164,17 +179,15 @@ export function createSending(options: SendingOptions) {
     },
 
     async stop({ keepQueue = false } = {}): Promise<void> {
-      const { busy, activeRunId } = run.state.get()
-      if (!busy) return
+      if (!run.state.get().busy) return
       if (!keepQueue) queue.returnQueueToComposer()
-      if (starts.cancel() || stoppedRunId === activeRunId) return
-      stoppedRunId = activeRunId
-      const isStopping = await bridge.stop(activeRunId).then(
-        ({ stopped }) => stopped,
-        (cause) => console.warn('[chat] stop failed', { runId: activeRunId, cause }),
-      )
-      // Otherwise the run's last event is on its way.
-      if (!isStopping && run.state.get().activeRunId === activeRunId) run.end()
+      if (!starts.cancel()) await stopRun()
+    },
+    /** Ends a run that waits for an answer to its plan: there will be none. */
+    async giveUpPlanning(): Promise<void> {
+      if (!run.state.get().isLive) return
+      await stopRun()
+      await run.ended()
     },
   }
 }

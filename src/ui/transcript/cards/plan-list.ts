@@ -16,7 +16,7 @@ export interface PlanListItem {
 }
 
 /** Earlier versions kept the agent's checklists as plans of this name, without an id. */
-const isOldChecklist = ({ planSummary, toolUseId }: LogEntry) => planSummary === 'Tasks' && !toolUseId
+export const isOldChecklist = ({ planSummary, toolUseId }: LogEntry) => planSummary === 'Tasks' && !toolUseId
 
 /** Every plan of a chat, the newest first. */
 export const derivePlanList = (log: readonly LogEntry[]): PlanListItem[] =>
