@@ -55,6 +55,13 @@ export class ConsoleAccumulator {
     this.#gapsAtRead = this.#gaps
   }
 
+  /** Drops the history. The next read still goes on where the last one ended. */
+  forget(): void {
+    this.#lines = []
+    this.#readCursor = 0
+    this.#sawTruncation = false
+  }
+
   text(): string {
     const lines = this.#sawTruncation && this.#gaps > 0 ? [DROPPED_NOTE, ...this.#lines] : this.#lines
     return lines.join('\n')

@@ -78,6 +78,13 @@ test('an error names the line of the test that it stands in', async () => {
   expect(await report({ server_code: '\n\nerror({})', lint: true })).toMatch(/ERROR table: .*\n(?:.*\n)*.*_Server:3\n/)
 })
 
+test('what the Output window held before is no evidence', async () => {
+  await report({ server_code: 'print("old news")' })
+  const text = await report({ server_code: `print("PASS a") ${DONE}` })
+  expect(text).not.toContain('old news')
+  expect(text).toMatch(/, Play stopped\):\n\n\[ORVANE_TEST:.*\] PASS a\n/)
+})
+
 test('a failure counts, however much the game prints after it', async () => {
   const server_code = `print("FAIL early") for line = 1, 5000 do print("line", line) end print("PASS late") ${DONE}`
   expect(await report({ server_code })).toMatch('Verification: FAILED (1 passed, 1 failed). ')
@@ -100,7 +107,7 @@ test.each([
     REFUSED,
     /^Verification: INCOMPLETE .* Console evidence is unavailable.*\n\n.*\n\n\(console read failed: no\)\n/,
   ],
-  ['get_console_output', { answers: 'Failed to load sound' }, /\n\nFailed to load sound\n\n/],
+  ['get_console_output', { answers: 'Failed to load sound' }, /^Verification: INCOMPLETE .* Missing named PASS/],
 ])('%s that answers %j', async (tool, fault, expected) => {
   place.studio.faults.tools[tool] = { ...fault }
   expect(await report({ client_code: DONE, timeout_seconds: 3 })).toMatch(expected)

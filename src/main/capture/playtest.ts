@@ -98,6 +98,12 @@ function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: Playte
   const answers = () => [...said].flatMap(([line, times]) => Array<string>(times).fill(line)).join('\n')
 
   return {
+    /** What stands there before Play starts is left out: errors of earlier games would be taken for new ones. */
+    async skipEarlier() {
+      const earlier = await studio.call('get_console_output', {})
+      if (earlier.ok) console.push(earlier.text)
+      console.forget()
+    },
     async read() {
       lastRead = await studio.call('get_console_output', {})
       if (!lastRead.ok) return
@@ -134,6 +140,8 @@ export async function runOneShotPlaytest(
 
   const installed = await installHarness(studio, plan.serverSource, plan.clientSource)
   if (!installed.ok) return refuse(`Could not install playtest harness: ${installed.error}`)
+  const evidence = createEvidence(studio, plan)
+  await evidence.skipEarlier()
   if (signal?.aborted) {
     await removeHarness(studio)
     return refuse('The run was stopped before Play started.')
@@ -144,7 +152,7 @@ export async function runOneShotPlaytest(
     return refuse(`Could not enter Play: ${started.error}`)
   }
 
-  const { startedAt, evidence, shots, endNote } = await watchGame(studio, studioId, plan, options)
+  const { startedAt, shots, endNote } = await watchGame(studio, studioId, plan, evidence, options)
   const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
   const removed = await removeHarness(studio)
   const playedSeconds = Math.round((now() - startedAt) / 1000)
@@ -168,10 +176,15 @@ export async function runOneShotPlaytest(
 }
 
 /** Follows the running game until its tests are through, one has thrown, or the time is up. */
-async function watchGame(studio: StudioLink, studioId: string, plan: PlaytestPlan, options: PlaytestOptions) {
+async function watchGame(
+  studio: StudioLink,
+  studioId: string,
+  plan: PlaytestPlan,
+  evidence: ReturnType<typeof createEvidence>,
+  options: PlaytestOptions,
+) {
   const { signal, sleep: pause = sleep, now = Date.now } = options
   const { sides, lintMarker } = plan
-  const evidence = createEvidence(studio, plan)
   const shots = createPlaytestShots({
     studio,
     studioId,
@@ -185,7 +198,7 @@ async function watchGame(studio: StudioLink, studioId: string, plan: PlaytestPla
   )
   const startedAt = now()
   const deadline = startedAt + plan.seconds * 1000
-  const ended = (note = '') => ({ startedAt, evidence, shots, endNote: deadline - now() > EARLY_END_MS ? note : '' })
+  const ended = (note = '') => ({ startedAt, shots, endNote: deadline - now() > EARLY_END_MS ? note : '' })
   const isFinished = () => {
     if (!evidence.isLintDone()) return false
     return sides.length > 0 ? evidence.verdict().missing.length === 0 : lintMarker !== undefined
