@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createJsonStore } from './json-store.ts'
+
+vi.mock(import('node:fs/promises'), { spy: true })
 
 let folder: string
 let path: string
@@ -118,6 +120,20 @@ test('a write that fails leaves no draft behind and is made up for later', async
   await rm(path, { recursive: true })
   await store.flush()
   expect(await stored()).toEqual(['lamp'])
+})
+
+test('a file that another program holds for a moment is neither taken for damaged nor left unwritten', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const held = Object.assign(new Error('held'), { code: 'EPERM' })
+  await mkdir(join(folder, 'data'))
+  await writeFile(path, '{"words":["door"]}')
+  vi.mocked(readFile).mockRejectedValueOnce(held)
+  const store = openWords()
+  await store.add('lamp')
+  vi.mocked(rename).mockRejectedValueOnce(held)
+  await store.flush()
+  expect(await stored()).toEqual(['door', 'lamp'])
+  expect(log).not.toHaveBeenCalled()
 })
 
 test('a machine that slept during a write writes the next change soon', async () => {

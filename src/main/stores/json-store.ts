@@ -3,6 +3,7 @@ import { isRecord } from '../../shared/outside-data.ts'
 import { createQueue } from '../../shared/queue.ts'
 import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
+import { whenFree } from './when-free.ts'
 
 /** A file that takes long to write is written less often: a busy run would else keep the disk at work without end. */
 const RESTS_PER_WRITE = 5
@@ -45,7 +46,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
 
   async function readState() {
     try {
-      const file = await parse(await readFile(path))
+      const file = await parse(await whenFree(() => readFile(path)))
       if (!isRecord(file)) throw new Error('The file holds no record.')
       state = options.read(file, () => {
         holdsUnreadParts = true

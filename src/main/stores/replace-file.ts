@@ -1,6 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { whenFree } from './when-free.ts'
 
 /** A file's text, whole or in pieces. Between two pieces the main process answers others. */
 export type FileContent = string | Iterable<string | Uint8Array>
@@ -11,7 +12,7 @@ export async function replaceFile(path: string, content: FileContent): Promise<v
   await mkdir(dirname(path), { recursive: true })
   try {
     await writeFile(draft, content, { flush: true })
-    await rename(draft, path)
+    await whenFree(() => rename(draft, path))
   } catch (cause) {
     await rm(draft, { force: true }).catch(() => {})
     throw cause
