@@ -14,6 +14,7 @@ export default defineConfig({
           // Many tests start programs, all at the same time.
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {

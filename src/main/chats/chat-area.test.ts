@@ -210,7 +210,7 @@ test('a message sent right before an impatient quit is on disk', async () => {
   app.quit()
   await new Promise((done) => setTimeout(done, 10))
   app.quit()
-  await vi.waitFor(() => expect(desktop.exitCode).toBe(0))
+  await expect.poll(() => desktop.exitCode).toBe(0)
   const file = await folder.json(join('app-data', 'Orvane', 'chat-history.json'))
   expect(file.chats[0].messages[0].text).toBe('Last words')
 })

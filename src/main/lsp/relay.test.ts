@@ -80,13 +80,13 @@ test('messages travel between the server and the page that started it last', asy
   const received: string[] = []
   lastServer().stdin.on('data', (data) => received.push(String(data)))
   first.send({ jsonrpc: '2.0', id: 1, method: 'initialize' })
-  await vi.waitFor(() => expect(received.join('')).toBe(frame({ jsonrpc: '2.0', id: 1, method: 'initialize' })))
+  await expect.poll(() => received.join('')).toBe(frame({ jsonrpc: '2.0', id: 1, method: 'initialize' }))
 
   lastServer().stdout.write(frame({ jsonrpc: '2.0', id: 1, result: '🚪' }))
-  await vi.waitFor(() => expect(first.messages).toEqual([{ jsonrpc: '2.0', id: 1, result: '🚪' }]))
+  await expect.poll(() => first.messages).toEqual([{ jsonrpc: '2.0', id: 1, result: '🚪' }])
   await second.start()
   lastServer().stdout.write(frame({ jsonrpc: '2.0', method: 'later' }))
-  await vi.waitFor(() => expect(second.messages).toHaveLength(1))
+  await expect.poll(() => second.messages).toHaveLength(1)
   expect(first.messages).toHaveLength(1)
   expect(servers).toHaveLength(1)
 })

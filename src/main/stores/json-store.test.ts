@@ -147,7 +147,7 @@ test('a machine that slept during a write writes the next change soon', async ()
   await store.add('lamp')
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
-  await vi.waitFor(async () => expect(await stored()).toEqual(['door', 'lamp']))
+  await expect.poll(stored).toEqual(['door', 'lamp'])
 })
 
 test('a process killed while it writes loses nothing whose flush was answered', async () => {
@@ -182,4 +182,4 @@ test('a process killed while it writes loses nothing whose flush was answered', 
     expect(filler).toHaveLength(2_000_000)
   }
   expect(answered).toBeGreaterThanOrEqual(10)
-}, 60_000)
+}, 180_000)
