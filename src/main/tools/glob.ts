@@ -38,8 +38,11 @@ export const globTool = ({ studio, dataModel }: Toolbox) =>
         nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
       }
 
-      const isMatch = ({ fullPath, className }: GameTreeNode) =>
-        Boolean(fullPath && pathMatchesGlob(fullPath, pattern) && (!className || className.includes(wantedClass)))
+      const isMatch = ({ fullPath, className = '' }: GameTreeNode) =>
+        fullPath &&
+        className !== 'DataModel' &&
+        pathMatchesGlob(fullPath, pattern) &&
+        (!className || className.includes(wantedClass))
       const matches = nodes.filter(isMatch)
       if (matches.length === 0) {
         const withClass = wantedClass && ` with class ${wantedClass}`
