@@ -1,7 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import { extractMcpImage, type McpImage } from '../studio/capture-shape.ts'
-import type { StudioLink } from '../studio/client.ts'
+import { ALREADY_PLAYING, type StudioLink } from '../studio/client.ts'
 import {
   buildFocusScreenGuisCode,
   buildHideCaptureChromeCode,
@@ -52,7 +52,7 @@ export async function capturePlayViewport(
   const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
   // Somebody else's Play, which was only just coming up, stays.
-  if (started.text === 'Already in Play mode.') return captureRunningGame(studio, options)
+  if (started.text === ALREADY_PLAYING) return captureRunningGame(studio, options)
 
   await pause(PLAY_START_MS, signal)
   const captured = await captureRunningGame(studio, options)

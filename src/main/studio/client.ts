@@ -38,6 +38,9 @@ const READ_ONLY_STUDIO_TOOLS = [
 const CAPTURE_FAILURES_BEFORE_COOLDOWN = 2
 const MAX_CAPTURE_ERROR_CHARS = 120
 
+/** Answers a start of Play that somebody else has made. */
+export const ALREADY_PLAYING = 'Already in Play mode.'
+
 const PLAY_STOPPED_NOTE =
   '\n(Play was running, so it was stopped first: scripts are edited in Edit mode and the running game would have been stale. Start Play again to test.)'
 
@@ -100,7 +103,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
     const wantPlay = input.is_start === true
     let playing = await readPlayState(windowId)
     if (playing === wantPlay) {
-      return okResult(wantPlay ? 'Already in Play mode.' : 'Already in Edit mode (Play is not running).')
+      return okResult(wantPlay ? ALREADY_PLAYING : 'Already in Edit mode (Play is not running).')
     }
     const reply = await connection.call(
       'start_stop_play',

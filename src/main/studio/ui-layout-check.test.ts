@@ -145,6 +145,12 @@ test('a check opens the menu itself, and stops only the game that it started', a
     report: expect.stringContaining(PASS),
   })
   expect(await mode()).toBe('Play')
+
+  // The user pressed Play only a moment ago.
+  const reported = 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
+  studio.faults.tools.get_studio_state = { answers: reported, times: 1 }
+  expect(await runUiLayoutCheck(client, check)).toMatchObject({ ok: true })
+  expect(await mode()).toBe('Play')
   await client.call('start_stop_play', { is_start: false, studio_id: check.studioId })
 
   expect(await runUiLayoutCheck(client, { ...check, setupCode: 'error("no menu")' })).toMatchObject({

@@ -1,6 +1,6 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
-import type { StudioLink } from './client.ts'
+import { ALREADY_PLAYING, type StudioLink } from './client.ts'
 import { returnedString } from './luau.ts'
 import { buildUiLayoutCheckCode, type UiViewport } from './ui-layout-luau.ts'
 
@@ -47,6 +47,9 @@ export async function runUiLayoutCheck(client: StudioLink, check: UiLayoutCheck)
 
   const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
+  // Somebody else's Play, which was only just coming up, stays.
+  if (started.text === ALREADY_PLAYING) return measureScreens(studio, check)
+
   await pause(PLAY_START_SECONDS * 1000, signal)
   const result = await measureScreens(studio, check)
   const left = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
