@@ -57,4 +57,9 @@ test('a file that is damaged or missing counts as empty', async () => {
   expect(await open().summary('7d')).toMatchObject({ runs: 0, tools: [], models: [], since: null })
   await folder.write(FILE, '{"days":')
   expect((await open().summary('all')).daily).toHaveLength(30)
+
+  await folder.write(FILE, { version: 1, days: { '2026-03-30': { runs: 2, messages: 'x', tools: null }, x: null } })
+  const usage = open()
+  usage.record({ messages: 1, tool: 'glob' })
+  expect(await usage.summary('all')).toMatchObject({ runs: 2, messages: 1, tools: [{ name: 'glob', count: 1 }] })
 })

@@ -22,8 +22,7 @@ export function createUsageStore({ dataFolder, now = Date.now }: UsageStoreOptio
   const store = createJsonStore<ReadonlyMap<string, UsageDay>>({
     path: join(dataFolder, 'usage-stats.json'),
     empty: new Map(),
-    read: ({ days }) =>
-      new Map(entriesOf(days).flatMap(([key, day]) => (isRecord(day) ? [[key, { ...EMPTY_DAY, ...day }]] : []))),
+    read: ({ days }) => new Map(entriesOf(days).flatMap(([key, day]) => (isRecord(day) ? [[key, readDay(day)]] : []))),
     write: (days) => JSON.stringify({ version: 1, days: Object.fromEntries(days) }),
     joinMs: 1500,
   })
@@ -48,6 +47,16 @@ export function createUsageStore({ dataFolder, now = Date.now }: UsageStoreOptio
 }
 
 export type UsageStore = ReturnType<typeof createUsageStore>
+
+/** Whatever cannot be counted on counts nothing. */
+function readDay(stored: Record<string, unknown>): UsageDay {
+  const day = { ...EMPTY_DAY, tools: readCounts(stored.tools), models: readCounts(stored.models) }
+  for (const counter of COUNTERS) day[counter] = Number(stored[counter]) || 0
+  return day
+}
+
+const readCounts = (stored: unknown): Record<string, number> =>
+  Object.fromEntries(entriesOf(stored).map(([name, count]) => [name, Number(count) || 0]))
 
 function plusOne(counts: Record<string, number>, name: string | undefined): Record<string, number> {
   if (!name) return counts
