@@ -144,14 +144,14 @@ test('one damaged chat is left out alone, and the file is kept before it is writ
   const { title: _, ...untitled } = { ...whole, id: 'untitled' }
   const damaged = JSON.stringify({
     version: 1,
-    chats: [null, { id: 'x' }, { id: 'y', messages: [7] }, untitled, whole],
+    chats: [null, { id: 'x' }, { ...untitled, messages: [7, ...whole.messages] }, whole],
   })
   await folder.write(FILE, damaged)
 
   const reopened = open()
-  expect((await reopened.list()).map((chat) => [chat.id, chat.title])).toEqual([
-    ['untitled', 'New chat'],
-    [id, 'text 0'],
+  expect((await reopened.list()).map((chat) => [chat.id, chat.title, chat.messages.length])).toEqual([
+    ['untitled', 'New chat', 2],
+    [id, 'text 0', 2],
   ])
   await reopened.rename(id, 'Door')
   await reopened.flush()

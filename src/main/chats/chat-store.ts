@@ -174,8 +174,7 @@ export type ChatStore = ReturnType<typeof createChatStore>
 const isMessage = (value: unknown): value is ChatMessage => isRecord(value)
 
 function readChat(entry: unknown): ChatRecord | undefined {
-  if (!isRecord(entry) || typeof entry.id !== 'string') return undefined
-  if (!Array.isArray(entry.messages) || !entry.messages.every(isMessage)) return undefined
+  if (!isRecord(entry) || typeof entry.id !== 'string' || !Array.isArray(entry.messages)) return undefined
   const text = (value: unknown, otherwise: string) => (typeof value === 'string' ? value : otherwise)
   return {
     ...entry,
@@ -185,7 +184,7 @@ function readChat(entry: unknown): ChatRecord | undefined {
     title: text(entry.title, NEW_CHAT_TITLE),
     createdAt: Number(entry.createdAt) || 0,
     updatedAt: Number(entry.updatedAt) || 0,
-    messages: entry.messages,
+    messages: entry.messages.filter(isMessage),
   }
 }
 
