@@ -190,7 +190,10 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       {
         name: 'accounts of the runs',
         limitMs: SETTLE_LIMIT_MS,
-        run: () => Promise.all(books.list().map(({ runId }) => books.finish(runId, ABORTED))),
+        run() {
+          for (const { runId } of books.list()) books.finish(runId, ABORTED)
+          return books.reported()
+        },
       },
       { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
       { name: 'agent stores', run: () => built?.flush() },

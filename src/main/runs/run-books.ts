@@ -33,6 +33,8 @@ export interface RunBooksOptions {
 /** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
 export function createRunBooks({ usage, stack }: RunBooksOptions) {
   const open = new Map<string, OpenRun & { log?: RunToolLog }>()
+  /** What the backend has yet to take in. */
+  const reports = new Set<Promise<void>>()
   /** What each waiting card is about, by its call. */
   const cards = new Map<string, string>()
   const logOf = (runId: string) => open.get(runId)?.log
@@ -86,7 +88,7 @@ export function createRunBooks({ usage, stack }: RunBooksOptions) {
     list: (): OpenRun[] => [...open.values()],
 
     /** Settles the run once; whoever comes second finds nothing left to do. */
-    async finish(runId: string, { outcome, meter, turns, durationMs }: RunSummary): Promise<void> {
+    finish(runId: string, { outcome, meter, turns, durationMs }: RunSummary): void {
       const run = open.get(runId)
       if (!run) return
       open.delete(runId)
@@ -110,8 +112,8 @@ export function createRunBooks({ usage, stack }: RunBooksOptions) {
         isError: outcome !== 'completed',
         provider: providerKind,
       })
-      if (!billingRunId) return
-      await runs?.finish(billingRunId, {
+      if (!billingRunId || !runs) return
+      const report = runs.finish(billingRunId, {
         outcome,
         turns,
         durationMs,
@@ -122,6 +124,13 @@ export function createRunBooks({ usage, stack }: RunBooksOptions) {
         clientCostUsd: dollars,
         tools: log?.rows(Date.now()) ?? [],
       })
+      reports.add(report)
+      void report.finally(() => reports.delete(report))
+    },
+
+    /** Settles when the backend knows of every finished run. */
+    async reported() {
+      await Promise.all(reports)
     },
   }
 }

@@ -69,7 +69,7 @@ export function createRunDesk(options: RunDeskOptions) {
     for (const text of chatId ? audience.unheard() : []) {
       await appendMessage({ chatId: chatId ?? '', role: 'assistant', text, runId, model })
     }
-    void books.finish(runId, summary)
+    books.finish(runId, summary)
   }
 
   return {
