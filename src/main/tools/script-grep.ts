@@ -82,14 +82,18 @@ async function grepAlternatives(query: string, studio: GrepStudio): Promise<Foun
   const wanted = new Set(query.split('|').flatMap((alternative) => alternative.trim() || []))
   const alternatives = [...wanted].slice(0, MAX_ALTERNATIVES)
   if (alternatives.length < 2) return undefined
-  const hits = new Set<string>()
+  const found: string[][] = []
   for (const alternative of alternatives) {
     const reply = await studio.grep(asPlainText(alternative))
-    for (const line of reply.ok ? reply.text.split('\n') : []) if (HIT.test(line)) hits.add(line)
+    found.push(reply.ok ? reply.text.split('\n').filter((line) => HIT.test(line)) : [])
   }
-  if (hits.size === 0) return undefined
+  const hits = [...new Set(found.flat())]
+  if (hits.length === 0) return undefined
+  // One that is everywhere would hide all others.
+  const inTurn = new Set(hits.flatMap((_, index) => found.flatMap((lines) => lines[index] ?? [])))
+  const shown = [...inTurn].slice(0, MAX_MERGED_HITS)
   return {
-    text: [...hits].slice(0, MAX_MERGED_HITS).join('\n'),
+    text: hits.filter((line) => shown.includes(line)).join('\n'),
     note: `Luau patterns have no "|" alternation, so each alternative was searched on its own (${alternatives.join(' / ')}):\n`,
   }
 }

@@ -57,6 +57,17 @@ test.each([
   expect(await place.ask('script_grep', { query })).toBe(expected)
 })
 
+test('an alternative with many hits leaves room for the others', async () => {
+  const found = await place.ask('script_grep', { query: 'local a|function open' })
+  expect(found.split('\n').slice(1)).toEqual([
+    ...Array.from(
+      { length: 49 },
+      (_, index) => `Path: game.ServerScriptService.Long | Line: ${index + 1} | local a${index + 1}`,
+    ),
+    `${DOOR} 4 | local function open()`,
+  ])
+})
+
 test('a script is found by its name, and a wrong path says how', async () => {
   expect(await place.ask('script_search', { keywords: 'nothing, doo' })).toBe('Path: game.ServerScriptService.Door')
   expect(await place.ask('script_read', { target_file: 'ServerScriptService.Dor' })).toMatch(
