@@ -2,9 +2,9 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { launch } from 'puppeteer-core'
 import { startApplication } from '../e2e/application.ts'
 import { openedPage } from '../e2e/opened-page.ts'
+import { openBrowserWindow } from '../src/platform/chromium/browser.ts'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
 import { compare } from './compare.ts'
 
@@ -43,12 +43,8 @@ const timeOf = (call: string) => `(async () => {
 
 /** A page whose calls travel over one binding and come back as they went, with nothing in between. */
 async function barePage() {
-  const profile = newFolder()
-  const address = 'data:text/html,Bare'
-  const args = [...sandbox, '--remote-debugging-port=0', address]
-  const browser = await launch({ executablePath: program, pipe: true, userDataDir: profile, args })
-  const target = await browser.waitForTarget((target) => target.url() === address)
-  const session = await target.createCDPSession()
+  const bounds = { x: 0, y: 0, width: 1280, height: 800 }
+  const { session, close } = await openBrowserWindow({ program, profile: newFolder(), bounds, isOffScreen: true })
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: 'bare' })
   session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
@@ -58,7 +54,11 @@ async function barePage() {
       executionContextId,
     }),
   )
-  return { page: await openedPage(profile, address), close: () => browser.close() }
+  const evaluate = async (expression: string) => {
+    const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true })
+    return result.value as number
+  }
+  return { evaluate, close }
 }
 
 await compare('Start until the page answers', 1.5, 5, orvaneWindow, emptyWindow)
@@ -70,6 +70,6 @@ await compare(
   1.2,
   9,
   () => orvane.evaluate<number>(timeOf('tesselyn.isFullScreen()')),
-  () => bare.page.evaluate<number>(timeOf("new Promise((done) => { resolve = done; bare('') })")),
+  () => bare.evaluate(timeOf("new Promise((done) => { resolve = done; bare('') })")),
 )
 await Promise.all([application.end('SIGTERM'), bare.close()])

@@ -12,8 +12,6 @@ const quiet: InlineConfig = { configFile: false, logLevel: 'warn' }
 
 const mainProcess: InlineConfig = {
   ...quiet,
-  // Read from one file it is there sooner than from its many.
-  ssr: { noExternal: ['puppeteer-core'] },
   build: {
     ssr: true,
     target: 'node20',

@@ -1,5 +1,7 @@
-import { type CDPSession, launch } from 'puppeteer-core'
+import { spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
 import type { Bounds } from '../shell.ts'
+import { type DevToolsSession, talkOverPipe } from './devtools.ts'
 import { PAGE_ORIGIN } from './page-files.ts'
 
 export interface BrowserOptions {
@@ -13,7 +15,7 @@ export interface BrowserOptions {
 
 /** One window of a browser that was started for it alone. */
 export interface BrowserWindow {
-  session: CDPSession
+  session: DevToolsSession
   close(): Promise<void>
   /** Settles when the browser has ended and its profile is free. */
   ended: Promise<void>
@@ -66,6 +68,7 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
     ...NEVER_THROTTLED,
     // Our own prompt tells of a page that hangs.
     'disable-hang-monitor',
+    'remote-debugging-pipe',
     `user-data-dir=${profile}`,
     // A window opened on the page's own address has no address bar.
     `app=${PAGE_ORIGIN}/`,
@@ -78,30 +81,32 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
 }
 
 export async function openBrowserWindow(options: BrowserOptions): Promise<BrowserWindow> {
-  const browser = await launch({
-    executablePath: options.program,
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: flags(options),
-    defaultViewport: null,
-    waitForInitialPage: false,
-    handleSIGHUP: false,
-    handleSIGINT: false,
-    handleSIGTERM: false,
+  const program = spawn(options.program, flags(options), {
+    // What a terminal sends to all its programs, such as Ctrl+C, must not end the browser before the application.
+    detached: process.platform !== 'win32',
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   })
-  const ended = new Promise<void>((resolve) => browser.process()?.once('exit', () => resolve()))
-  const target = await browser.waitForTarget((target) => target.type() === 'page')
+  const [, , , toBrowser, fromBrowser] = program.stdio as unknown as [null, null, null, Writable, Readable]
+  const { browser, attach } = talkOverPipe(toBrowser, fromBrowser)
+  const ended = new Promise<void>((resolve) => program.once('exit', () => resolve()))
+  const close = async () => void (await browser.send('Browser.close'))
 
-  browser.on('targetdestroyed', (gone) => {
-    // Elsewhere than on Linux the browser outlives its last window.
-    if (gone === target) void browser.close()
+  const targetId = await new Promise<string>((resolve, reject) => {
+    program.once('error', reject)
+    program.once('exit', (code) => reject(new Error(`It ended at once, with code ${code}.`)))
+    let ours: string | undefined
+    browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+      if (type !== 'page') return
+      // Whatever the page still manages to open beside its window.
+      if (ours) return void browser.send('Target.closeTarget', { targetId }).catch(() => {})
+      ours = targetId
+      resolve(targetId)
+    })
+    browser.on('Target.targetDestroyed', ({ targetId }) => {
+      // Elsewhere than on Linux the browser outlives its last window.
+      if (targetId === ours) close().catch(() => {})
+    })
+    browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
   })
-  browser.on('targetcreated', async (other) => {
-    // Whatever the page still managed to open beside its window.
-    if (other.type() === 'page') await (await other.page())?.close()
-  })
-  return { session: await target.createCDPSession(), close: () => browser.close(), ended }
+  return { session: await attach(targetId), close, ended }
 }
-
-/** What fails because its window was closed in the meantime. */
-export const isWindowClosed = (cause: unknown) => cause instanceof Error && cause.name === 'TargetCloseError'

@@ -1,13 +1,14 @@
 import { spawn } from 'node:child_process'
 import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { Protocol } from 'devtools-protocol'
 import { createEvents } from '../events.ts'
 import { createQuit } from '../quit.ts'
 import { createRequests } from '../requests.ts'
 import type { Bounds, MessageBox, Shell, ShellAppEvents, WindowOptions } from '../shell.ts'
 import { bestWorkArea, centredIn } from '../work-areas.ts'
-import { type BrowserWindow, isWindowClosed, openBrowserWindow } from './browser.ts'
+import { type BrowserWindow, openBrowserWindow } from './browser.ts'
+import { type DevToolsSession, GoneError } from './devtools.ts'
 import { createKeyringSecrets } from './keyring.ts'
 import { createKnownDesktop } from './known-desktop.ts'
 import { createNotices } from './notices.ts'
@@ -100,14 +101,14 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const createPage = (pageArguments: string[]) =>
     createChromiumPage({ ...requests, ...options.pageScripts(pageArguments) })
 
-  async function setPermissions(session: CDPSession) {
+  async function setPermissions(session: DevToolsSession) {
     for (const [name, ...permissions] of PERMISSIONS) {
       const setting = isAllowed(name) ? 'granted' : 'denied'
       for (const permission of permissions) await session.send('Browser.setPermission', { permission, setting })
     }
   }
 
-  async function learnScreens(session: CDPSession) {
+  async function learnScreens(session: DevToolsSession) {
     const { screenInfos } = await session.send('Emulation.getScreenInfos')
     const areas = screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
       x: availLeft,
@@ -131,7 +132,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     window.opened
       .then(({ session }) => Promise.all([setPermissions(session), learnScreens(session)]))
       .catch((cause) => {
-        if (!isWindowClosed(cause)) console.warn('[window] The browser did not take every setting.', { cause })
+        if (!(cause instanceof GoneError)) console.warn('[window] The browser did not take every setting.', { cause })
       })
     page.on('look', ({ isDark }) => {
       if (desktop.learn({ isDark })) changes.emit('theme')

@@ -1,8 +1,8 @@
 import { basename, dirname } from 'node:path'
-import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { Protocol } from 'devtools-protocol'
 import { createEvents } from '../events.ts'
 import type { MessageBox, WebPage, WebPageEvents } from '../shell.ts'
-import { isWindowClosed } from './browser.ts'
+import { type DevToolsSession, GoneError } from './devtools.ts'
 import { answerFromFolder, EMPTY_DOCUMENT, PAGE_ORIGIN } from './page-files.ts'
 import type { FromPage, ToPage } from './page-messages.ts'
 import { watchPulse } from './pulse.ts'
@@ -43,7 +43,7 @@ export function createChromiumPage(desk: PageDesk) {
   let hearEnd: (() => void) | undefined
   let endPulse = () => {}
   let guard: Parameters<WebPage['guard']>[0] | undefined
-  let session: CDPSession | undefined
+  let session: DevToolsSession | undefined
   /** Settles when every document from then on gets the bridge objects. */
   let isPrepared: Promise<unknown> = Promise.resolve()
   let world: number | undefined
@@ -156,7 +156,7 @@ export function createChromiumPage(desk: PageDesk) {
       }),
 
     /** A page may be loaded right after. */
-    attach(newSession: CDPSession) {
+    attach(newSession: DevToolsSession) {
       session = newSession
       session.on('Runtime.executionContextsCleared', () => {
         forgetDocument()
@@ -197,7 +197,7 @@ export function createChromiumPage(desk: PageDesk) {
         }),
       ])
       isPrepared.catch((cause) => {
-        if (!isWindowClosed(cause)) console.error('[window] The page cannot be prepared.', { cause })
+        if (!(cause instanceof GoneError)) console.error('[window] The page cannot be prepared.', { cause })
       })
     },
     destroy() {

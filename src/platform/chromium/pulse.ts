@@ -1,9 +1,9 @@
-import type { CDPSession } from 'puppeteer-core'
+import type { DevToolsSession } from './devtools.ts'
 
 const PULSE_MS = 5000
 
 /** Tells when the page stops answering, and when it answers again. Returns what ends the watch. */
-export function watchPulse(session: CDPSession, tell: (isAnswering: boolean) => void): () => void {
+export function watchPulse(session: DevToolsSession, tell: (isAnswering: boolean) => void): () => void {
   let isWaiting = false
   let isSilent = false
 

@@ -1,7 +1,8 @@
-import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { Protocol } from 'devtools-protocol'
 import { createEvents } from '../events.ts'
 import type { Bounds, MessageBox, ShellWindow, ShellWindowEvents } from '../shell.ts'
 import type { BrowserWindow } from './browser.ts'
+import type { DevToolsSession } from './devtools.ts'
 import type { ChromiumPage } from './page.ts'
 
 type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
@@ -48,22 +49,22 @@ export function createChromiumWindow(
   }
 
   /** What is asked of a window that is closing or gone is not done. */
-  const act = (run: (session: CDPSession) => Promise<unknown>) =>
+  const act = (run: (session: DevToolsSession) => Promise<unknown>) =>
     void opened.then(({ session }) => run(session)).catch(() => {})
 
-  async function place(session: CDPSession, bounds: Protocol.Browser.Bounds) {
+  async function place(session: DevToolsSession, bounds: Protocol.Browser.Bounds) {
     const { windowId } = await session.send('Browser.getWindowForTarget')
     await session.send('Browser.setWindowBounds', { windowId, bounds })
   }
 
-  async function enter(session: CDPSession, next: WindowState) {
+  async function enter(session: DevToolsSession, next: WindowState) {
     // The browser goes from one special state to another only by way of the normal one.
     if (state !== 'normal') await place(session, { windowState: 'normal' })
     if (next !== 'normal') await place(session, { windowState: next })
     await look(session)
   }
 
-  async function look(session: CDPSession) {
+  async function look(session: DevToolsSession) {
     const { bounds: found } = await session.send('Browser.getWindowForTarget')
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = found
     const [before, stateBefore] = [bounds, state]
@@ -81,7 +82,7 @@ export function createChromiumWindow(
   }
 
   /** Looks first: a page hears late that its window was minimised. */
-  async function unfold(session: CDPSession) {
+  async function unfold(session: DevToolsSession) {
     await look(session)
     if (state === 'minimized') await enter(session, 'normal')
   }
