@@ -49,9 +49,9 @@ export function createCards({ state }: { state: CoreState }) {
   const waiting = new Map<string, WaitingCall & { answer(decision: PermissionResult): void }>()
   const lines = new Map<PlanKey, ReturnType<typeof createQueue>>()
 
-  function settle(toolUseId: string, outcome: ReviewOutcome, decision: PermissionResult): boolean {
+  function settle(toolUseId: string, outcome: ReviewOutcome, decision: PermissionResult) {
     const entry = waiting.get(toolUseId)
-    if (!entry) return false
+    if (!entry) return
     waiting.delete(toolUseId)
     entry.answer(decision)
     const { run } = entry.call
@@ -63,7 +63,6 @@ export function createCards({ state }: { state: CoreState }) {
       outcome,
       ...(isLostStudio && { reason: 'disconnect' }),
     })
-    return true
   }
 
   const list = (key?: PlanKey): WaitingCall[] =>

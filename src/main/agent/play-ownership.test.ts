@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
-import { userControl } from './control-fixture.ts'
+import { EDIT, userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 
 let control: Awaited<ReturnType<typeof userControl>>
@@ -53,6 +53,16 @@ test.each([
   expect(isBlocked()).toBe(takes)
   expect(isBlocked(run)).toBe(false)
   expect(control.play.conflicts(other, names.scriptRead)).toBe(false)
+})
+
+test('a game that was started unasked is not stopped by the edit of another chat', async () => {
+  control.granted.add('execute').add('edit')
+  const start = control.call(run, names.startStopPlay, START)
+  expect(await start.outcome()).toBe('runs')
+  expect(control.outcomes).toEqual([`${start.id} auto`])
+  control.studio.mode = 'Play'
+  expect(await control.call(other, names.editScript, EDIT).outcome()).toBe('refused')
+  expect(control.studio.mode).toBe('Play')
 })
 
 test('a run that stopped Play itself gives it back once its Play tools are done', async () => {

@@ -83,6 +83,13 @@ test('an approval waits while another chat plays', async () => {
   })
   expect(control.granted.size).toBe(0)
   control.play.released(other)
+  // Or starts to while the permission is being kept.
+  control.granted.add = () => {
+    control.play.claim(other, names.playtest, {})
+    return control.granted
+  }
+  expect(await control.cards.approve(call.id, { alwaysAllow: true })).toMatchObject({ ok: false, blocked: true })
+  control.play.released(other)
   expect(await control.cards.approve(call.id)).toEqual({ ok: true })
 })
 
