@@ -18,13 +18,22 @@ test.each([
   expect(isCompactEditAck(text)).toBe(is)
 })
 
-const diff = ['--- game.Door — edit 1/2', '- a', '+ b', '+++c', '', '', '--- game.Door — edit 2/2', '+ d', '+ '].join(
-  '\n',
-)
+const diff = [
+  '--- game.Door — edit 1/2',
+  '    if x then',
+  '- a',
+  '+ b',
+  '+++c',
+  '',
+  '',
+  '--- game.Door — edit 2/2',
+  '+ d',
+  '+ ',
+].join('\n')
 
 test('a diff without its headers, its first lines and its counts', () => {
-  expect(stripDiffFileHeaders(diff)).toBe('- a\n+ b\n+++c\n\n+ d\n+')
-  expect(editDiffPeek(diff, 3)).toBe('- a\n+ b\n+++c')
+  expect(stripDiffFileHeaders(diff)).toBe('    if x then\n- a\n+ b\n+++c\n\n+ d\n+ ')
+  expect(editDiffPeek(diff, 3)).toBe('    if x then\n- a\n+ b')
   expect(editDiffPeek(' \n')).toBe('')
   expect(countDiffSigns(diff)).toEqual({ added: 4, removed: 1 })
 })

@@ -8,13 +8,14 @@ export const isDiffHeader = (line: string) => line.startsWith('---')
 /** A short acknowledgement of an edit, which holds its counts but no diff. */
 export const isCompactEditAck = (text: string): boolean => /^(?:Applied|Created) .+\(\+\d+\/-\d+/s.test(text.trim())
 
+/** Only line breaks are cut off at the ends: the blanks there are the indentation of a line, or an empty line. */
 export const stripDiffFileHeaders = (diff: string): string =>
   diff
     .split('\n')
     .filter((line) => !isDiffHeader(line))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
-    .trim()
+    .replace(/^\n+|\n+$/g, '')
 
 /** The diff's first lines, for a glance at it. */
 export function editDiffPeek(diff: string, maxLines = 6): string {
