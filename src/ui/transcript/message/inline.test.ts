@@ -29,6 +29,6 @@ test.each([
 test('half a million open brackets do not stop the window', () => {
   const start = performance.now()
   parseInline('['.repeat(500_000))
-  parseInline('[a](x'.repeat(50_000))
-  expect(performance.now() - start).toBeLessThan(2000)
+  parseInline('[a](x'.repeat(200_000))
+  expect(performance.now() - start).toBeLessThan(4000)
 })

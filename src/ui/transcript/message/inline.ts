@@ -4,7 +4,7 @@ export type InlinePart =
   | { type: 'link'; text: string; url: string }
 
 const MARK = /`([^`]+)`|\*\*([^*]+)\*\*|\[/g
-const LINK_TARGET = /\]\(([^)\s]{1,2048})\)/y
+const TARGET_END = /[)\s]/g
 const WEB_ADDRESS = /^https?:\/\//i
 
 interface Token {
@@ -19,6 +19,16 @@ function inlineTokens(text: string): Token[] {
   const mark = new RegExp(MARK)
   // Brackets before this point lead to a target that is none: asking again for each would take forever.
   let noLinkUntil = 0
+  let targetEnd = 0
+  /** What stands between round brackets from here on, unless blanks are in it. */
+  const targetAt = (open: number): string => {
+    if (text[open] !== '(') return ''
+    if (targetEnd <= open) {
+      TARGET_END.lastIndex = open + 1
+      targetEnd = TARGET_END.exec(text)?.index ?? text.length
+    }
+    return text[targetEnd] === ')' ? text.slice(open + 1, targetEnd) : ''
+  }
   for (let match = mark.exec(text); match; match = mark.exec(text)) {
     const { index: start } = match
     const [, code, bold] = match
@@ -27,8 +37,7 @@ function inlineTokens(text: string): Token[] {
       tokens.push({ part, start, end: mark.lastIndex })
     } else if (start >= noLinkUntil) {
       const close = text.indexOf(']', start)
-      LINK_TARGET.lastIndex = close
-      const target = close > start + 1 ? LINK_TARGET.exec(text)?.[1] : undefined
+      const target = close > start + 1 && targetAt(close + 1)
       if (target) {
         const label = text.slice(start + 1, close)
         const part: InlinePart = WEB_ADDRESS.test(target)
