@@ -9,7 +9,7 @@ const isPlaySwitch = ({ call }: ActionOp) => bareToolName(call.text) === 'start_
 const succeeded = (op: ActionOp) => op.result !== undefined && !op.result.toolError && !isDiscarded(op)
 
 const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/i
-const CLEAN_UP_NOTE = /\n*Harness scripts removed\.[\s\S]*$/i
+const CLEAN_UP_NOTE = /Harness scripts removed\.[\s\S]*$/i
 
 /** What the game printed during a playtest, without the tool's own words around it. */
 export const playtestOutput = (resultText = ''): string =>

@@ -79,7 +79,7 @@ export function lastNestedActivity(subEntries: readonly LogEntry[]): string | un
 export const stripAgentTrailer = (report: string): string =>
   report
     .replace(/<usage>[\s\S]*?(?:<\/usage>|$)/gi, '')
-    .replace(/\s*agentId:.*/gi, '')
+    .replace(/(?<!\s)\s*agentId:.*/gi, '')
     .trim()
 
 /** How long the subagent has worked; nothing when no one can tell. */
