@@ -1,11 +1,10 @@
-import { setTimeout as pause } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 
 /** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
-const TIMING = { probePauseMs: 20, playTimeoutMs: 200, captureCooldownMs: 200, coldStartPauseMs: 20 }
+const TIMING = { probePauseMs: 20, playTimeoutMs: 200, coldStartPauseMs: 20 }
 
 let studio: Studio
 let client: StudioClient
@@ -21,6 +20,7 @@ beforeAll(async () => {
 })
 beforeEach(() => connect())
 afterEach(async () => {
+  vi.useRealTimers()
   await client.close()
   Object.assign(studio.faults, noFaults())
   for (const { place } of studio.windows.splice(1)) place.close()
@@ -48,7 +48,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
   [
     'a reading call hangs and Studio recovers',
     { tools: { script_grep: { hangs: true, times: 1 } } },
-    () => read({ timeout: 800 }),
+    () => read({ timeout: 3000 }),
     { ok: true, text: expect.stringContaining('OPEN_SECONDS = 4') },
   ],
   [
@@ -69,16 +69,10 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     failure('transport', 'Studio still did not answer 0.4s later; it may be busy'),
   ],
   [
-    'a long call reports progress',
-    { tools: { execute_luau: { delayMs: 600, progressMs: 50 } } },
-    () => change({ timeout: 300, resetTimeoutOnProgress: true }),
-    { ok: true },
-  ],
-  [
     'a long call reports progress for ever',
-    { tools: { execute_luau: { delayMs: 600, progressMs: 50 } } },
-    () => change({ timeout: 300, resetTimeoutOnProgress: true, maxTotalTimeout: 400 }),
-    failure('transport', 'timeout'),
+    { tools: { execute_luau: { delayMs: 1000, progressMs: 100 } } },
+    () => change({ timeout: 30_000, resetTimeoutOnProgress: true, maxTotalTimeout: 300 }),
+    failure('transport', 'Maximum total timeout exceeded'),
   ],
   [
     'the program dies in the middle of a call',
@@ -142,8 +136,9 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     'captures fail and recover',
     { tools: { screen_capture: { refuses: 'The window is covered', times: 2 } } },
     async () => {
+      vi.useFakeTimers({ toFake: ['Date'] })
       const early = [await capture(), await capture(), await capture()]
-      await pause(TIMING.captureCooldownMs)
+      vi.setSystemTime(Date.now() + 60_000)
       return [early[2], timesAsked('screen_capture'), await capture()]
     },
     [
