@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { collectManifest } from './manifest.ts'
+import { collectManifest, manifestText } from './manifest.ts'
 import { openStudioTools } from './tool-fixture.ts'
 
 /** Names as users and imports really make them. */
@@ -107,4 +107,18 @@ test('the manifest names services, scripts and what keeps a script from running'
     'game.StarterPlayer.StarterPlayerScripts is a Folder, not the real StarterPlayerScripts container, so scripts placed in it never run. The real one is named "Scripts" (game.StarterPlayer.Scripts): put those scripts there.',
   ])
   expect(JSON.parse(await place.ask('project_manifest'))).toEqual({ ...shown, scripts: { count: 1, items: scripts } })
+})
+
+test('a manifest with too many scripts for the model names as many as fit', async () => {
+  const scripts = Array.from({ length: 2000 }, (_, index) => ({
+    path: `game.Workspace.${'🎈'.repeat(30)}${index}`,
+    className: 'Script',
+  }))
+  const text = manifestText({ ...(await collectManifest(place.client)), notes: ['first'], scripts })
+  const shown = JSON.parse(text)
+  const count = shown.scripts.items.length
+  expect(text.length).toBeLessThanOrEqual(90_000)
+  expect(text.length).toBeGreaterThan(85_000)
+  expect(shown.scripts).toEqual({ count: 2000, items: scripts.slice(0, count) })
+  expect(shown.notes).toEqual(['first', `script list trimmed to ${count}/2000 to stay under the ~100 KB return cap`])
 })
