@@ -38,6 +38,8 @@ export interface ChatPanelProps {
   panelId: string
   /** On screen. The others live on out of sight. */
   panelActive: boolean
+  /** The chat is being deleted. */
+  isLeaving: boolean
   /** Where a new chat is filed. */
   projectId: string
   projectName: string

@@ -12,6 +12,7 @@ const DEFAULTS: ChatPanelProps = {
   chatId: null,
   panelId: 'panel-1',
   panelActive: true,
+  isLeaving: false,
   projectId: 'place:1',
   projectName: 'Corner Shop',
   firstRun: false,

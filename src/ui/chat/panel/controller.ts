@@ -169,7 +169,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     isLoaded: () => opening.get().isResumed,
     onReplaced: edits.replace,
   })
-  const next = createNextMessage({ queue, run, reviews, plans, models, starts, sending })
+  const next = createNextMessage({ inputs, queue, run, reviews, plans, models, starts, sending })
   const reconnect = createReconnect({ log, run, plans, sending, problems })
   const work = createRunWork({ log, live, run, time })
   const handlers: EventHandlers = {
@@ -251,6 +251,7 @@ export function createChatPanel(options: ChatPanelOptions) {
         starts.state.get().sending,
         opening.get().isResumed,
         inputs.get().connStatus,
+        inputs.get().isLeaving,
         isApiKeyMissing(inputs.get()),
         models.state.get().selectedModel,
       ],

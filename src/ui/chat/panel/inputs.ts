@@ -7,6 +7,8 @@ import type { ConnectionStatus } from '../../shell/studio-connection.ts'
 export interface PanelInputs {
   /** This chat is the one on screen. */
   panelActive: boolean
+  /** The chat is being deleted: what waits in it is not sent. */
+  isLeaving: boolean
   projectId: string
   projectName: string
   /** The place that Studio has open. */
@@ -26,6 +28,7 @@ export interface PanelInputs {
 
 export const NO_INPUTS: PanelInputs = {
   panelActive: true,
+  isLeaving: false,
   projectId: '',
   projectName: '',
   connStatus: 'waiting',

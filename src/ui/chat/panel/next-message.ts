@@ -1,5 +1,7 @@
+import type { Store } from '../../shell/store.ts'
 import type { CurrentRun } from './current-run.ts'
 import { messageOf } from './draft.ts'
+import type { PanelInputs } from './inputs.ts'
 import type { Models } from './model-choice.ts'
 import type { Plans } from './plans.ts'
 import type { Queue, QueuedMessage } from './queue.ts'
@@ -8,6 +10,7 @@ import type { RunStart } from './run-start.ts'
 import type { Sending } from './sending.ts'
 
 export interface NextMessageOptions {
+  inputs: Store<PanelInputs>
   queue: Queue
   run: CurrentRun
   reviews: Reviews
@@ -19,7 +22,7 @@ export interface NextMessageOptions {
 
 /** Decides which queued message goes next, and how: into the run that works, or as a run of its own. */
 export function createNextMessage(options: NextMessageOptions) {
-  const { queue, run, reviews, plans, models, starts, sending } = options
+  const { inputs, queue, run, reviews, plans, models, starts, sending } = options
 
   function send(message: QueuedMessage) {
     if (sending.trySend({ ...messageOf(message.text, message.attachments) })) queue.remove(message.id)
@@ -33,6 +36,7 @@ export function createNextMessage(options: NextMessageOptions) {
 
     /** Sends the first message that may go by itself, once nothing else is going on. */
     sendNext() {
+      if (inputs.get().isLeaving) return
       const { review, mutating } = reviews.state.get()
       const { selectedModel } = models.state.get()
       if (run.state.get().isLive || review || mutating || plans.isPlanPending() || starts.state.get().sending) return

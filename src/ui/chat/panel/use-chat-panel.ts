@@ -24,7 +24,7 @@ function useStackInfo(): PanelInputs['stack'] {
 
 /** The chat of these properties, for as long as the view that asks for it is there. */
 export function useChatPanel(props: ChatPanelProps): ChatPanel {
-  const { panelActive, projectId, projectName, placeKey, placeName, connStatus, readiness } = props
+  const { panelActive, isLeaving, projectId, projectName, placeKey, placeName, connStatus, readiness } = props
   const { availableModels, defaultModel, onStatusChange } = props
   const [panel] = useState(() =>
     createChatPanel({
@@ -43,6 +43,7 @@ export function useChatPanel(props: ChatPanelProps): ChatPanel {
   useLayoutEffect(() =>
     panel.update({
       panelActive,
+      isLeaving,
       projectId,
       projectName,
       placeKey: placeKey ?? undefined,

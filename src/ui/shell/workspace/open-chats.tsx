@@ -50,16 +50,16 @@ export function OpenChats({ workspace, studio, rail, ...looks }: OpenChatsProps)
 
 type Reports = Extract<keyof ChatPanelProps, `on${string}`>
 
-interface OpenChatProps extends Omit<ChatPanelProps, 'chatId' | 'panelId' | Reports> {
+interface OpenChatProps extends Omit<ChatPanelProps, 'chatId' | 'panelId' | 'isLeaving' | Reports> {
   workspace: Workspace
   entry: ChatPanelEntry
 }
 
-const OpenChat = memo(({ workspace, entry: { id, chatId }, ...facts }: OpenChatProps) => {
+const OpenChat = memo(({ workspace, entry: { id, chatId, isLeaving = false }, ...facts }: OpenChatProps) => {
   const reports = useMemo(() => reportsOf(workspace, id), [workspace, id])
   return (
     <div className={styles.chat} hidden={!facts.panelActive}>
-      <ChatPanel {...facts} {...reports} panelId={id} chatId={chatId} />
+      <ChatPanel {...facts} {...reports} panelId={id} chatId={chatId} isLeaving={isLeaving} />
     </div>
   )
 })

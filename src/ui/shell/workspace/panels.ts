@@ -17,6 +17,8 @@ export interface ChatPanelEntry {
   id: string
   chatId: string | null
   status: PanelStatus
+  /** The chat is being deleted: nothing more is sent in it. */
+  isLeaving?: boolean
 }
 
 /** One panel is on screen; the others stay as they are, so that their runs go on. */
@@ -77,6 +79,11 @@ export function reportStatus(
   if (!isFinished || panelId === list.activePanelId) return { list: change(list, panelId, { status }) }
   return { list: { ...list, panels: list.panels.filter((other) => other !== panel) }, finished: panel }
 }
+
+export const markLeaving = (list: PanelList, chatId: string, isLeaving: boolean): PanelList => ({
+  ...list,
+  panels: list.panels.map((panel) => (panel.chatId === chatId ? { ...panel, isLeaving } : panel)),
+})
 
 /** Closes a deleted chat. When it was on screen, the next one takes its place, or a new chat. */
 export function closeChat({ panels, activePanelId }: PanelList, chatId: string, nextChatId?: string): PanelList {

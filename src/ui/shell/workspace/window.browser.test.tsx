@@ -128,6 +128,33 @@ test('what still waits to be sent goes out and is kept, although its chat is out
   expect(stored?.messages.slice(1).map(({ text }) => text)).toEqual(['Count them', 'Then sort them', 'Sorted.'])
 })
 
+test('a chat that is deleted sends nothing more, unless it stays', async () => {
+  const { run, answer, asked, tesselyn } = await openWindow()
+  let endDeletion = (_: unknown) => {}
+  answer({
+    'agent:injectMessage': () => ({ injected: false }),
+    'chat:delete': () => new Promise((_, refuse) => (endDeletion = refuse)),
+  })
+  await button('Coins').click()
+  for (const text of ['Count them', 'Then sort them']) {
+    await page.getByRole('textbox', { name: 'Message' }).fill(text)
+    await press('{Enter}')
+  }
+  await vi.waitFor(() => run().send({ type: 'assistant-text', text: 'One, two' }))
+  await expect.element(log()).toHaveTextContent('One, two')
+  await button('Chat options for Coins').click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await button('Delete').click()
+  await vi.waitFor(() => expect(asked('chat:delete')).toHaveLength(1))
+  // The run is over, and what follows from that has happened.
+  await expect.element(button('Send')).toBeVisible()
+  await vi.waitFor(async () => expect((await tesselyn.getChat('Coins'))?.messages.at(-1)?.text).toBe('Stopped'))
+  expect(asked('agent:run')).toHaveLength(1)
+
+  endDeletion(new Error('refused'))
+  await vi.waitFor(() => expect(asked('agent:run')).toHaveLength(2))
+})
+
 test('the theme follows the system until one is chosen, and the title bar with it', async () => {
   const { push, asked } = await openWindow()
   const { dataset } = document.documentElement

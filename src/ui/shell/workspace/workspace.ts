@@ -14,6 +14,7 @@ import {
   firstPanels,
   giveChat,
   leaveInBackground,
+  markLeaving,
   type PanelList,
   type PanelStatus,
   reportStatus,
@@ -113,6 +114,8 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     },
     async deleteChat(chatId: string) {
       const isAtWork = busyChats(panels.get()).has(chatId) || waitingChats(panels.get()).has(chatId)
+      // Otherwise the end of its run would send what waits in its queue.
+      panels.set(markLeaving(panels.get(), chatId, true))
       if (isAtWork) {
         await bridge
           .stopChat(chatId)
@@ -122,6 +125,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
         await bridge.deleteChat(chatId)
         await bridge.forgetChatPermissions(chatId)
       } catch (cause) {
+        panels.set(markLeaving(panels.get(), chatId, false))
         return console.warn('[app] delete chat failed', { chatId, cause })
       }
       const groups = await chatList.refresh()
