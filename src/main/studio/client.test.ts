@@ -87,6 +87,12 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     failure('absent', 'tool not exposed calling execute_luau: '),
   ],
   [
+    'Play is switched off',
+    { tools: { start_stop_play: { isOff: true } } },
+    () => play(true),
+    failure('absent', 'tool not exposed calling start_stop_play: '),
+  ],
+  [
     "an error comes out of Studio's own code",
     { tools: { execute_luau: { refuses: 'SABuiltin.Run:4: no' } } },
     () => change(),

@@ -111,7 +111,8 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
       { timeout: timing.playTimeoutMs, resetTimeoutOnProgress: true },
       windowId,
     )
-    // The reply tells little: a large place may time out and still start, and a quick reply comes before the change.
+    if (!reply.ok && (reply.channel === 'absent' || reply.channel === 'foreign_plugin')) return reply
+    // Any other reply tells little: a large place may time out and still start, and a quick reply comes before the change.
     const changed = await waitForCondition(
       async () => {
         playing = await readPlayState(windowId)
