@@ -45,6 +45,8 @@ function notFoundHint(source: string, oldString: string): string {
 }
 
 function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdit): string | undefined {
+  // An empty script holds nothing that an edit could name.
+  if (!oldString && !text && newString) return undefined
   if (!oldString) {
     return 'old_string must be non-empty when editing. To create a script, pass class_name with one edit whose old_string is empty.'
   }

@@ -57,6 +57,18 @@ test('a script is created once', async () => {
   expect(await place.studio.source('ReplicatedStorage.Words')).toBe(source)
 })
 
+test('a script that the user has emptied is filled', async () => {
+  const path = 'ServerScriptService.Horn'
+  await place.studio.setSource(path, '')
+  expect(await place.ask('edit_script', { target_file: path, edits: [edit('', 'print(1)')] })).toMatch(
+    /^Applied 1 edit to game\.ServerScriptService\.Horn \(\+1\/-0, [^\n]*$/,
+  )
+  expect(await place.studio.source(path)).toBe('print(1)')
+  expect(await place.ask('edit_script', { target_file: path, edits: [edit('', 'print(2)')] })).toMatch(
+    /^Error: edit 1\/1: old_string must be non-empty/,
+  )
+})
+
 test('a syntax error never reaches Studio', async () => {
   const edits = [edit('print(speed)', 'print(speed')]
   expect(await place.ask('edit_script', { target_file: DOOR, edits })).toMatch(

@@ -47,7 +47,7 @@ export const editScriptTool = (toolbox: Toolbox) =>
       edits: z
         .array(
           z.object({
-            old_string: expectedText('Exact current text. Empty only when creating.'),
+            old_string: expectedText('Exact current text. Empty only for a new script or one that is still empty.'),
             new_string: z.string().describe('Text to put in its place.'),
             replace_all: z.boolean().optional().describe('Replace every occurrence (renames, repeated literals).'),
           }),
