@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
 import { openChatPage } from '../testing/chat-page.tsx'
 import { createTestBridge } from '../testing/test-bridge.ts'
+import { noteComposerKeystroke } from './composer/typing-guard.ts'
 
 beforeEach(() => localStorage.clear())
 
@@ -60,4 +61,25 @@ test('subagents at work are told, and shown on a press', async () => {
   delegate('two')
   await button('2 subagents working').click()
   expect(onOpenDelegate).toHaveBeenLastCalledWith('__subagents_list__')
+})
+
+test('new questions have no answers yet, even when they bear the names of the last ones', async () => {
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  await field.fill('Build a door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const ask = (card: string, prompt: string) => {
+    const options = ['Red', 'Blue'].map((label) => ({ id: label, label }))
+    const questions = [{ id: 'q1', prompt, options, allowMultiple: false }]
+    void app.run().ask(card, { kind: 'questions', toolName: 'ask_question', questions })
+  }
+  ask('card-1', 'Which door?')
+  await page.getByText('Red').click()
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeEnabled()
+  noteComposerKeystroke(0)
+  ask('card-2', 'Which wall?')
+  await expect.element(page.getByText('Which wall?')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeDisabled()
+  await expect.element(page.getByRole('region', { name: 'Questions' })).toHaveFocus()
 })

@@ -114,11 +114,3 @@ test('an answer that did not get through can be given again', async () => {
   await page.getByRole('button', { name: 'Continue' }).click()
   expect(onContinue).toHaveBeenCalledTimes(2)
 })
-
-test('other questions start with an empty sheet', async () => {
-  const screen = await render(card([question('door')]))
-  await userEvent.keyboard('a')
-  await screen.rerender(card([question('wall')]))
-  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeDisabled()
-  await expect.element(page.getByRole('region', { name: 'Questions' })).toHaveFocus()
-})

@@ -29,16 +29,9 @@ interface QuestionsReviewProps {
   onSkip: () => void
 }
 
-/** Questions that the agent needs answered before it goes on. Others in their place start with an empty sheet. */
-export const QuestionsReview = ({ review: { questions }, ...props }: QuestionsReviewProps) => (
-  <QuestionsCard key={JSON.stringify(questions.map(({ id }) => id))} questions={questions} {...props} />
-)
-
-interface QuestionsCardProps extends Omit<QuestionsReviewProps, 'review'> {
-  questions: AskedQuestion[]
-}
-
-function QuestionsCard({ questions, disabled, panelActive, onContinue, onSkip }: QuestionsCardProps) {
+/** Questions that the agent needs answered before it goes on. */
+export function QuestionsReview({ review, disabled, panelActive, onContinue, onSkip }: QuestionsReviewProps) {
+  const { questions } = review
   const card = useRef<HTMLElement>(null)
   const list = useRef<HTMLOListElement>(null)
   const [sheet, setSheet] = useState(EMPTY_SHEET)
