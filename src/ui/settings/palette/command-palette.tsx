@@ -1,14 +1,17 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type UIEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
 import dialogStyles from '../../shell/controls/dialog.module.css'
 import { useOnceOpen } from '../../shell/controls/once-open.ts'
 import { Spoken } from '../../shell/controls/spoken.tsx'
 import { IconChat, IconSearch } from '../../shell/icons.tsx'
-import { shortcutHint } from '../../shell/keybindings.ts'
+import { isComposing, shortcutHint } from '../../shell/keybindings.ts'
 import { relativeTime } from '../chat-nav.ts'
 import styles from './command-palette.module.css'
 import { matchingChats, paletteChats } from './palette-chats.ts'
+
+/** Thousands of rows would take seconds to draw. The next ones come when somebody gets near them. */
+const ROWS_AT_ONCE = 50
 
 interface CommandPaletteProps {
   open: boolean
@@ -44,7 +47,10 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
   const [isByKeyboard, setIsByKeyboard] = useState(false)
   const chats = useMemo(() => paletteChats(groups), [groups])
   const found = matchingChats(chats, query)
+  const [scrolledTo, setScrolledTo] = useState(0)
+  const drawn = found.slice(0, Math.max(active, scrolledTo) + ROWS_AT_ONCE)
   const activeRow = useRef<HTMLButtonElement>(null)
+  const results = useRef<HTMLDivElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: looks at the row that has just become the active one
   useEffect(() => {
@@ -54,7 +60,12 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
   const type = (text: string) => {
     setQuery(text)
     setActive(0)
+    setScrolledTo(0)
     setIsByKeyboard(false)
+    results.current?.scrollTo(0, 0)
+  }
+  const drawMore = ({ currentTarget: list }: UIEvent) => {
+    if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setScrolledTo(drawn.length)
   }
   const choose = (index: number) => {
     const chat = found[index]
@@ -63,7 +74,7 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
     onDone()
   }
   const steer = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (found.length === 0) return
+    if (found.length === 0 || isComposing(event.nativeEvent)) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       event.preventDefault()
@@ -108,10 +119,10 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
           )}
         </div>
       ) : (
-        <div className={styles.results} onPointerMove={() => setIsByKeyboard(false)}>
+        <div ref={results} className={styles.results} onPointerMove={() => setIsByKeyboard(false)} onScroll={drawMore}>
           {!query.trim() && <p className={styles.head}>Recent</p>}
           <div id="palette-chats" role="listbox" aria-label="Chats" data-by-keyboard={isByKeyboard}>
-            {found.map(({ id, title, projectName, updatedAt }, index) => (
+            {drawn.map(({ id, title, projectName, updatedAt }, index) => (
               <button
                 key={id}
                 ref={index === active ? activeRow : undefined}
@@ -120,6 +131,8 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
                 role="option"
                 tabIndex={-1}
                 aria-selected={index === active}
+                aria-setsize={found.length}
+                aria-posinset={index + 1}
                 className={styles.chat}
                 onPointerEnter={() => !isByKeyboard && setActive(index)}
                 onClick={() => choose(index)}

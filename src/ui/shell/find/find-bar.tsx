@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { IconButton } from '../controls/button.tsx'
 import { IconArrowDown, IconArrowUp, IconClose } from '../icons.tsx'
+import { isComposing } from '../keybindings.ts'
 import { activeChatLog, clearHighlights, collectRanges, highlight, scrollToRange } from './chat-log.ts'
 import styles from './find-bar.module.css'
 import { clampIndex, stepIndex } from './find-matches.ts'
@@ -76,13 +77,13 @@ export function FindBar({ chatId, field, restoreFocus, onClose }: FindBarProps) 
     if (restoreFocus instanceof HTMLElement && restoreFocus.isConnected) restoreFocus.focus()
   }
   const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return
     event.preventDefault()
     event.stopPropagation()
     close()
   }
   const stepOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter') return
+    if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return
     event.preventDefault()
     step(event.shiftKey ? -1 : 1)
   }

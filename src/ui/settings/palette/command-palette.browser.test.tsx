@@ -1,0 +1,42 @@
+import '../../shell/tokens.css'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
+import { CommandPalette } from './command-palette.tsx'
+
+const chats = Array.from({ length: 300 }, (_, i) => ({ id: `c${i}`, title: `Chat ${i}`, updatedAt: -i }) as ChatSummary)
+const groups: ChatGroup[] = [{ projectId: 'a', projectName: 'Shop', chats }]
+
+const options = page.getByRole('option')
+const field = page.getByRole('combobox')
+
+async function open() {
+  const chosen: string[] = []
+  await render(<CommandPalette open onOpenChange={() => {}} groups={groups} onSelectChat={(id) => chosen.push(id)} />)
+  await expect.element(field).toHaveFocus()
+  return chosen
+}
+
+test('a long list is drawn as far as somebody looks, and searched as a whole', async () => {
+  const chosen = await open()
+  expect(options.elements().length).toBeLessThan(100)
+  await vi.waitFor(() => {
+    options.elements().at(-1)?.scrollIntoView()
+    expect(options.elements()).toHaveLength(300)
+  })
+
+  await field.fill('chat')
+  await expect.element(options.first()).toBeInViewport()
+  await field.fill('chat 29')
+  await expect.element(options.nth(10)).toHaveTextContent('Chat 299')
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(chosen).toEqual(['c290'])
+})
+
+test('an input method keeps its Enter', async () => {
+  const chosen = await open()
+  field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true }))
+  await userEvent.keyboard('{Enter}')
+  expect(chosen).toEqual(['c0'])
+})
