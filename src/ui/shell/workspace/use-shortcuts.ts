@@ -8,12 +8,14 @@ const WINDOW_ACTIONS = ['newChat', 'toggleSidebar', 'commandPalette', 'findInCha
 
 interface Shortcuts {
   bindings: Keybindings
+  /** Something else must be done before the window can be used. */
+  isOff: boolean
   actions: Record<(typeof WINDOW_ACTIONS)[number], () => void>
   /** Opens the chat of that number. False when there is none, and the key is left to the page. */
   onDigit: (digit: number) => boolean
 }
 
-export function useShortcuts({ bindings, actions, onDigit }: Shortcuts): void {
+export function useShortcuts({ bindings, isOff, actions, onDigit }: Shortcuts): void {
   // This one works from everywhere on the desktop.
   const focusShortcut = globalAccelerator(bindings.focusNeedsInput)
   useEffect(() => {
@@ -21,6 +23,7 @@ export function useShortcuts({ bindings, actions, onDigit }: Shortcuts): void {
   }, [focusShortcut])
 
   const press = useEffectEvent((event: KeyboardEvent) => {
+    if (isOff) return
     const action = WINDOW_ACTIONS.find((id) => matchesWindowBinding(event, bindings[id]))
     if (action) {
       event.preventDefault()

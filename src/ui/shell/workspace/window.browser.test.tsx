@@ -93,6 +93,19 @@ test('a key that writes is not taken from the composer', async () => {
   expect(asked('shell:setFocusNeedsInputShortcut')).toEqual([{ accelerator: null }])
 })
 
+test('whoever must sign in first does not get to the chats by keyboard', async () => {
+  const app = createTestBridge({ address: 'stack=signed-out', chats: [chat('Door', 1)] })
+  Object.assign(window, { tesselyn: app.tesselyn, stackBridge: app.stackBridge })
+  await render(<App />)
+  await expect.element(button('Login with Roblox')).toBeVisible()
+  await press('{Control>}k1{/Control}')
+  const user = { user_id: 'u', roblox_user_id: '1', email: null, display_name: 'Ada', username: null, avatar_url: null }
+  app.push('stack:authChanged', { status: 'signed-in', user, ephemeral: false, error: null })
+  await expect.element(page.getByText('Loading your workspace')).toBeVisible()
+  expect(page.getByRole('dialog').elements()).toEqual([])
+  expect(app.asked('chat:get')).toEqual([])
+})
+
 test('a run that ends while another chat is on screen leaves its mark', async () => {
   const { run, asked } = await openWindow()
   await button('Coins').click()

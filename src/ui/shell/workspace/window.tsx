@@ -62,6 +62,7 @@ export function WorkingWindow() {
 
   useShortcuts({
     bindings: keybindings,
+    isOff: isGated,
     actions: {
       newChat: workspace.newChat,
       toggleSidebar: columns.toggleSidebar,
