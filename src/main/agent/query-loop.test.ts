@@ -103,7 +103,7 @@ const EARLY = { type: 'failed', message: expect.stringContaining('Run ended earl
 const CONTINUE = [expect.stringContaining('Continue from where you left off')]
 const TASK = ['Build a shop']
 
-test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[][] }]>([
+test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[][]; at?: number }]>([
   [
     'a plain turn',
     [[session(), says('Hi'), result()]],
@@ -196,7 +196,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
       [...worked, 'silence'],
       [session(), says('Done'), result()],
     ],
-    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE] },
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE], at: 240_000 },
   ],
   [
     'an end that the user asked for',
@@ -207,6 +207,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   const run = simulate(queries)
   expect(await run.end()).toMatchObject(expected.end)
   if (expected.events) expect(run.events).toEqual(expected.events)
+  if (expected.at) expect(run.at()).toBe(expected.at)
   if (expected.inputs) expect(await Promise.all(run.starts.map(({ input }) => input))).toEqual(expected.inputs)
 })
 

@@ -89,6 +89,8 @@ export function createRuns(options: RunsOptions) {
   ): Promise<RunMeter | undefined> {
     const { task, sessionId, resumeAt, chatId } = request
     const { signal } = run.abort
+    // A Studio that is slow to tell about the place does not hold up the stop.
+    const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
     const provider = request.provider ?? options.provider()
     const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled() }
@@ -100,8 +102,6 @@ export function createRuns(options: RunsOptions) {
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
-    // A Studio that is slow to tell about the place does not hold up the stop.
-    const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
     const prepared = await Promise.race([Promise.all([brief(run, request, caps), loadRuntime()]), stop])
     if (!prepared || signal.aborted) {
       release(run)

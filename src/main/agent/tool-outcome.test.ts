@@ -42,8 +42,11 @@ test('a long result is cut, and a subagent’s report shows without what is mean
   expect(describe(report).event.preview).toBe('All is well.')
 })
 
-test('a result of nothing but blanks does not hold anybody up', () => {
+test.each([
+  ['nothing but blanks', `${' '.repeat(90_000)}.`],
+  ['the beginnings of many reports', '<usage>'.repeat(90_000)],
+])('a result of %s does not hold anybody up', (_, text) => {
   const start = performance.now()
-  describe(`${' '.repeat(90_000)}.`)
+  describe(text)
   expect(performance.now() - start).toBeLessThan(1000)
 })

@@ -6,15 +6,16 @@ import type { ToolOutcome } from './run-reader.ts'
 
 const PREVIEW_MAX_CHARS = 8000
 
-/** What the runtime adds to a subagent's report for the main agent alone. */
-const TRAILERS = [/<usage>[\s\S]*<\/usage>\s*$/, /agentId: *\w+ *\(use SendMessage/]
-
-/** The blanks in front are cut by hand: a pattern that begins with them takes seconds for a text of many blanks. */
-const withoutTrailers = (text: string): string =>
-  TRAILERS.reduce((rest, trailer) => {
-    const start = rest.search(trailer)
-    return start < 0 ? rest : rest.slice(0, start).trimEnd()
-  }, text)
+/**
+ * Without what the runtime adds to a subagent's report for the main agent alone. Patterns that begin with blanks or span
+ * the text would take seconds for some texts.
+ */
+function withoutTrailers(text: string): string {
+  const usageAt = text.trimEnd().endsWith('</usage>') ? text.indexOf('<usage>') : -1
+  const report = usageAt < 0 ? text : text.slice(0, usageAt).trimEnd()
+  const agentIdAt = report.search(/agentId: *\w+ *\(use SendMessage/)
+  return agentIdAt < 0 ? report : report.slice(0, agentIdAt).trimEnd()
+}
 
 const NUMBERED_LINE = /^ *\d+→/
 
