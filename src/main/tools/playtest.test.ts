@@ -17,7 +17,7 @@ afterEach(() => {
 afterAll(() => place.close())
 
 const verdictOf = (code: string) => `print("PLAYTEST_SHOT") print("${code} coins") print("PLAYTEST_DONE")`
-const ask = { lint: false, screenshot_on_marker: true }
+const ask = { lint: false, screenshot_on_marker: true, timeout_seconds: 60 }
 
 test.each([
   ['PASS', 'passed', false],
