@@ -21,7 +21,8 @@ export function hardenWebContents(page: WebPage, { pageServer, openExternal, rel
     mayNavigate(url) {
       if (isAllowedNavigation(url, pageServer)) return true
       // A crashed page reloads itself. The load must count as a start, and may need another entry than the last one.
-      if (withoutHash(url) === withoutHash(page.url())) reloadEntry(page)
+      // It begins when this navigation is over: no page can be on its way to two places.
+      if (withoutHash(url) === withoutHash(page.url())) setImmediate(() => reloadEntry(page))
       return false
     },
   })

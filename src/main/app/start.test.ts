@@ -95,7 +95,7 @@ test('a page that reloads itself gets its entry chosen anew', async () => {
   const { desktop } = await launchInMemory()
   const window = desktop.window()
   expect(window.page.navigate(`${window.page.url()}#top`)).toBe(false)
-  expect(window.loads).toHaveLength(2)
+  await vi.waitFor(() => expect(window.loads).toHaveLength(2))
 })
 
 test('development loads the page from its server, where it may navigate', async () => {
