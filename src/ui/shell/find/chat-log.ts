@@ -39,9 +39,12 @@ export function highlight(ranges: Range[], current: Range | undefined): void {
   else CSS.highlights.delete(FIND_CURRENT)
 }
 
-/** Brings the place to the middle of the log. */
+/** Brings the place to the middle of the log, and of every box in it that shows only a part of what it holds. */
 export function scrollToRange(range: Range, log: HTMLElement): void {
-  range.startContainer.parentElement?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
-  const [place, view] = [range.getBoundingClientRect(), log.getBoundingClientRect()]
-  if (place.height > 0) log.scrollTop += place.top - view.top - log.clientHeight / 2 + place.height / 2
+  let box = range.startContainer.parentElement
+  box?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
+  for (; box && log.contains(box); box = box.parentElement) {
+    const [place, view] = [range.getBoundingClientRect(), box.getBoundingClientRect()]
+    if (place.height > 0) box.scrollTop += place.top - view.top - box.clientHeight / 2 + place.height / 2
+  }
 }

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useFindBar } from './find-bar.tsx'
 
-function Chat({ lines, hidden }: { lines: string[]; hidden?: string }) {
+function Chat({ lines, hidden, cutShort }: { lines: string[]; hidden?: string; cutShort?: string }) {
   const { find, findBar } = useFindBar('1')
   return (
     <main>
@@ -24,12 +24,16 @@ function Chat({ lines, hidden }: { lines: string[]; hidden?: string }) {
           d<b>oor</b>
         </p>
         <p hidden>{hidden}</p>
+        <div title="Prompt" style={{ width: 10, height: 40, overflow: 'hidden' }}>
+          {cutShort}
+        </div>
       </div>
     </main>
   )
 }
 
 const marked = (name: string) => [...(CSS.highlights.get(name) ?? [])].map(String)
+const currentPlace = () => ([...(CSS.highlights.get('orvane-find-current') ?? [])][0] as Range).getBoundingClientRect()
 const count = () => expect.element(page.getByRole('status'))
 
 test('what the chat shows is found, marked and brought into view', async () => {
@@ -46,8 +50,7 @@ test('what the chat shows is found, marked and brought into view', async () => {
   expect(marked('orvane-find-current')).toEqual(['DOOR'])
   const log = page.getByRole('log').element()
   const { top, height } = log.getBoundingClientRect()
-  const place = [...(CSS.highlights.get('orvane-find-current') ?? [])][0] as Range
-  const middle = place.getBoundingClientRect()
+  const middle = currentPlace()
   expect(Math.abs(middle.top + middle.height / 2 - (top + height / 2))).toBeLessThan(2)
 
   await userEvent.keyboard('{Shift>}{Enter}{Enter}{/Shift}')
@@ -64,4 +67,14 @@ test('what the chat shows is found, marked and brought into view', async () => {
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'Find' })).toHaveFocus()
   expect(CSS.highlights.size).toBe(0)
+})
+
+test('a place in a text that is cut short is shown there', async () => {
+  await render(<Chat lines={['Coins']} cutShort={[...'abcdefgh', 'door', ...'ijk'].join(' ')} />)
+  await page.getByRole('button', { name: 'Find' }).click()
+  await userEvent.keyboard('door')
+  await count().toHaveTextContent('1 of 1')
+  const box = page.getByTitle('Prompt').element().getBoundingClientRect()
+  expect(currentPlace().top).toBeGreaterThanOrEqual(box.top)
+  expect(currentPlace().bottom).toBeLessThanOrEqual(box.bottom)
 })

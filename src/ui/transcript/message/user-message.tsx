@@ -50,7 +50,7 @@ export function UserMessage({ text, attachments = [] }: UserMessageProps) {
         </ul>
       )}
       {clean && clean !== IMAGES_ONLY_TASK && (
-        <div ref={box} className={styles.text} data-expanded={expanded} data-fades={overflows && !expanded}>
+        <div ref={box} className={styles.text} data-expanded={expanded}>
           <MessageBody text={clean} />
         </div>
       )}
