@@ -120,6 +120,29 @@ test('a tooltip names its button and goes with it', async () => {
   await expect.element(page.getByText('Ctrl+N')).not.toBeInTheDocument()
 })
 
+function Toggle() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <TooltipProvider>
+      <IconButton label={isOpen ? 'Hide panel' : 'Show panel'} onClick={() => setIsOpen(!isOpen)}>
+        +
+      </IconButton>
+      <Button>Next</Button>
+    </TooltipProvider>
+  )
+}
+
+test('whoever has pressed a button is not told at once what the next press does', async () => {
+  await render(<Toggle />)
+  await button('Show panel').hover()
+  await expect.element(page.getByText('Show panel')).toBeVisible()
+  await button('Show panel').click()
+  await expect.element(page.getByText(/panel/)).not.toBeInTheDocument()
+  await button('Next').hover()
+  await button('Hide panel').hover()
+  await expect.element(page.getByText('Hide panel')).toBeVisible()
+})
+
 function Permissions({ start, told }: { start: RunModeState; told: (state: RunModeState) => void }) {
   const [value, setValue] = useState(start)
   const change = (next: RunModeState) => {

@@ -85,14 +85,24 @@ interface TooltipProps extends TooltipContent {
   /** The element that the tooltip belongs to; nothing is put around it. */
   children: ReactElement
   delayDuration?: number
+  /** A press changes the label to what came of it, as from "Copy" to "Copied": whoever points there is told at once. */
+  answersPress?: boolean
 }
 
-export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, label, side, shortcut }: TooltipProps) {
+export function Tooltip({
+  children,
+  delayDuration = OPEN_DELAY_MS,
+  answersPress = false,
+  label,
+  side,
+  shortcut,
+}: TooltipProps) {
   const anchor = useRef<Element>(null)
-  // A press may change what there is to say, as from "Copy" to "Copied": whoever points there is told at once.
+  const isPressed = useRef(false)
   useEffect(() => {
+    if (isPressed.current && !answersPress) return
     if (anchor.current?.matches(':hover')) openSoon(anchor.current, { label, side, shortcut }, 0)
-  }, [label, side, shortcut])
+  }, [label, side, shortcut, answersPress])
   // What goes away under the pointer never tells that the pointer left.
   useEffect(
     () => () => {
@@ -102,7 +112,12 @@ export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, label, side, 
   )
   const approach = ({ currentTarget }: SyntheticEvent<Element>) => {
     anchor.current = currentTarget
+    isPressed.current = false
     openSoon(currentTarget, { label, side, shortcut }, delayDuration)
+  }
+  const press = () => {
+    isPressed.current = true
+    close()
   }
   return cloneElement(
     children,
@@ -110,7 +125,7 @@ export function Tooltip({ children, delayDuration = OPEN_DELAY_MS, label, side, 
       {
         onPointerEnter: approach,
         onPointerLeave: close,
-        onPointerDown: close,
+        onPointerDown: press,
         onFocus: (event) => event.currentTarget.matches(':focus-visible') && approach(event),
         onBlur: close,
       },

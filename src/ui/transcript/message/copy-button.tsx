@@ -28,7 +28,7 @@ export function CopyButton({ text, className, disabled = false }: CopyButtonProp
   }
 
   return (
-    <Tooltip label={copied ? 'Copied' : 'Copy'}>
+    <Tooltip label={copied ? 'Copied' : 'Copy'} answersPress>
       <Button
         kind="ghost"
         size="small"
