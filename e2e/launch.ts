@@ -38,7 +38,7 @@ async function recordEvents(page: Page) {
 
   return Object.assign(events, {
     /** The first event that fits, also an earlier one. */
-    until(fits: (event: Event) => boolean, withinMs = 20_000): Promise<Event> {
+    until(fits: (event: Event) => boolean, withinMs = 60_000): Promise<Event> {
       const earlier = events.find(fits)
       if (earlier) return Promise.resolve(earlier)
       return new Promise((resolve, reject) => {

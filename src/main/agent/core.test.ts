@@ -339,6 +339,13 @@ test('a chat whose session is gone goes on in a new one', async () => {
   expect(events.filter(({ type }) => type === 'error')).toEqual([])
 })
 
+test('a subagent’s report is shown as it was written', async () => {
+  const delegate = { subagent_type: 'explore', description: 'Look', prompt: 'Look around' }
+  const report = 'Two rooms:\n\n- a hall\n  - with a door'
+  await run([{ calls: [{ name: 'Agent', input: delegate }] }, { text: report }, { text: 'Fine.' }])
+  expect(events.find((event) => event.type === 'tool-result')).toMatchObject({ preview: report })
+})
+
 test('a subagent that the user stops is no failure, and the agent goes on', async () => {
   const delegate = { subagent_type: 'explore', description: 'Look', prompt: 'Look around' }
   const ended = run([{ calls: [{ name: 'Agent', input: delegate }] }, { pieceMs: 1e8 }, { text: 'Fine.' }])

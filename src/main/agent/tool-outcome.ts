@@ -6,10 +6,17 @@ import type { ToolOutcome } from './run-reader.ts'
 
 const PREVIEW_MAX_CHARS = 8000
 
-/**
- * Without what the runtime adds to a subagent's report for the main agent alone. Patterns that begin with blanks or span
- * the text would take seconds for some texts.
- */
+/** For the main agent alone, the runtime puts a notice above a subagent's report and indents the report. */
+function withoutFrame(text: string): string {
+  const frame = text.search(/^\[Subagent hand-back\]/m)
+  if (frame < 0) return text
+  const [, ...lines] = text.slice(frame).split('\n')
+  const end = lines.findIndex((line) => !line.startsWith('  '))
+  const report = lines.slice(0, end < 0 ? undefined : end).map((line) => line.slice(2))
+  return text.slice(0, frame) + report.join('\n')
+}
+
+/** Below, it adds figures. Patterns that begin with blanks or span the text would take seconds for some texts. */
 function withoutTrailers(text: string): string {
   const usageAt = text.trimEnd().endsWith('</usage>') ? text.indexOf('<usage>') : -1
   const report = usageAt < 0 ? text : text.slice(0, usageAt).trimEnd()
@@ -37,7 +44,7 @@ export function describeOutcome(
   { editStat, seenImages, stoppedByUser }: OutcomeContext,
 ): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
   const failed = isError && !stoppedByUser
-  const shown = withoutTrailers(text)
+  const shown = withoutTrailers(withoutFrame(text))
   const linesRead = failed ? 0 : countReadLines(text)
   const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
   return {
