@@ -3,7 +3,6 @@ import { tesselyn } from '../shell/bridges.ts'
 import { writePref } from '../shell/prefs.ts'
 import {
   type Appearance,
-  type PaletteId,
   readAppearancePref,
   readPalettePref,
   readResolvedBgHex,
@@ -36,6 +35,13 @@ export function useAppearance() {
   const [palette, setPalette] = useState(readPalettePref)
   const theme = useResolvedTheme(appearance)
 
+  // At the start, too: the page puts the stored colours on before this runs, and knows no names of earlier versions.
+  useEffect(() => {
+    writePref('appearance', appearance)
+    writePref('theme', appearance)
+  }, [appearance])
+  useEffect(() => writePref('palette', palette), [palette])
+
   useLayoutEffect(() => {
     const { dataset } = document.documentElement
     dataset.theme = theme
@@ -50,17 +56,9 @@ export function useAppearance() {
   return useMemo(
     () => ({
       appearance,
-      onSelectAppearance(next: Appearance) {
-        writePref('appearance', next)
-        // The page reads it under its earlier name before anything is drawn.
-        writePref('theme', next)
-        setAppearance(next)
-      },
+      onSelectAppearance: setAppearance,
       palette,
-      onSelectPalette(next: PaletteId) {
-        writePref('palette', next)
-        setPalette(next)
-      },
+      onSelectPalette: setPalette,
       resolvedTheme: theme,
     }),
     [appearance, palette, theme],

@@ -169,7 +169,10 @@ test('a chat that is deleted sends nothing more, unless it stays', async () => {
 })
 
 test('the theme follows the system until one is chosen, and the title bar with it', async () => {
+  localStorage.setItem('tesselyn.paletteDefaultIsInk', 'true')
+  localStorage.setItem('tesselyn.palette', '"slate"')
   const { push, asked } = await openWindow()
+  expect(localStorage.getItem('tesselyn.palette')).toBe('"graphite"')
   const { dataset } = document.documentElement
   push('shell:systemThemeChanged', 'dark')
   await vi.waitFor(() => expect(dataset.theme).toBe('dark'))
