@@ -94,6 +94,7 @@ test('what is always allowed is asked once', async () => {
 test('the agent plays what it built, and shows it', async () => {
   const client_code = 'print("PASS shop opens") print("PLAYTEST_DONE")'
   await say('playtest', [
+    call('screen_capture'),
     call('playtest', { client_code, lint: false }),
     call('share_ui_screenshot', { label: 'Shop', wait_seconds: 0 }),
   ])
@@ -102,6 +103,8 @@ test('the agent plays what it built, and shows it', async () => {
   expect(await orvane.bridge('getUiScreenshotDataUrl', screenshotId)).toMatch(/^data:image\/png;base64,/)
   await until('done')
   expect(told()).toContain('Verification: PASSED (1 passed, 0 failed).')
+  expect(await until('tool-result')).toMatchObject({ seenImages: [{ mimeType: 'image/png' }] })
+  expect(JSON.stringify(orvane.events)).not.toContain(orvane.dataFolder)
 })
 
 test('a question gets its answer', async () => {

@@ -15,6 +15,8 @@ const stop = (index = 0) => stream({ type: 'content_block_stop', index })
 const text = (text: string) => ({ type: 'text', text })
 const subagent = { parent_tool_use_id: 'agent-1' }
 
+const BLOCKS = [text('a'), { type: 'image' }, text('[Image: source: /home/ann/Orvane/1.png]'), text('b')]
+
 function newsOf(messages: SDKMessage[], now?: () => number) {
   const reader = createRunReader({ now })
   return messages.flatMap((message) => [...reader.read(message)])
@@ -86,16 +88,8 @@ test.each<[string, SDKMessage[], object[]]>([
   ],
   [
     'a result in blocks',
-    [result({ content: [text('a'), { type: 'image' }, text('b')], is_error: true })],
-    [
-      {
-        type: 'tool-outcome',
-        toolUseId: 't1',
-        isError: true,
-        text: 'ab',
-        content: [text('a'), { type: 'image' }, text('b')],
-      },
-    ],
+    [result({ content: BLOCKS, is_error: true })],
+    [{ type: 'tool-outcome', toolUseId: 't1', isError: true, text: 'ab', content: BLOCKS }],
   ],
   [
     'the user’s own message, once the model has it',

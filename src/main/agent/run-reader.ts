@@ -296,8 +296,14 @@ function skipUnknown(message: never) {
 /** Content is one text, or blocks of texts and pictures. */
 const textOf = (content: unknown): string =>
   Array.isArray(content)
-    ? content.map((block) => (typeof block.text === 'string' ? block.text : '')).join('')
+    ? content
+        .map((block) => (typeof block.text === 'string' ? block.text : ''))
+        .filter((text) => !PICTURE_COPY.test(text))
+        .join('')
     : String(content ?? '')
+
+/** The runtime keeps a copy of each picture, and tells the model where. */
+const PICTURE_COPY = /^\[Image: source: .*\]$/
 
 /** Whether a message shows that the model is at work, and if so, whether it has begun to say something. */
 export function modelProgress(message: SDKMessage): 'started' | 'content' | undefined {
