@@ -76,6 +76,7 @@ export async function userControl() {
       case 'list_roblox_studios':
         return JSON.stringify({ studios: studio.windows.map((id) => ({ id, active: id === studio.active })) })
       case 'set_active_studio':
+        if (!studio.windows.includes(String(input.studio_id))) return { error: 'There is no such Studio' }
         studio.active = String(input.studio_id)
         return 'ok'
       case 'start_stop_play':

@@ -148,10 +148,20 @@ test('leaving Play stops its run and holds everybody off meanwhile', async () =>
 })
 
 test('a session of another agent is ended its own way', async () => {
-  const session = { id: 'external-1', end: async () => control.play.released(session) }
-  control.play.claim(session, names.startStopPlay, START)
+  const end = vi.fn(async () => {})
+  control.play.claim({ id: 'external-1', end }, names.startStopPlay, START)
   expect(await control.play.exit()).toEqual({ ok: true })
+  expect(end).toHaveBeenCalledOnce()
   expect(isBlocked()).toBe(false)
+})
+
+test('a game that the user started is left, too', async () => {
+  control.studio.mode = 'Play'
+  control.studio.answers = false
+  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not be confirmed/) })
+  control.studio.answers = true
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(control.studio.mode).toBe('Edit')
 })
 
 test('without a Studio there is no Play to leave', async () => {
