@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
 import { openChatPage } from '../testing/chat-page.tsx'
-import { createTestBridge } from '../testing/test-bridge.ts'
+import { createTestBridge, DONE } from '../testing/test-bridge.ts'
 import { noteComposerKeystroke } from './composer/typing-guard.ts'
 
 beforeEach(() => localStorage.clear())
@@ -82,4 +82,20 @@ test('new questions have no answers yet, even when they bear the names of the la
   await expect.element(page.getByText('Which wall?')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Continue' })).toBeDisabled()
   await expect.element(page.getByRole('region', { name: 'Questions' })).toHaveFocus()
+})
+
+test('a question about one chat does not lie over another', async () => {
+  const app = createTestBridge()
+  const { field, button, change } = await openChatPage(app)
+  await field.fill('Build a door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  app.run().send({ type: 'assistant-text', text: 'Done.' }, DONE)
+  await button('Undo this message and its changes').click()
+  const question = page.getByRole('alertdialog', { name: 'Undo this message?' })
+  await expect.element(question).toBeVisible()
+  await change({ panelActive: false })
+  await expect.element(question).not.toBeInTheDocument()
+  await change({ panelActive: true })
+  await expect.element(question).toBeVisible()
 })

@@ -9,6 +9,7 @@ import { useFields, useStore } from '../shell/store.ts'
 import type { ConnectionStatus } from '../shell/studio-connection.ts'
 import type { RailTab } from '../shell/workspace/columns.ts'
 import type { PanelStatus } from '../shell/workspace/panels.ts'
+import { PanelMediaActiveContext } from '../transcript/panel-context.ts'
 import styles from './chat-panel.module.css'
 import { ChatRail } from './chat-rail.tsx'
 import { attachFiles, imageFilesOf } from './composer/attachments.ts'
@@ -80,7 +81,7 @@ export interface RailPlace {
 
 /** One chat: what was said in it, what waits for an answer, and where the next message is written. */
 export function ChatPanel(props: ChatPanelProps) {
-  const { placeName, connStatus, readiness, firstRun, studioPlayActive, onBackgroundSend } = props
+  const { panelActive, placeName, connStatus, readiness, firstRun, studioPlayActive, onBackgroundSend } = props
   const panel = useChatPanel(props)
   const [follow] = useState(createScrollFollow)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -119,40 +120,42 @@ export function ChatPanel(props: ChatPanelProps) {
     </>
   )
   return (
-    <div className={styles.panel} data-dropping={drop.isOver} {...drop.handlers}>
-      <ChatAnnouncer panel={panel} />
-      {startsEmpty ? (
-        <div className={styles.start}>
-          <Start
-            placeName={placeName}
-            connStatus={connStatus}
-            readiness={readiness}
-            composer={<Dock lastTop={dockTop}>{composer}</Dock>}
-          />
-        </div>
-      ) : (
-        <>
-          <LogView follow={follow}>
-            <Conversation
-              panel={panel}
-              onPickNextStep={pickNextStep}
-              onOpenDelegate={props.onOpenDelegate}
-              onOpenPlanRail={props.onOpenPlanRail}
-              onNewChat={onBackgroundSend}
+    <PanelMediaActiveContext value={panelActive}>
+      <div className={styles.panel} data-dropping={drop.isOver} {...drop.handlers}>
+        <ChatAnnouncer panel={panel} />
+        {startsEmpty ? (
+          <div className={styles.start}>
+            <Start
+              placeName={placeName}
+              connStatus={connStatus}
+              readiness={readiness}
+              composer={<Dock lastTop={dockTop}>{composer}</Dock>}
             />
-            {logError && <ErrorBar key={logError.raw} panel={panel} notice={logError} />}
-          </LogView>
-          <Dock lastTop={dockTop}>
-            {isAsked && noticeBars}
-            <ReviewSlot panel={panel} />
-            <SubagentsLine panel={panel} onOpenDelegate={props.onOpenDelegate} />
-            {composer}
-          </Dock>
-        </>
-      )}
-      <ChatDialogs panel={panel} field={field} />
-      <ChatRail panel={panel} field={field} {...props} />
-    </div>
+          </div>
+        ) : (
+          <>
+            <LogView follow={follow}>
+              <Conversation
+                panel={panel}
+                onPickNextStep={pickNextStep}
+                onOpenDelegate={props.onOpenDelegate}
+                onOpenPlanRail={props.onOpenPlanRail}
+                onNewChat={onBackgroundSend}
+              />
+              {logError && <ErrorBar key={logError.raw} panel={panel} notice={logError} />}
+            </LogView>
+            <Dock lastTop={dockTop}>
+              {isAsked && noticeBars}
+              <ReviewSlot panel={panel} />
+              <SubagentsLine panel={panel} onOpenDelegate={props.onOpenDelegate} />
+              {composer}
+            </Dock>
+          </>
+        )}
+        {panelActive && <ChatDialogs panel={panel} field={field} />}
+        <ChatRail panel={panel} field={field} {...props} />
+      </div>
+    </PanelMediaActiveContext>
   )
 }
 

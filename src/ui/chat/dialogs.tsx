@@ -92,7 +92,7 @@ function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title
 function UndoDialog({ panel, field }: ChatDialogsProps) {
   const { undoTarget } = useFields(panel, 'undoTarget')
   const [words, setWords] = useState({ title: '', description: '' })
-  const [asked, setAsked] = useState(undoTarget)
+  const [asked, setAsked] = useState<UndoTarget>()
   // The words stay while the dialog fades out.
   if (undoTarget !== asked) {
     setAsked(undoTarget)

@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 
 /** Whether the chat panel around is the one on screen. */
 export const PanelMediaActiveContext = createContext(true)
@@ -11,6 +11,15 @@ export function usePanelMediaActive(): boolean {
   const isActive = useContext(PanelMediaActiveContext)
   const isNear = useContext(NearContext)
   return isActive && isNear
+}
+
+/** Closes what lies over the whole window once its chat leaves the screen: over another chat it would mislead. */
+export function useCloseWithPanel(close: () => void): void {
+  const isActive = useContext(PanelMediaActiveContext)
+  const closeNow = useEffectEvent(close)
+  useEffect(() => {
+    if (!isActive) closeNow()
+  }, [isActive])
 }
 
 /** What a card may offer the user beyond its own chat. */

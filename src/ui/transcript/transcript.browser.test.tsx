@@ -172,9 +172,13 @@ test('pictures come with their chat, and one that is gone takes no other along',
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'Close image' })).not.toBeInTheDocument()
 
+  await page.getByRole('button', { name: 'UI screenshot' }).click()
   await screen.rerender(inPanel(false))
   await expect.element(seen).toHaveLength(0)
   expect(document.images).toHaveLength(0)
+  await screen.rerender(inPanel(true))
+  await expect.element(seen).toHaveLength(2)
+  expect(page.getByRole('button', { name: 'Close image' }).query()).toBeNull()
 })
 
 test('a clip of several pictures moves until it is paused', async () => {

@@ -1,12 +1,7 @@
-import { type ReactNode, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useTickingNow } from '../../shell/clock.ts'
 import { useFields, useStore } from '../../shell/store.ts'
-import {
-  OfferActionContext,
-  PanelMediaActiveContext,
-  PlanSwitchExitContext,
-  TranscriptActionsContext,
-} from '../../transcript/panel-context.ts'
+import { OfferActionContext, PlanSwitchExitContext, TranscriptActionsContext } from '../../transcript/panel-context.ts'
 import { resolveWaitingLive } from '../../transcript/steps/live-status.ts'
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
@@ -46,11 +41,6 @@ interface ConversationProps {
   onNewChat: () => void
 }
 
-/** Tells pictures whether the chat is on screen. Nothing else in it is drawn again when that changes. */
-const MediaActive = ({ panel, children }: { panel: ChatPanel; children: ReactNode }) => (
-  <PanelMediaActiveContext value={useStore(panel, (state) => state.panelActive)}>{children}</PanelMediaActiveContext>
-)
-
 /** The chat's rows with all that the panel knows of them. */
 export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: ConversationProps) {
   const { onPickNextStep, onOpenDelegate } = on
@@ -88,22 +78,20 @@ export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: Conver
     <TranscriptActionsContext value={actions}>
       <PlanSwitchExitContext value={planSwitch}>
         <OfferActionContext value={offers}>
-          <MediaActive panel={panel}>
-            <Transcript
-              log={usePacedLog(log, busy)}
-              agentBusy={inProgress}
-              undoDisabled={busy || mutating || connStatus !== 'connected'}
-              onUndo={panel.askToUndo}
-              live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
-              waitingLive={useWaitingLive(panel)}
-              parkedPlanToolUseId={useStore(panel, parkedPlanId)}
-              parkedToolUseId={useStore(panel, parkedCallId)}
-              checklist={useProgressCard(panel, inProgress)}
-              footer={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
-              planCopyText={useStore(panel, planCopyTextOf)}
-              chatId={chatId}
-            />
-          </MediaActive>
+          <Transcript
+            log={usePacedLog(log, busy)}
+            agentBusy={inProgress}
+            undoDisabled={busy || mutating || connStatus !== 'connected'}
+            onUndo={panel.askToUndo}
+            live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
+            waitingLive={useWaitingLive(panel)}
+            parkedPlanToolUseId={useStore(panel, parkedPlanId)}
+            parkedToolUseId={useStore(panel, parkedCallId)}
+            checklist={useProgressCard(panel, inProgress)}
+            footer={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
+            planCopyText={useStore(panel, planCopyTextOf)}
+            chatId={chatId}
+          />
         </OfferActionContext>
       </PlanSwitchExitContext>
     </TranscriptActionsContext>
