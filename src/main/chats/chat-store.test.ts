@@ -142,9 +142,10 @@ test('one damaged chat is left out alone, and the file is kept before it is writ
   await store.flush()
   const whole = (await storedChats())[0]
   const { title: _, ...untitled } = { ...whole, id: 'untitled' }
+  const { createdAt: __, ...timeless } = whole.messages[0]
   const damaged = JSON.stringify({
     version: 1,
-    chats: [null, { id: 'x' }, { ...untitled, messages: [7, ...whole.messages] }, whole],
+    chats: [null, { id: 'x' }, { ...untitled, messages: [7, timeless, ...whole.messages] }, whole],
   })
   await folder.write(FILE, damaged)
 

@@ -171,7 +171,12 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
 
 export type ChatStore = ReturnType<typeof createChatStore>
 
-const isMessage = (value: unknown): value is ChatMessage => isRecord(value)
+/** Nothing in the window could show a message that lacks one of these. */
+const isMessage = (value: unknown): value is ChatMessage =>
+  isRecord(value) &&
+  typeof value.role === 'string' &&
+  typeof value.text === 'string' &&
+  Number.isFinite(value.createdAt)
 
 function readChat(entry: unknown): ChatRecord | undefined {
   if (!isRecord(entry) || typeof entry.id !== 'string' || !Array.isArray(entry.messages)) return undefined
