@@ -58,6 +58,11 @@ export interface StudioLink {
   getStudioState(): Promise<{ result: StudioResult; state?: StudioState }>
   getActiveStudioId(): Promise<string | undefined>
   pinActiveStudio(studioId: string): Promise<boolean>
+  /**
+   * Has the window's game alone while the work lasts. Subagents work side by side, and each would start, stop or turn
+   * the game of another.
+   */
+  nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
   /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
   ensureEditMode(): Promise<boolean>
   /** What the edit that stopped Play adds to its result; given once. */
@@ -86,6 +91,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
   const nextPlayChange = createQueue()
+  const playUses = new Map<string | undefined, ReturnType<typeof createQueue>>()
   const captures = { failures: 0, lastFailedAt: 0, lastError: '' }
   let tools: { name: string; description: string }[] = []
   let playStoppedForEdit = false
@@ -186,6 +192,8 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
   function linkTo(windowId?: string): StudioLink {
     const callWindow = (name: string, input: ToolInput, callOptions?: StudioCallOptions) =>
       call(name, input, callOptions, windowId)
+    const nextPlayUse = playUses.get(windowId) ?? createQueue()
+    playUses.set(windowId, nextPlayUse)
 
     return {
       call: callWindow,
@@ -208,14 +216,17 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
       pinActiveStudio: async (studioId) =>
         studioId !== '' && (await call('set_active_studio', { studio_id: studioId })).ok,
 
-      async ensureEditMode() {
-        if ((await readPlayState(windowId)) !== true) return false
-        const studioId = windowId ?? (await activeStudioId())
-        if (!studioId) return false
-        const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
-        playStoppedForEdit ||= stopped
-        return stopped
-      },
+      nextPlayUse,
+
+      ensureEditMode: () =>
+        nextPlayUse(async () => {
+          if ((await readPlayState(windowId)) !== true) return false
+          const studioId = windowId ?? (await activeStudioId())
+          if (!studioId) return false
+          const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
+          playStoppedForEdit ||= stopped
+          return stopped
+        }),
 
       takePlayStoppedNote() {
         const note = playStoppedForEdit ? PLAY_STOPPED_NOTE : ''

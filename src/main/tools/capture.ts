@@ -79,7 +79,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           return { content: [...images, ...(shape ? [{ type: 'text' as const, text: shape }] : [])] }
         }
         return withWindow(toolbox, 'capturing', (studioId) =>
-          frame ? toolbox.nextPlayUse(() => capture(studioId)) : capture(studioId),
+          frame ? toolbox.studio.nextPlayUse(() => capture(studioId)) : capture(studioId),
         )
       },
     }),

@@ -15,5 +15,7 @@ export async function withWindow({ windowId }: Toolbox, purpose: string, work: W
 /** The same for work that starts Play, which nobody would end for a run that is over. */
 export const withPlay = (toolbox: Toolbox, purpose: string, work: Work): Promise<CallToolResult> =>
   withWindow(toolbox, purpose, (studioId) =>
-    toolbox.nextPlayUse(() => (toolbox.context.signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId))),
+    toolbox.studio.nextPlayUse(async () =>
+      toolbox.context.signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId),
+    ),
   )

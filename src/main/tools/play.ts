@@ -50,7 +50,7 @@ export function playTools(toolbox: Toolbox): ToolGroup {
       input: { is_start: z.boolean().describe('true enters Play mode; false stops it and returns to Edit mode.') },
       run: ({ is_start }) =>
         withWindow(toolbox, 'starting Play mode', (studio_id) =>
-          toolbox.nextPlayUse(async () => {
+          studio.nextPlayUse(async () => {
             const aborted = () => context.signal.aborted
             if (is_start && aborted()) return errorResult(RUN_STOPPED_NO_PLAY)
             const setPlay = (isStart: boolean) => studio.call('start_stop_play', { is_start: isStart, studio_id })

@@ -50,6 +50,18 @@ test('tests that are started at once have the game one after the other', async (
   expect(await place.ask('start_stop_play', { is_start: false })).toBe('Game Stopped')
 })
 
+test('an edit waits for the end of a test instead of ending it', async () => {
+  const client_code = `task.wait(0.5) ${verdictOf('PASS')}`
+  const tested = place.call('playtest', { ...ask, client_code })
+  await expect.poll(async () => (await place.client.getStudioState()).state?.mode).toBe('Play')
+  const target_file = 'ServerStorage.Notes'
+  const edits = [{ old_string: '', new_string: 'return 1' }]
+  expect(await place.ask('edit_script', { target_file, class_name: 'ModuleScript', edits })).not.toContain(
+    'Play was running',
+  )
+  expect((await tested).isError).toBe(false)
+})
+
 test('a model that cannot see gets no pictures', async () => {
   const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId: place.studioId } })
   const { content } = await tools.call('playtest', { ...ask, client_code: verdictOf('PASS') })

@@ -1,6 +1,5 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
-import { createQueue } from '../../shared/queue.ts'
 import type { RunCaps } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
 import type { ToolContext } from './tool-context.ts'
@@ -19,8 +18,6 @@ export function createToolbox(client: StudioLink, context: ToolContext, caps: Ru
     caps,
     /** Reaches the run's window, however many places are open. */
     studio,
-    /** Subagents work side by side, but there is one game: whoever starts it or moves its camera has it alone. */
-    nextPlayUse: createQueue(),
 
     /** The data model that the user looks at, unless the agent names one. */
     async dataModel(wanted?: string): Promise<string> {
