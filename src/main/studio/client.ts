@@ -59,8 +59,8 @@ export interface StudioLink {
   getActiveStudioId(): Promise<string | undefined>
   pinActiveStudio(studioId: string): Promise<boolean>
   /**
-   * Has the window's game alone while the work lasts. Subagents work side by side, and each would start, stop or turn
-   * the game of another.
+   * Does the work once the window's game is free, and lets nobody else at it meanwhile: subagents work side by side,
+   * and one would stop the game in which another tests.
    */
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
   /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
