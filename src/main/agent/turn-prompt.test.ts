@@ -17,20 +17,28 @@ test('a skill for which a new session had no room can be loaded again', async ()
   expect(load('a').first).toBe(true)
 })
 
-test('after its session was summed up, a chat is told everything anew', async () => {
+test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {
   const control = await userControl()
   const run = control.startRun('chat')
   const prompts = createPrompts(createSkillLibrary())
-  const goOn = () => {
-    const facts = { studio: 'A shop', notes: '' }
-    const turn = createTurnPrompt({ ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts })
-    return { ...turn, text: String(turn.message().message.content) }
+  const turn = (studio: string) => {
+    const facts = { studio, notes: '' }
+    return createTurnPrompt({ ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts })
   }
-  goOn().commit('s')
-  const second = goOn()
-  expect(second.text).toBe('Go on')
+  const textOf = ({ message }: ReturnType<typeof turn>) => String(message().message.content)
+
+  const first = turn('A shop')
+  expect(textOf(first)).toMatch(/A shop.*Go on$/s)
+  first.commit('s')
+  // Only the command to sum it up was sent.
+  turn('A bank').commit('s')
+  const second = turn('A bank')
+  expect(textOf(second)).toContain('A bank')
   second.commit('s')
-  second.forget()
-  second.commit()
-  expect(goOn().text).toMatch(/A shop.*Go on$/s)
+  const third = turn('A bank')
+  expect(textOf(third)).toBe('Go on')
+  third.commit('s')
+  third.forget()
+  third.commit()
+  expect(textOf(turn('A bank'))).toMatch(/A bank.*Go on$/s)
 })

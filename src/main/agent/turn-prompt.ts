@@ -38,12 +38,17 @@ export function createTurnPrompt(options: TurnPromptOptions) {
 
   let plan = planTurn(sessionId)
   let knownBy: string | undefined
+  /** A run that only compacts its session tells it nothing. */
+  let isTold = false
   let isCompacted = false
 
-  const message = (): SDKUserMessage => userMessage(plan.reminder ? `${plan.reminder}\n\n${task}` : task, images)
+  function message(): SDKUserMessage {
+    isTold = true
+    return userMessage(plan.reminder ? `${plan.reminder}\n\n${task}` : task, images)
+  }
 
   const commit = () => {
-    if (knownBy && !isCompacted) plan.commit(knownBy, skills(), planModeText())
+    if (knownBy && isTold && !isCompacted) plan.commit(knownBy, skills(), planModeText())
   }
 
   return {
