@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { AgentSnapshot, StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { type StudioAnswer, scriptedStudio } from '../studio/scripted-studio.ts'
-import { createSnapshots } from './snapshot.ts'
+import { createSnapshots, type Snapshots } from './snapshot.ts'
 
 const window = (id: string, name: string, active = true): StudioWindow => ({ id, name, active })
 
@@ -15,6 +15,7 @@ let answers: boolean
 let played: string
 let refusals: Record<string, () => StudioAnswer>
 let calls: string[]
+let snapshots: Snapshots
 let poll: () => Promise<AgentSnapshot>
 let studio: StudioClient
 
@@ -52,7 +53,7 @@ beforeEach(async () => {
   refusals = {}
   calls = []
   studio = await scriptedStudio(answer)
-  const snapshots = createSnapshots({
+  snapshots = createSnapshots({
     models: () => ({ availableModels: [], defaultModel: 'm' }),
     hasKey: () => hasKey,
     now: () => now,
@@ -213,6 +214,16 @@ test('another plugin in the way is told beside the missing tools', async () => {
     'provider-auth',
     'foreign-plugin',
     'enable-tools',
+  ])
+})
+
+test('without any Studio the user is told how to connect it', () => {
+  const { readiness, ...rest } = snapshots.empty(['Not started'])
+  expect(rest).toMatchObject({ connected: false, link: 'offline', place: null, warnings: ['Not started'] })
+  expect(readiness.status).toBe('needs-setup')
+  expect(readiness.steps.map((step) => [step.id, step.status])).toEqual([
+    ['enable-mcp', 'action-needed'],
+    ['provider-auth', 'ok'],
   ])
 })
 
