@@ -9,6 +9,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          setupFiles: ['vitest.setup.ts'],
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           // Many tests start programs, all at the same time.
@@ -38,6 +39,7 @@ export default defineConfig({
         },
         test: {
           name: 'page',
+          setupFiles: ['vitest.setup.ts'],
           include: ['src/ui/**/*.browser.test.tsx'],
           testTimeout: 60_000,
           // On a busy machine the page may need longer than the second that is the default.
@@ -54,6 +56,7 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          setupFiles: ['vitest.setup.ts'],
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/build.ts'],
           // After the others, and few at a time: each starts a browser, Studio and the model.
