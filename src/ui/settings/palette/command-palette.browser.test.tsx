@@ -1,5 +1,5 @@
 import '../../shell/tokens.css'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
@@ -21,10 +21,11 @@ async function open() {
 test('a long list is drawn as far as somebody looks, and searched as a whole', async () => {
   const chosen = await open()
   expect(options.elements().length).toBeLessThan(100)
-  await vi.waitFor(() => {
-    options.elements().at(-1)?.scrollIntoView()
-    expect(options.elements()).toHaveLength(300)
-  })
+  while (options.elements().length < chats.length) {
+    const drawn = options.elements()
+    drawn.at(-1)?.scrollIntoView()
+    await expect.element(options.nth(drawn.length)).toBeInTheDocument()
+  }
 
   await field.fill('chat')
   await expect.element(options.first()).toBeInViewport()

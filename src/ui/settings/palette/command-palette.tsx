@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type KeyboardEvent, type UIEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
+import { composerField } from '../../chat/composer/focus.ts'
 import dialogStyles from '../../shell/controls/dialog.module.css'
 import { useOnceOpen } from '../../shell/controls/once-open.ts'
 import { Spoken } from '../../shell/controls/spoken.tsx'
@@ -21,26 +22,40 @@ interface CommandPaletteProps {
 }
 
 /** Goes to any chat by its name. */
-export const CommandPalette = ({ open, onOpenChange, ...search }: CommandPaletteProps) =>
-  useOnceOpen(open) && (
+export function CommandPalette({ open, onOpenChange, groups, onSelectChat }: CommandPaletteProps) {
+  const hasChosen = useRef(false)
+  const choose = (chatId: string) => {
+    hasChosen.current = true
+    onSelectChat(chatId)
+    onOpenChange(false)
+  }
+  /** Whoever has chosen a chat writes in it next. */
+  const nextFocus = () => {
+    const next = hasChosen.current && composerField()
+    hasChosen.current = false
+    return next || true
+  }
+  if (!useOnceOpen(open)) return null
+  return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal>
         <Dialog.Backdrop className={dialogStyles.backdrop} />
         <Dialog.Viewport className={dialogStyles.viewport}>
-          <Dialog.Popup className={styles.popup}>
+          <Dialog.Popup className={styles.popup} finalFocus={nextFocus}>
             <Dialog.Title render={<Spoken />}>Search chats</Dialog.Title>
-            <ChatSearch {...search} onDone={() => onOpenChange(false)} />
+            <ChatSearch groups={groups} onChoose={choose} />
           </Dialog.Popup>
         </Dialog.Viewport>
       </Dialog.Portal>
     </Dialog.Root>
   )
-
-interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups' | 'onSelectChat'> {
-  onDone: () => void
 }
 
-function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
+interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups'> {
+  onChoose: (chatId: string) => void
+}
+
+function ChatSearch({ groups, onChoose }: ChatSearchProps) {
   const [query, setQuery] = useState('')
   const [active, setActive] = useState(0)
   /** A row that comes to rest under a still pointer must not take the highlight from the arrow keys. */
@@ -69,9 +84,7 @@ function ChatSearch({ groups, onSelectChat, onDone }: ChatSearchProps) {
   }
   const choose = (index: number) => {
     const chat = found[index]
-    if (!chat) return
-    onSelectChat(chat.id)
-    onDone()
+    if (chat) onChoose(chat.id)
   }
   const steer = (event: KeyboardEvent<HTMLInputElement>) => {
     if (found.length === 0 || isComposing(event.nativeEvent)) return

@@ -1,5 +1,6 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { createDeleteDialog, DeleteDialog } from '../../shell/controls/dialog.tsx'
 import { EmptyState } from '../../shell/controls/empty-state.tsx'
 import { Skeleton, SkeletonStack } from '../../shell/controls/skeleton.tsx'
@@ -96,6 +97,12 @@ export function Sidebar({
   const [newProjectName, setNewProjectName] = useState('')
   const [isNamingProject, setIsNamingProject] = useState(false)
 
+  const sidebar = useRef<HTMLDivElement>(null)
+  // The focus does not stay in what nobody sees.
+  useLayoutEffect(() => {
+    if (collapsed && sidebar.current?.contains(document.activeElement)) focusComposer()
+  }, [collapsed])
+
   const list = useRef<HTMLDivElement>(null)
   const listFocus = useListFocus(list)
   const firstProjectId = shownGroups[0]?.projectId
@@ -113,7 +120,7 @@ export function Sidebar({
 
   return (
     <>
-      <div className={styles.sidebar} hidden={collapsed}>
+      <div ref={sidebar} className={styles.sidebar} hidden={collapsed}>
         <nav className={styles.entries} aria-label="Chats">
           <Entry
             icon={<IconSearch className={styles.icon} />}

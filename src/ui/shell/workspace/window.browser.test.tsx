@@ -53,6 +53,10 @@ test('who asks for a new chat or a new project writes next', async () => {
   await button('Hide sidebar').click()
   await button('Show sidebar').click()
   await expect.element(field).toHaveFocus()
+  button('New project').element().focus()
+  await press('{Control>}b{/Control}')
+  await expect.element(field).toHaveFocus()
+  await press('{Control>}b{/Control}')
 
   await button('New project').click()
   await expect.element(page.getByRole('textbox', { name: 'Project name' })).toHaveFocus()
@@ -80,6 +84,7 @@ test('every chat is a key away', async () => {
   await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Door')
   await press('{Enter}')
   await expect.element(log()).toHaveTextContent('About the Door')
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
 })
 
 test('a key that writes is not taken from the composer', async () => {
