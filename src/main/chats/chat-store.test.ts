@@ -86,10 +86,29 @@ test.each([
 test('taking back messages also ends the agent session that remembers them', async () => {
   const { store, id } = await chatWith('user', 'assistant', 'user')
   await store.setAgentSessionId(id, ' session ')
+  await store.setAgentSessionId(id, ' ')
+  expect((await store.get(id))?.agentSessionId).toBeUndefined()
+  await store.setAgentSessionId(id, ' session ')
   expect(await store.truncateFrom(id, 'no-such-message')).toMatchObject({ agentSessionId: 'session' })
   const chat = await store.truncateFrom(id, 'message-1')
   expect(chat?.agentSessionId).toBeUndefined()
   expect(chat?.messages.map((message) => message.id)).toEqual(['message-0'])
+  expect((await store.truncateFrom(id, 'message-0'))?.messages).toEqual([])
+})
+
+test('what the page notes about a chat does not move it in the sidebar, and is stored once', async () => {
+  const { store, id } = await chatWith('assistant')
+  const { updatedAt } = (await store.get(id)) ?? {}
+  const notes = [
+    [() => store.setUnread(id, true), { unread: true }],
+    [() => store.setMessageDurationMs(id, 'message-0', 7), { messages: [{ durationMs: 7 }] }],
+    [() => store.setUnread(id, false), { unread: undefined }],
+  ] as const
+  for (const [note, noted] of notes) {
+    const chat = await note()
+    expect(chat).toMatchObject({ ...noted, updatedAt })
+    expect(await note()).toBe(chat)
+  }
 })
 
 test('a plan row takes only the fields it is given', async () => {

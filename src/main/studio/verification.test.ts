@@ -46,6 +46,8 @@ test.each<[string, Call[], string | undefined]>([
   ['a part and a picture of it', [part, ['screen_capture', {}, picture]], undefined],
   ['a part and a capture without a picture', [part, ['screen_capture', {}, text('')]], unverifiedReason(1)],
   ['three parts that nobody looked at', [part, part, part], VISUAL_UNSEEN_REASON],
+  ['a script that paints', [edit('A', 'door.Color = red'), playtestWith('passed')], VISUAL_UNSEEN_REASON],
+  ['a part and the issues of a menu', [part, layoutWith('issues')], unverifiedReason(1)],
   ['a call that failed', [['delete_instance', {}, { isError: true }]], undefined],
   ['two scripts', [edit('A'), edit('game.A'), edit('B')], CORE_LOOP_UNPROBED_REASON],
   ['a key binding', [edit('A', 'input.InputBegan:Connect(f)'), playtestWith('passed')], INPUT_UNPROBED_REASON],
@@ -64,6 +66,21 @@ test.each<[string, Call[], string | undefined]>([
   ],
 ])('after %s', (_, calls, reason) => {
   expect(reasonAfter(calls)).toBe(reason)
+})
+
+test.each<[call: Call, drives: boolean]>([
+  [['click_gui', { instance_path: 'PlayerGui.Menu.Play' }], true],
+  [['click_gui', { instance_path: ' ' }], false],
+  [['play_input', { kind: 'mouse', actions: [{ action: 'click' }] }], true],
+  [['play_input', { kind: 'mouse', actions: [{ action: 'move' }, { action: 'wait' }] }], false],
+  [['play_input', { kind: 'keyboard', actions: [{ action: 'press', key_code: 'F13' }] }], false],
+  [['play_input', { kind: 'keyboard', actions: [{ action: 'type', text_inputs: 'hi' }] }], true],
+  [['play_input', { kind: 'keyboard', actions: [{ action: 'type', text_inputs: ' ' }] }], false],
+  [['play_input', { kind: 'navigate', x: 0, y: 1, z: 2 }], true],
+  [['play_input', { kind: 'navigate', x: 0, y: 1 }], false],
+  [['script_read', { target_file: 'A' }], false],
+])('%j counts as played: %s', (call, drives) => {
+  expect(reasonAfter([edit('A'), call, liveReading])).toBe(drives ? undefined : unverifiedReason(1))
 })
 
 test('a model that reads no pictures is not asked to look', () => {
@@ -91,4 +108,6 @@ test('the user, time and a new run end the asking; the chat remembers what it bu
   expect(tracker.reasonToVerify()).toBeUndefined()
   tracker.onToolDone(...edit('B'))
   expect(tracker.reasonToVerify()).toContain(CORE_LOOP_UNPROBED_REASON)
+  tracker.beginRun(false)
+  expect(tracker.reasonToVerify()).toBeUndefined()
 })
