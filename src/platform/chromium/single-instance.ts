@@ -20,7 +20,9 @@ const socketIn = (dataFolder: string) =>
     ? `\\\\.\\pipe\\orvane-${createHash('sha256').update(dataFolder).digest('hex')}`
     : join(dataFolder, 'instance.sock')
 
-const ageOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.ctimeMs
+/** Tells one socket file from the next. On Windows there is none: what listened there ends with its process. */
+const ageOf = (socket: string) =>
+  process.platform === 'win32' ? undefined : statSync(socket, { throwIfNoEntry: false })?.ctimeMs
 
 /**
  * True for the first application on this data folder, which then hears the command line of every later one. A later
@@ -61,6 +63,6 @@ export function takeSingleInstance(
   })
   if (status !== 1) return false
   // Another launch may have taken it over in the meantime.
-  if (ageOf(socket) === foundAge) rmSync(socket, { force: true })
+  if (foundAge !== undefined && ageOf(socket) === foundAge) rmSync(socket, { force: true })
   return listen()
 }
