@@ -70,11 +70,21 @@ test('a subagent is opened, asked for anew and stopped', async () => {
   const onStop = vi.fn()
   const done = call('Agent', { description: 'map the doors', prompt: 'Count the doors.' })
   const atWork = call('Agent', { description: 'build the lock' })
-  const log = [row('user'), done, result('Fourteen.', { toolUseId: done.toolUseId }), atWork]
+  const inside = { parentToolUseId: done.toolUseId }
+  const log = [
+    row('user'),
+    done,
+    call('activate_skill', { name: 'doors' }, inside),
+    call('game_tree', { path: 'Lobby' }, inside),
+    result('Fourteen.', { toolUseId: done.toolUseId }),
+    atWork,
+  ]
   const ask = (id: string, nonce: number) => rail({ log, onStop, openDelegateRequest: { id, nonce } })
   const screen = await render(ask(done.id, 1))
   await expect.element(page.getByText('Count the doors.')).toBeVisible()
   await expect.element(page.getByText('Fourteen.')).toBeVisible()
+  await expect.element(page.getByText('Explored')).toBeVisible()
+  expect(page.getByText('Loaded').query()).toBeNull()
   await page.getByRole('button', { name: 'Back to subagents' }).click()
 
   await page.getByRole('button', { name: 'Stop' }).click()
