@@ -64,6 +64,7 @@ test('nothing is taken back in another place', async () => {
   expect(door()).toBe('b')
   control.state.studio = undefined
   expect(await history.rollbackLast()).toEqual({ ok: false, error: 'not connected' })
+  expect(await history.rollbackRuns(['one'])).toEqual({ ok: false, error: 'not connected', rolledBack: 0 })
 })
 
 test('the hundred newest edits can be taken back', async () => {

@@ -62,6 +62,20 @@ test('allowing everything in one chat allows it in all, and keeps the kinds for 
   expect(await permissions.isAllowed('gate', 'asset')).toBe(false)
 })
 
+test('the setting for every chat holds until it is changed, also after a restart', async () => {
+  const before = open()
+  await before.setKinds(undefined, ['edit', 'execute'])
+  await before.setAllowAll('door', true)
+  expect(await before.setKinds('door', ['asset'])).toEqual(['asset'])
+  await before.flush()
+
+  const after = open()
+  expect(await after.list('gate')).toEqual(['asset'])
+  expect(await after.isAllowAll()).toBe(true)
+  await after.setAllowAll('gate', false)
+  expect(await after.isAllowed('door', 'edit')).toBe(false)
+})
+
 test('a chat may be called anything', async () => {
   for (const chatId of ['__proto__', 'constructor', 'toString', '../door']) {
     const before = open()

@@ -41,6 +41,12 @@ test('one reading serves all runs of a minute, until the layout changes', async 
   expect(reads).toHaveLength(3)
 })
 
+test('nobody waits for a Studio that is away', async () => {
+  state.snapshot = { connected: false, placeId: 'w1' } as typeof state.snapshot
+  expect(await context.get()).toBeUndefined()
+  expect(reads).toHaveLength(0)
+})
+
 test('a run does not wait long for a slow Studio', async () => {
   const waiting = context.get()
   await vi.advanceTimersByTimeAsync(3_000)

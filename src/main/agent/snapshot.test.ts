@@ -66,6 +66,8 @@ beforeEach(async () => {
   }
 })
 
+const stepsOf = ({ readiness }: AgentSnapshot) => readiness.steps.map((step) => [step.id, step.status])
+
 test('a published place is known by its name and its id', async () => {
   expect(await poll()).toMatchObject({
     connected: true,
@@ -167,9 +169,12 @@ test('with two places open the user has to choose', async () => {
   const snapshot = await poll()
   expect(calls).not.toContain('set_active_studio')
   expect(snapshot.warnings).toEqual(['Only open one place at a time.'])
-  expect(snapshot.readiness.steps.map((step) => [step.id, step.status])).toContainEqual([
-    'pick-studio',
-    'action-needed',
+  expect(stepsOf(snapshot)).toContainEqual(['pick-studio', 'action-needed'])
+  answers = false
+  expect(stepsOf(await poll())).toEqual([
+    ['enable-mcp', 'ok'],
+    ['pick-studio', 'action-needed'],
+    ['provider-auth', 'ok'],
   ])
 })
 
@@ -218,10 +223,14 @@ test('another plugin in the way is told beside the missing tools', async () => {
 })
 
 test('without any Studio the user is told how to connect it', () => {
-  const { readiness, ...rest } = snapshots.empty(['Not started'])
-  expect(rest).toMatchObject({ connected: false, link: 'offline', place: null, warnings: ['Not started'] })
-  expect(readiness.status).toBe('needs-setup')
-  expect(readiness.steps.map((step) => [step.id, step.status])).toEqual([
+  const snapshot = snapshots.empty(['Not started'])
+  expect(snapshot).toMatchObject({
+    connected: false,
+    link: 'offline',
+    warnings: ['Not started'],
+    readiness: { status: 'needs-setup' },
+  })
+  expect(stepsOf(snapshot)).toEqual([
     ['enable-mcp', 'action-needed'],
     ['provider-auth', 'ok'],
   ])
