@@ -68,7 +68,7 @@ const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) =
 )
 
 /** What the undo takes back, and what it cannot. */
-function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title: string; description: string } {
+function undoWords(panel: ChatPanel, { from, isForEdits }: UndoTarget): { title: string; description: string } {
   if (!isForEdits) {
     return {
       title: 'Undo this message?',
@@ -77,9 +77,10 @@ function undoWords(panel: ChatPanel, { index, isForEdits }: UndoTarget): { title
     }
   }
   const { length } = groupEditPeeks(panel.pendingEdits())
-  const ranLuau = panel
-    .get()
-    .log.some((row, i) => i >= index && row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
+  const { log } = panel.get()
+  const ranLuau = log
+    .slice(log.findIndex(({ id }) => id === from))
+    .some((row) => row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
   const files = length === 1 ? '1 file' : `${length} files`
   return {
     title: 'Undo all changes?',

@@ -76,6 +76,7 @@ export function createScriptedMain(seeds?: Seeds) {
       heard.push(...unheard.splice(0))
     },
 
+    cardOf: (chatId?: string) => app.runs.pending(chatId),
     isWaiting: (run: ScriptedRun) => app.runs.pending(run.chatId)?.runId === run.runId,
     park: (run: ScriptedRun, review: ReviewRecord = sampleEdit.review): Promise<Answer> =>
       run.agent.ask(newId('use'), review),

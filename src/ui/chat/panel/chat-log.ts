@@ -74,6 +74,8 @@ export function createChatLog(options: ChatLogOptions) {
     void chat.write(send)
   }
 
+  const indexOf = (rowId: string) => rows().findIndex(({ id }) => id === rowId)
+
   async function truncateStored(index: number): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
@@ -84,9 +86,9 @@ export function createChatLog(options: ChatLogOptions) {
     return removed
   }
 
-  function hideFrom(index: number) {
+  function hide(index: number, count: number) {
     session.rewind(rows(), index)
-    show(rows().slice(0, index))
+    show(rows().toSpliced(index, count))
     onRemoved()
   }
 
@@ -159,18 +161,22 @@ export function createChatLog(options: ChatLogOptions) {
     },
 
     /** Takes the rows from this one on out of the chat. */
-    removeFrom(index: number) {
+    removeFrom(id: string) {
+      const index = indexOf(id)
       void truncateStored(index)
-      hideFrom(index)
+      hide(index, rows().length - index)
       updateHome()
     },
 
     /** The same, but everything stays as it is when the stored chat cannot be changed. */
-    async tryRemoveFrom(index: number): Promise<Outcome> {
+    async tryRemoveFrom(id: string): Promise<Outcome> {
+      const index = indexOf(id)
+      // What comes in meanwhile is not meant.
+      const count = rows().length - index
       leavingFrom = index
       updateHome()
       const removed = await truncateStored(index)
-      if (removed.ok) hideFrom(index)
+      if (removed.ok) hide(index, count)
       leavingFrom = Number.POSITIVE_INFINITY
       updateHome()
       return removed

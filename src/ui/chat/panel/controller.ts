@@ -143,7 +143,7 @@ export function createChatPanel(options: ChatPanelOptions) {
       allowWithoutStudio: gate.goesWithoutStudio(),
     }),
   })
-  const isIdle = () => !run.state.get().busy && !starts.state.get().sending
+  const isIdle = () => opening.get().isResumed && !run.state.get().busy && !starts.state.get().sending
   const edits = createEdits({
     bridge,
     chatId,

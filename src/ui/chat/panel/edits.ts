@@ -20,10 +20,10 @@ const NOTHING_UNDONE = "Couldn't undo those edits. Nothing was changed back."
 
 /** What the user is asked about before it is undone. */
 export interface UndoTarget {
-  /** The message that began the turn; it and all after it go. */
-  index: number
+  /** Id of the message that began the turn; it and all after it go. */
+  from: string
   /** The message on which the user asked for it: the same one, or one said while the agent worked. */
-  askedOn: number
+  askedOn: string
   /** Asked for all edits that are not kept yet, and not for a message. */
   isForEdits: boolean
 }
@@ -90,13 +90,12 @@ export function createEdits(options: EditsOptions) {
   }
 
   /** A run is undone as a whole, so whoever asks on something said during it asks for its beginning. */
-  function askToUndo(askedOn: number, isForEdits: boolean) {
+  function askToUndo(index: number, isForEdits: boolean) {
     const rows = log.rows()
-    if (rows[askedOn]?.kind !== 'user') return
-    const index = rows[askedOn].midRun
-      ? rows.findLastIndex(({ kind, runId }, i) => i < askedOn && kind === 'user' && runId)
-      : askedOn
-    if (index >= 0) change(state, { undoTarget: { index, askedOn, isForEdits } })
+    const asked = rows[index]
+    if (asked?.kind !== 'user') return
+    const first = asked.midRun ? rows.findLast(({ kind, runId }, i) => i < index && kind === 'user' && runId) : asked
+    if (first) change(state, { undoTarget: { from: first.id, askedOn: asked.id, isForEdits } })
   }
 
   /** Why the edits from this row on are not all taken back; nothing when they are. */
@@ -118,14 +117,17 @@ export function createEdits(options: EditsOptions) {
       : `stopped after ${rolledBack} edit(s): the older edits are no longer in the undo history`
   }
 
-  async function undoFrom({ index, askedOn }: UndoTarget): Promise<string | undefined> {
+  async function undoFrom({ from, askedOn }: UndoTarget): Promise<string | undefined> {
     const rows = log.rows()
-    const refusal = await rollBack(index)
+    const first = rows.findIndex(({ id }) => id === from)
+    const last = rows.findIndex(({ id }) => id === askedOn)
+    if (first < 0) return undefined
+    const refusal = await rollBack(first)
     if (refusal) return refusal
 
-    const said = rows.slice(index, askedOn + 1).filter(({ kind }) => kind === 'user')
+    const said = rows.slice(first, last + 1).filter(({ kind }) => kind === 'user')
     for (const { id, text } of said) outbox.comesBack(id, text)
-    const removed = await log.tryRemoveFrom(index)
+    const removed = await log.tryRemoveFrom(from)
     for (const { id } of said) outbox.isGone(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
     draft.giveBack(messageOf(said.map(({ text }) => text).join('\n\n')))

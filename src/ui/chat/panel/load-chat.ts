@@ -79,9 +79,11 @@ export async function loadChat(chatId: string, isCurrent: () => boolean, options
     const isPlanning = await bridge.getPlanMode(chatId).catch(() => planMode.state.get().planMode)
     if (!isCurrent()) return
     planMode.loaded(isPlanning)
-    reviews.park(pending)
+    if (pending && !reviews.isResolved(pending)) {
+      reviews.park(pending)
+      run.adopt(pending.runId, pending.review.kind !== 'plan')
+    }
     plans.restorePending()
-    if (pending) run.adopt(pending.runId, pending.review.kind !== 'plan')
   } catch (cause) {
     console.warn('[chat] failed to resync pending review', { chatId, cause })
   }

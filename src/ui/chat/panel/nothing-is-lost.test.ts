@@ -5,14 +5,26 @@ import { createWorld } from './random-world.ts'
 beforeEach(startClock)
 afterEach(stopClock)
 
-// A failure names its seed: VITE_SEED=… VITE_SEQUENCES=1 plays that sequence again.
-const { VITE_SEED, VITE_SEQUENCES = 150, VITE_LENGTH = 200 } = import.meta.env
+// The same sequences every time. VITE_SEED=… VITE_SEQUENCES=… plays others, or the one whose seed a failure names.
+const { VITE_SEED = 1, VITE_SEQUENCES = 150, VITE_LENGTH = 200 } = import.meta.env
+const seeds = (count: number) => Array.from({ length: count }, (_, i) => Number(VITE_SEED) + i)
+
+async function play(seed: number, options?: { isCalm: boolean }) {
+  const world = createWorld(seed, options)
+  for (let i = 0; i < Number(VITE_LENGTH); i += 1) await world.act()
+  return { world, story: () => `seed ${seed}: ${world.trace.join(', ')}` }
+}
 
 test('whatever happens, every text of the user is in its chat, in the queue or in the composer, once', async () => {
-  const first = Number(VITE_SEED ?? Math.floor(Math.random() * 1e9))
-  for (let seed = first; seed < first + Number(VITE_SEQUENCES); seed += 1) {
-    const world = createWorld(seed)
-    for (let i = 0; i < Number(VITE_LENGTH); i += 1) await world.act()
-    expect(await world.misplaced(), `seed ${seed}: ${world.trace.join(', ')}`).toEqual({})
+  for (const seed of seeds(Number(VITE_SEQUENCES))) {
+    const { world, story } = await play(seed)
+    expect(await world.misplaced(), story()).toEqual({})
+  }
+}, 600_000)
+
+test('once all is quiet, a chat shows what the application knows of it', async () => {
+  for (const seed of seeds(Math.ceil(Number(VITE_SEQUENCES) / 3))) {
+    const { world, story } = await play(seed, { isCalm: true })
+    for (const { shown, known } of await world.views()) expect(shown, story()).toEqual(known)
   }
 }, 600_000)

@@ -25,7 +25,7 @@ export function stopClock() {
 export const flush = () => new Promise<void>(setImmediate)
 
 /** Brings every request, answer and event where it belongs, and whatever follows from them; or only some of them. */
-export async function deliver({ requests, answers, news }: ScriptedMain, held = [requests, answers, news]) {
+export async function deliver({ requests, answers, news }: ScriptedMain, held = [requests, news, answers]) {
   await flush()
   for (;;) {
     const next = held.find((kind) => kind.length > 0)?.shift()

@@ -74,6 +74,33 @@ test('a revised plan can still be built after the page was loaded anew', async (
   expect(again.get().log.find(({ kind }) => kind === 'plan')).toMatchObject({ planStatus: 'approved' })
 })
 
+test('a plan that was proposed while the page was loaded anew is in its chat', async () => {
+  const { page, panel } = await startWithPlan()
+  const { chatId = '' } = panel.get()
+  page.reload()
+  page.main.chats.get(chatId)?.messages.pop()
+  const again = await page.open(chatId)
+  expect(again.get().pendingPlanDraft).toMatchObject({ summary: 'Bank' })
+  expect(page.stored()).toEqual(['user: build a bank', 'plan: Bank'])
+})
+
+test('plan mode that was switched off during the turn takes the plan along with the next message', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.after(() => panel.togglePlanMode(true))
+  await page.say(panel, 'build a bank')
+  await page.after(() => panel.togglePlanMode(false))
+  await page.after(() => void page.main.proposePlan(page.run()))
+  await page.say(panel, 'two doors')
+  await page.after(() => {
+    page.main.revisePlan(page.run())
+    page.main.finish(page.run())
+  })
+  await page.say(panel, 'no, a shop')
+  expect(page.run().task).toBe('no, a shop')
+  expect(needsInputLabel(panel.get())).toBeUndefined()
+})
+
 test('a plan that the application no longer knows does not wait for ever', async () => {
   const { page, panel } = await startWithRevisedPlan()
   page.main.answer({ 'agent:approvePlanDraft': () => ({ ok: false, error: 'no pending plan draft to approve' }) })

@@ -90,23 +90,24 @@ export function createPlans(options: PlansOptions) {
     log.changeRow(row.id, { ...fields, text }, (id) => bridge.setPlanDocument(id, row.id, fields))
   }
 
-  /** The agent core has settled the plan, so a run that waited for it goes on. */
-  function clearPendingPlan() {
-    change(state, { pendingPlanDraft: undefined })
+  /** Gives up the plan that waits, once `settle` is done with it. The agent may have proposed another one by then. */
+  async function giveUp(settle: () => Promise<boolean>) {
+    const { pendingPlanDraft } = state.get()
     const parked = reviews.parkedPlan()
-    if (!parked) return
-    reviews.settled(parked.toolUseID)
-    run.goOn()
+    if (!(await settle())) return
+    if (state.get().pendingPlanDraft === pendingPlanDraft) change(state, { pendingPlanDraft: undefined })
+    if (parked) reviews.settled(parked.toolUseID)
   }
 
-  async function discard() {
-    const discardDraft = agentFn(bridge, 'discardPlanDraft')
-    if (!discardDraft) return problems.record('Restart Orvane to finish updating.')
+  async function discardDraft(): Promise<boolean> {
+    const discard = agentFn(bridge, 'discardPlanDraft')
     try {
-      await discardDraft(chatId() ?? '')
-      clearPendingPlan()
+      if (discard) await discard(chatId() ?? '')
+      else problems.record('Restart Orvane to finish updating.')
+      return discard !== undefined
     } catch (cause) {
       problems.record(`Couldn't discard the plan: ${errorMessage(cause)}`)
+      return false
     }
   }
 
@@ -148,22 +149,24 @@ export function createPlans(options: PlansOptions) {
 
     /** The chat's rows are there. */
     load: showBuiltPlan,
-    /** A plan that was revised waits without a card of its own, so it is found by its row. */
+    /** Takes up the plan that waits for the user. */
     restorePending() {
       const parked = reviews.parkedPlan()?.review
       const row = pendingRow()
-      if (parked?.kind === 'plan') change(state, { pendingPlanDraft: draftOf(parked) })
+      // An earlier page may have gone away before it could store the plan.
+      if (parked?.kind === 'plan') updated(parked)
+      // One that was revised waits without a card of its own, so it is found by its row.
       else if (planMode.state.get().planMode && row) change(state, { pendingPlanDraft: draftOfRow(row) })
     },
     /** Rows have left the chat, and their plans go with them. */
     rowsRemoved() {
       showBuiltPlan()
-      if (state.get().pendingPlanDraft && !pendingRow()) void discard()
+      if (state.get().pendingPlanDraft && !pendingRow()) void giveUp(discardDraft)
     },
 
     /** Leaving plan mode gives up the plan that waits. */
     async togglePlanMode(on: boolean): Promise<void> {
-      if (await planMode.toggle(on)) clearPendingPlan()
+      await giveUp(() => planMode.toggle(on))
     },
 
     async approvePlanBuild(): Promise<void> {
@@ -174,7 +177,7 @@ export function createPlans(options: PlansOptions) {
     },
 
     async discardPlan(): Promise<void> {
-      if (isPlanPending()) await reviews.decide(discard)
+      if (isPlanPending()) await reviews.decide(() => giveUp(discardDraft))
     },
 
     proposed: (plan: Partial<PlanDocument>) => change(state, { pendingPlanDraft: draftOf(plan) }),
@@ -194,7 +197,10 @@ export function createPlans(options: PlansOptions) {
         showBuiltPlan()
         run.show()
       },
-      'plan-discarded': ({ planId }) => changePlanRow(planId, { planStatus: 'discarded' }),
+      'plan-discarded'({ planId }) {
+        changePlanRow(planId, { planStatus: 'discarded' })
+        if (!pendingRow()) change(state, { pendingPlanDraft: undefined })
+      },
       'plan-progress'({ stepIndex, status }) {
         const row = builtRow()
         if (row?.planSteps?.[stepIndex - 1] === undefined) return

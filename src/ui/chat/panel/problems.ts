@@ -64,8 +64,8 @@ export function createProblems({ log }: { log: ChatLog }) {
     /** Shows a failure and keeps it with the chat. */
     record(raw: string, retry: Pick<ErrorNotice, 'retryTask' | 'runId'> = {}) {
       if (NOTHING_TO_COMPACT.test(raw)) {
-        const last = log.rows().length - 1
-        if (log.rows()[last]?.kind === 'compaction' && log.rows()[last]?.text === 'manual') log.removeFrom(last)
+        const last = log.rows().at(-1)
+        if (last?.kind === 'compaction' && last.text === 'manual') log.removeFrom(last.id)
         show({ ...plainNotice('Not enough messages to compact yet.', raw), transient: true })
         return
       }

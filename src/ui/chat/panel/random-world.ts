@@ -35,8 +35,11 @@ function createChance(seed: number) {
 const WORD = /\bword\d+\b/g
 const wordsIn = (text = ''): string[] => text.match(WORD) ?? []
 
-/** A window with several chats, whose user, agents, Studio and connection do whatever comes to their mind. */
-export function createWorld(seed: number) {
+/**
+ * A window with several chats, whose user, agents, Studio and connection do whatever comes to their mind. In a calm world
+ * every call gets through, and the page stays.
+ */
+export function createWorld(seed: number, { isCalm = false } = {}) {
   stubPage()
   const chance = createChance(seed)
   const main = createScriptedMain()
@@ -133,7 +136,9 @@ export function createWorld(seed: number) {
       () => main.applyEdit(run),
       () => main.park(run).then(({ note }) => giveUp(note)),
       () =>
-        main.isPlanning(run) && main.proposePlan(run).then(({ planFeedback }) => planFeedback && main.revisePlan(run)),
+        main.isPlanning(run) &&
+        !main.hasPlan(run.chatId) &&
+        main.proposePlan(run).then(({ planFeedback }) => planFeedback && main.revisePlan(run)),
       () => main.finish(run),
       () => {
         run.agent.send({ type: 'error', message: 'API Error: 500', ...(chance.is(0.3) && { reason: 'no-progress' }) })
@@ -213,7 +218,7 @@ export function createWorld(seed: number) {
         if (chat) setList(showChat(list, chat))
       },
     ],
-    'reload the page': [1, () => hasSettled && reload()],
+    'reload the page': [1, () => !isCalm && hasSettled && reload()],
     'lose Studio': [1, () => main.isStudioConnected && setStudio(main.loseStudio)],
     'find Studio': [5, () => main.isStudioConnected || setStudio(main.findStudio)],
     'let time pass': [4, () => vi.advanceTimersByTime(chance.among([20, 200, 600, 5000]) ?? 0)],
@@ -237,17 +242,21 @@ export function createWorld(seed: number) {
   main.failure = (channel) => {
     // A call that fails is tried again, and gets through in the end.
     const calls = (calm.get(channel) ?? 0) + 1
-    const fails = calls > 3 && chance.is(0.05)
+    const fails = !isCalm && calls > 3 && chance.is(0.05)
     calm.set(channel, fails ? 0 : calls)
     return fails ? (chance.is(0.5) ? 'before' : 'after') : undefined
   }
 
-  /** Opens every chat that a user could open, and looks for each word there. */
-  async function findWords(): Promise<Record<string, string[]>> {
+  async function calmDown() {
     for (let round = 0; round < 5; round += 1) {
       await deliver(main)
       vi.advanceTimersByTime(1000)
     }
+  }
+
+  /** Opens every chat that a user could open, and looks for each word there. */
+  async function findWords(): Promise<Record<string, string[]>> {
+    await calmDown()
     for (const chat of listed()) setList(showChat(list, chat))
     setList(startNewChat(list))
     await deliver(main)
@@ -282,6 +291,34 @@ export function createWorld(seed: number) {
       hasSettled ||= main.requests.length + main.answers.length === 0
       // A page tells its window a moment after the change.
       for (const [id, { panel }] of open) setList(reportStatus(list, id, panelStatusOf(panel.get())).list)
+    },
+
+    /** What the open chats show, and what the application knows, once all is quiet. */
+    async views() {
+      main.startsAtOnce = true
+      for (const { settleStart } of main.runs.values()) settleStart?.()
+      await calmDown()
+      return [...open.values()].map(({ panel }) => {
+        const { chatId, log, isLive, activeRunId, review, pendingPlanDraft, ...state } = panel.get()
+        const run = [...main.runs.values()].find((one) => one.chatId === chatId)
+        const stored = main.chats.get(chatId ?? '')?.messages ?? []
+        return {
+          shown: {
+            runId: isLive ? activeRunId : undefined,
+            card: review?.toolUseID,
+            hasPlan: pendingPlanDraft !== undefined,
+            rows: log.flatMap(({ id, kind }) => (kind === 'tool-result' ? [] : id)).sort(),
+            isUnderWay: state.mutating || state.sending || state.isSaving || state.isInheriting,
+          },
+          known: {
+            runId: run?.runId,
+            card: chatId && main.cardOf(chatId)?.toolUseID,
+            hasPlan: main.hasPlan(chatId),
+            rows: stored.flatMap(({ id, role }) => (role === 'tool-result' || role === 'error' ? [] : id)).sort(),
+            isUnderWay: false,
+          },
+        }
+      })
     },
 
     /** The words of the user that are nowhere or in several places, once all is quiet. */

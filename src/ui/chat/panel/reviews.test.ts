@@ -57,6 +57,22 @@ test('Stop takes the card away and says what became of the call', async () => {
   expect(shown(panel)).toEqual(['user: go', 'tool-result: Run stopped', 'system: Stopped'])
 })
 
+test('a chat that is read while its run ends shows neither card nor run', async () => {
+  const { page, panel } = await startWithCard()
+  const { chatId } = panel.get()
+  const { agent } = page.run()
+  page.reload()
+  page.main.answer({
+    'agent:getPlanMode'() {
+      agent.send({ type: 'stopped' })
+      return false
+    },
+  })
+  const again = await page.open(chatId)
+  expect(again.get().review).toBeUndefined()
+  expect(again.get()).toMatchObject({ busy: false, isLive: false })
+})
+
 test('a page that was loaded anew shows the card of the run that waits, and goes on with it', async () => {
   const { page, panel, first } = await startWithCard()
   const { chatId } = panel.get()

@@ -39,6 +39,7 @@ export interface ReviewsOptions {
 /** The agent's calls that wait for the user, and the answers to them. */
 export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
   const state = createStore<ReviewsState>({ mutating: false })
+  let resolvedId: string | undefined
   let sentNote: { toolUseID: string; note: string } | undefined
 
   /** Only the card that was answered goes: the agent's next one may be there by then. */
@@ -76,8 +77,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
         if (!refused(answer)) clear(toolUseID)
         return false
       }
-      clear(toolUseID)
-      if (review.review.kind === 'plan') run.goOn()
+      settled(toolUseID)
       return true
     } catch (cause) {
       problems.record(`Approve failed: ${errorMessage(cause)}`)
@@ -108,6 +108,13 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     return review?.review.kind === 'plan' ? review : undefined
   }
 
+  /** The agent has its answer. A run does not count as busy while it waits for one to its plan. */
+  function settled(toolUseID: string) {
+    const wasPlan = parkedPlan()?.toolUseID === toolUseID
+    clear(toolUseID)
+    if (wasPlan) run.goOn()
+  }
+
   return {
     state,
     parkedPlan,
@@ -115,8 +122,9 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     refused,
     approveWith,
 
+    /** A plan is built instead, and questions need answers. */
     async approve(answers?: QuestionAnswer[]): Promise<void> {
-      if (state.get().review?.review.kind === 'questions' && !answers) return
+      if (parkedPlan() || (state.get().review?.review.kind === 'questions' && !answers)) return
       await decide(() => approveWith({ answers }))
     },
     reject,
@@ -127,13 +135,17 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       if (review) agentFn(bridge, 'holdAssetPick')?.(review.toolUseID, hold).catch(() => {}) // It runs on.
     },
 
-    park(review?: PendingReview) {
+    park(review: PendingReview) {
       change(state, { review, approveBlockedMessage: undefined })
     },
-    settled: clear,
+    /** The news that a card is gone may overtake the answer that tells of it. */
+    isResolved: ({ toolUseID }: PendingReview): boolean => toolUseID === resolvedId,
+    settled,
     /** The agent core tells what became of a card. Only then it is sure that the agent has read the user's note. */
     resolved(toolUseID: string, outcome: ReviewOutcome) {
-      clear(toolUseID)
+      resolvedId = toolUseID
+      if (outcome === 'cancelled') clear(toolUseID)
+      else settled(toolUseID)
       if (sentNote?.toolUseID === toolUseID && outcome === 'rejected') draft.drop(sentNote.note)
     },
     unblock: () => change(state, { approveBlockedMessage: undefined }),

@@ -121,7 +121,7 @@ export function createRunStart(options: RunStartOptions) {
     const row = rows[index]
     if (!row || rows.slice(index + 1).some(({ kind }) => kind !== 'plan-mode')) return false
     outbox.returns(row.id, row.text)
-    log.removeFrom(index)
+    log.removeFrom(row.id)
     if (current?.runId === runId) {
       draft.giveBack(current.message)
     } else {
@@ -145,6 +145,9 @@ export function createRunStart(options: RunStartOptions) {
       current = start
       change(state, { sending: true })
       if (retryTask !== COMPACT_COMMAND) outbox.leaves(rowId, retryTask)
+      const { isLive, activeRunId } = run.state.get()
+      // It has revised its plan and says its last words, which nobody hears from here on.
+      if (isLive && activeRunId) bridge.stop(activeRunId).catch(() => {}) // The new run ends it as well.
       run.begin(runId)
       problems.clear()
 

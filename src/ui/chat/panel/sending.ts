@@ -30,7 +30,7 @@ export interface SendingOptions {
   outbox: Outbox
   problems: Problems
   gate: SendGate
-  /** The chat's rows are there. */
+  /** The chat's rows are there, and what it was in the middle of is known. */
   isLoaded(): boolean
   /** These rows leave the chat to be worked out anew; what they changed in Studio stays. */
   onReplaced(rows: readonly LogEntry[]): void
@@ -52,7 +52,8 @@ export function createSending(options: SendingOptions) {
   let stoppedRunId: string | undefined
 
   /** Nothing goes on that another attempt at a turn could get in the way of. */
-  const isFree = () => !run.state.get().busy && !starts.state.get().sending && !reviews.state.get().mutating
+  const isFree = () =>
+    isLoaded() && !run.state.get().busy && !starts.state.get().sending && !reviews.state.get().mutating
 
   async function stopRun(): Promise<void> {
     const { activeRunId } = run.state.get()
@@ -94,7 +95,6 @@ export function createSending(options: SendingOptions) {
     if (isFromComposer) draft.drop(text)
     else draft.giveBack({ ...message, text: '' })
     reviews.settled(toolUseID)
-    run.goOn()
   }
 
   /** True when the message is taken: it is sent, or waits in the queue. Without one, what the composer holds. */
@@ -146,7 +146,7 @@ export function createSending(options: SendingOptions) {
     outbox.returns(row.id, row.text)
     // What the user added while the agent worked is still to be said.
     for (const { kind, text } of rows.slice(1)) if (kind === 'user') queue.add(messageOf(text))
-    log.removeFrom(index)
+    log.removeFrom(row.id)
     await starts.start(messageOf(row.kind === 'compaction' ? COMPACT_COMMAND : row.text, attachments))
   }
 
