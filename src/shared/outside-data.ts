@@ -7,7 +7,9 @@ export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(valu
 
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-/** The trimmed text; empty when the value is no text. */
-export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+/** The text as it is; empty when the value is no text. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export const trimmedText = (value: unknown): string => textOf(value).trim()
 
 export const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0

@@ -1,6 +1,6 @@
 /** What the card of a changing call says, except for script edits and Luau, which show their code. */
 
-import { trimmedText } from '../../shared/outside-data.ts'
+import { textOf, trimmedText } from '../../shared/outside-data.ts'
 import { bareToolName } from '../../shared/tool-names.ts'
 import { describeCloudCall } from '../studio/open-cloud.ts'
 
@@ -104,6 +104,6 @@ export function actionDetail(name: string, input: ToolInput): string {
 
 function baseDetail(tool: string, input: ToolInput): string {
   if (tool === 'generate_model') return ''
-  if (tool === 'blender_run_python') return typeof input.code === 'string' ? input.code : ''
+  if (tool === 'blender_run_python') return textOf(input.code)
   return JSON.stringify(input, null, 2)
 }

@@ -1,5 +1,6 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import type { Outcome } from '../../shared/outcome.ts'
+import { textOf } from '../../shared/outside-data.ts'
 import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -132,5 +133,3 @@ export function createReviewGate(options: ReviewGateOptions) {
 }
 
 export type ReviewGate = ReturnType<typeof createReviewGate>
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')

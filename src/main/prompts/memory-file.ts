@@ -1,5 +1,5 @@
 import type { MemoryEntry } from '../../shared/memory.ts'
-import { entriesOf, isRecord } from '../../shared/outside-data.ts'
+import { entriesOf, isRecord, textOf } from '../../shared/outside-data.ts'
 import { isMemoryType } from './memory-topics.ts'
 
 /** Topics by their names. */
@@ -64,7 +64,7 @@ const readTopics = (stored: unknown): Topics =>
       const topic: MemoryEntry = {
         name,
         type: isMemoryType(type) ? type : 'project',
-        description: typeof description === 'string' ? description : '',
+        description: textOf(description),
         body,
         updatedAt: Number(updatedAt) || 0,
       }

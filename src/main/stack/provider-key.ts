@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
-import { isRecord } from '../../shared/outside-data.ts'
+import { isRecord, textOf } from '../../shared/outside-data.ts'
 import { replaceFileSync } from '../stores/replace-file.ts'
 
 /** The user's own key for a model provider. It never reaches the disk in the clear. */
@@ -33,7 +33,7 @@ export function createProviderKey({ app, secrets }: Pick<Shell, 'app' | 'secrets
       if (keyInMemory) return keyInMemory
       const { apiKeyEncrypted, apiKey } = readFile()
       if (typeof apiKeyEncrypted === 'string') return decrypt(apiKeyEncrypted)
-      return typeof apiKey === 'string' ? apiKey : ''
+      return textOf(apiKey)
     },
 
     /** Throws when the key cannot be encrypted or the file not be written. */

@@ -1,8 +1,6 @@
-import { isRecord } from '../../shared/outside-data.ts'
+import { isRecord, textOf } from '../../shared/outside-data.ts'
 import type { ScriptEdit } from '../../shared/reviews.ts'
 import type { ScriptEditRequest } from '../studio/script-edits.ts'
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** The input of edit_script as the model sends it. */
 export function readScriptEdit(input: Record<string, unknown>): ScriptEditRequest {
