@@ -44,6 +44,8 @@ test('the program sees the run’s endpoint and nothing of a developer’s own s
     CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
     CLAUDE_AGENT_SDK_DISABLE_BUILTIN_AGENTS: '1',
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+    CLAUDE_CODE_FORK_SUBAGENT: '0',
+    CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
     ENABLE_TOOL_SEARCH: 'false',
   })
 })

@@ -74,6 +74,10 @@ export function buildAgentEnv({
     CLAUDE_AGENT_SDK_DISABLE_BUILTIN_AGENTS: '1',
     // A run ends with its last answer: a subagent left in the background would never report.
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+    // A copy of the agent would have all of its tools, those for the chat and its memory included.
+    CLAUDE_CODE_FORK_SUBAGENT: '0',
+    // The agent works in the place. This computer's folders, shell and system are no business of the model's.
+    CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
     // Otherwise the tools hide behind a placeholder that the model has to open first.
     ENABLE_TOOL_SEARCH: 'false',
     ...(retries && { CLAUDE_CODE_MAX_RETRIES: retries }),

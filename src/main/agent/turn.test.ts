@@ -188,3 +188,10 @@ test('a skill that a subagent loads is marked as its own', async () => {
   })
   expect(loads).toEqual([{ name: 'doors', for_subagent: true }, { name: 'doors' }])
 })
+
+test('no copy of the agent works as a subagent, and the model hears nothing of this computer', async () => {
+  const fork = call('Agent', { description: 'Shop', prompt: 'Build it.', subagent_type: 'fork' })
+  const { told } = await play([fork, { text: 'Built.' }])
+  expect(told[1]).toContain("Agent type 'fork' not found")
+  expect(JSON.stringify(model.requests)).not.toContain(home)
+})
