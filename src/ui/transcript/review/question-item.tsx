@@ -27,6 +27,7 @@ interface QuestionItemProps {
 export function QuestionItem({ number, question, selection, typed, focusedRow, ...props }: QuestionItemProps) {
   const { isActive, disabled, onActivate, onPick, onFocusOther, onType, onEnterOther } = props
   const promptId = useId()
+  const fieldId = useId()
   const field = useRef<HTMLTextAreaElement>(null)
   const { prompt, options } = question
   const otherRow = options.length
@@ -67,7 +68,7 @@ export function QuestionItem({ number, question, selection, typed, focusedRow, .
           {label}
         </button>
       ))}
-      <div {...stateOf(otherRow, FREEFORM_OPTION_ID)}>
+      <label htmlFor={fieldId} {...stateOf(otherRow, FREEFORM_OPTION_ID)}>
         <button
           type="button"
           className={styles.letter}
@@ -83,6 +84,7 @@ export function QuestionItem({ number, question, selection, typed, focusedRow, .
         </button>
         <textarea
           ref={field}
+          id={fieldId}
           rows={1}
           placeholder="Other..."
           value={typed}
@@ -94,7 +96,7 @@ export function QuestionItem({ number, question, selection, typed, focusedRow, .
           onChange={({ target }) => onType(target.value)}
           onKeyDown={pressInField}
         />
-      </div>
+      </label>
     </li>
   )
 }

@@ -79,6 +79,18 @@ test('an answer of one’s own can have several lines, and stays when an option 
   expect(given()).toEqual([`${OTHER} green\nand gold`, 'blue white'])
 })
 
+test('the whole row of an answer of one’s own leads into its field', async () => {
+  await render(card([question('door')]))
+  const field = page.getByPlaceholder('Other...')
+  const row = field.element().parentElement
+  if (!row) throw new Error('The field stands in no row.')
+  for (const _ of [1, 2]) {
+    await userEvent.click(row, { position: { x: row.clientWidth - 2, y: 2 } })
+    await expect.element(field).toHaveFocus()
+    await expect.element(page.getByRole('button', { name: 'Other' })).toHaveAttribute('aria-pressed', 'true')
+  }
+})
+
 test('what is not meant for the card does not answer it', async () => {
   const screen = await render(card([question('door')]))
   const press = async () => {
