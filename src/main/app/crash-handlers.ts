@@ -1,8 +1,8 @@
 import type { ShellApp } from '../../platform/shell.ts'
 import { raceWithTimeout } from '../../shared/timing.ts'
 
-/** Node's own events for failures that nothing caught. */
-export type FailureEvents = Pick<NodeJS.Process, 'on'>
+/** Where Node tells of failures that nothing caught. */
+export type FailureEvents = Pick<NodeJS.Process, 'on' | 'stdout' | 'stderr'>
 
 const SAVE_WITHIN_MS = 1500
 
@@ -26,4 +26,6 @@ export function installErrorHandlers({ app, failures, save }: ErrorHandlersOptio
   failures.on('unhandledRejection', (reason) => {
     console.error('[crash] unhandled rejection:', reason)
   })
+  // Whoever reads the log may go away, such as a terminal that is closed. The next line then fails.
+  for (const output of [failures.stdout, failures.stderr]) output.on('error', () => {})
 }

@@ -4,12 +4,19 @@ import { start } from './start.ts'
 // The application loads it once it has started, and a test may be over by then.
 import '../agent/core.ts'
 
+/** Stands for Node's process, whose failures the test makes up. */
+export const createFailures = () =>
+  Object.assign(new EventEmitter(), {
+    stdout: new EventEmitter(),
+    stderr: new EventEmitter(),
+  }) as unknown as NodeJS.Process
+
 /** The whole main process on a desktop in memory, for tests. `prepare` fills the data folder before the start. */
 export async function launchInMemory(options?: MemoryShellOptions, prepare?: (userData: string) => void) {
   const shell = createMemoryShell(options)
   prepare?.(shell.app.folder('userData'))
   const { desktop } = shell
-  const failures = new EventEmitter() as unknown as NodeJS.Process
+  const failures = createFailures()
   await start(shell, failures)
   return {
     ...shell,

@@ -1,9 +1,8 @@
-import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
-import { launchInMemory } from './launch-in-memory.ts'
+import { createFailures, launchInMemory } from './launch-in-memory.ts'
 import { start } from './start.ts'
 
 beforeEach(() => {
@@ -118,12 +117,18 @@ test('a forgotten rejection is logged, an exception that nothing caught ends the
   expect(readFileSync(join(app.folder('userData'), 'chat-history.json'), 'utf8')).toContain('Make it red')
 })
 
+test('the application goes on when nobody reads its log any more', async () => {
+  const { desktop, failures } = await launchInMemory()
+  failures.stdout.emit('error', new Error('write EPIPE'))
+  expect(desktop.exitCode).toBeUndefined()
+})
+
 test('an application that cannot open its window ends', async () => {
   const shell = createMemoryShell()
   shell.windows.create = () => {
     throw new Error('No display')
   }
-  await start(shell, new EventEmitter() as unknown as NodeJS.Process)
+  await start(shell, createFailures())
   expect(shell.desktop.exitCode).toBe(1)
 })
 
