@@ -21,6 +21,7 @@ const edit = (target: string, code = 'local a = 1', result: unknown = text('Appl
   { target_file: target, edits: [{ old_string: '', new_string: code }] },
   result,
 ]
+const seen: Call = ['screen_capture', {}, picture]
 const part: Call = ['create_instance', { class_name: 'Part' }]
 const liveReading: Call = ['execute_luau', { datamodel_type: 'Server', code: 'return coins' }, text('5')]
 const pressE: Call = ['play_input', { kind: 'keyboard', actions: [{ action: 'tap', key_code: 'e' }] }]
@@ -34,7 +35,7 @@ function reasonAfter(calls: Call[], canSee = true): string | undefined {
 test.each<[string, Call[], string | undefined]>([
   ['nothing but reading', [['script_read', { target_file: 'game.A' }], liveReading], undefined],
   ['an edit and a look at the console', [edit('A'), ['get_console_output', {}, text('')]], unverifiedReason(1)],
-  ['an edit and a picture', [edit('A'), ['screen_capture', {}, picture]], unverifiedReason(1)],
+  ['an edit and a picture', [edit('A'), seen], unverifiedReason(1)],
   ['an edit and a passed playtest', [edit('A'), playtestWith('passed')], undefined],
   ['an edit and a failed playtest', [edit('A'), playtestWith('passed'), playtestWith('failed')], unverifiedReason(1)],
   ['an edit, a key pressed and its effect read', [edit('A'), pressE, liveReading], undefined],
@@ -43,13 +44,23 @@ test.each<[string, Call[], string | undefined]>([
     [edit('A'), playtestWith('failed'), pressE, liveReading],
     unverifiedReason(1),
   ],
-  ['a part and a picture of it', [part, ['screen_capture', {}, picture]], undefined],
+  ['a part and a picture of it', [part, seen], undefined],
   ['a part and a capture without a picture', [part, ['screen_capture', {}, text('')]], unverifiedReason(1)],
+  ['a part and a playtest that tested nothing', [part, playtestWith('not-tested')], undefined],
+  ['an edit and a playtest that tested nothing', [edit('A'), playtestWith('not-tested')], unverifiedReason(1)],
   ['three parts that nobody looked at', [part, part, part], VISUAL_UNSEEN_REASON],
+  ['three parts and a picture of them', [part, part, part, seen], undefined],
+  [
+    "three parts and an independent judge's words",
+    [part, part, part, ['visual_check', { independent: true }, text('PASS')]],
+    undefined,
+  ],
+  ['three parts and words of no judge', [part, part, part, ['visual_check', {}, text('PASS')]], VISUAL_UNSEEN_REASON],
   ['a script that paints', [edit('A', 'door.Color = red'), playtestWith('passed')], VISUAL_UNSEEN_REASON],
   ['a part and the issues of a menu', [part, layoutWith('issues')], unverifiedReason(1)],
   ['a call that failed', [['delete_instance', {}, { isError: true }]], undefined],
   ['two scripts', [edit('A'), edit('game.A'), edit('B')], CORE_LOOP_UNPROBED_REASON],
+  ['two scripts, played and looked at', [edit('A'), edit('B'), playtestWith('passed'), seen], undefined],
   ['a key binding', [edit('A', 'input.InputBegan:Connect(f)'), playtestWith('passed')], INPUT_UNPROBED_REASON],
   ['a key binding that was pressed', [edit('A', 'x.InputBegan:Connect(f)'), pressE, liveReading], undefined],
   ['a mismatch', [edit('A', '', text('READ-BACK MISMATCH: …'))], READ_BACK_REASON],
@@ -59,6 +70,11 @@ test.each<[string, Call[], string | undefined]>([
     undefined,
   ],
   ['a screen', [edit('A', 'Instance.new("ScreenGui")'), playtestWith('passed')], UI_UNCHECKED_REASON],
+  [
+    'a screen that was mended',
+    [edit('A', 'Instance.new("ScreenGui")'), layoutWith('issues'), layoutWith('passed'), playtestWith('passed'), seen],
+    undefined,
+  ],
   [
     'a screen with issues',
     [edit('A', 'Instance.new("ScreenGui")'), layoutWith('passed'), layoutWith('issues')],
