@@ -22,6 +22,12 @@ export interface StudioWindow {
 
 const MCP_PROGRAM = join(import.meta.dirname, 'studio-mcp.mjs')
 
+/** What such a script is most likely meant to be. */
+function classOfNew(path: string, source: string): string {
+  if (/^return\b/m.test(source)) return 'ModuleScript'
+  return /^(?:game\.)?Starter|^(?:game\.)?ReplicatedFirst/.test(path) ? 'LocalScript' : 'Script'
+}
+
 export async function startStudio({ places = [starterPlace()] }: StudioOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'studio-'))
   const isWindows = process.platform === 'win32'
@@ -76,7 +82,9 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
 
     /** The source of a script in the first place, by a path such as "ServerScriptService.Door". */
     source: async (path: string) => (await first().ask('readScript', { side: 'Edit', path })) as string | undefined,
-    setSource: (path: string, source: string) => first().ask('writeScript', { side: 'Edit', path, source }),
+    /** A script that is not there yet is made. */
+    setSource: (path: string, source: string) =>
+      first().ask('writeScript', { side: 'Edit', path, source, className: classOfNew(path, source) }),
 
     /** What the Luau returned, as text. Runs in Edit unless told otherwise. */
     async run(code: string, side?: 'Edit' | 'Server' | 'Client'): Promise<string> {

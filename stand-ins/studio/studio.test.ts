@@ -46,6 +46,19 @@ Path: Workspace.Shop.Door.OpenDoor | Line: 4 | local STAYS_OPEN_SECONDS = 5`,
   expect(await studio.source(DOOR)).toContain('local OPEN_SECONDS = 1\n')
 })
 
+test('scripts that a test writes are made where they are missing', async () => {
+  await studio.setSource('ServerScriptService.Greeter', 'print(require(game.ReplicatedStorage.Words).hello)')
+  await studio.setSource('game.ReplicatedStorage.Words', "return { hello = 'Hello' }")
+  await studio.setSource('StarterPlayer.StarterPlayerScripts.Hint', 'print(1)')
+  expect(await studio.source('game.ServerScriptService.Greeter')).toContain('Words')
+  const classes = `local classes = {}
+    for _, script in { game.ServerScriptService.Greeter, game.ReplicatedStorage.Words, game.StarterPlayer.StarterPlayerScripts.Hint } do
+      table.insert(classes, script.ClassName)
+    end
+    return table.concat(classes, " ")`
+  expect(await studio.run(classes)).toBe('Script ModuleScript LocalScript')
+})
+
 test.each([
   ['that is missing', 'refused', 'nowhere', 'local a = 1\nlocal b = 1'],
   ['that stands twice', 'refused', '= 1', 'local a = 1\nlocal b = 1'],
