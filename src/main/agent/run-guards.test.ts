@@ -52,7 +52,8 @@ test('a call that keeps failing unchanged is refused, then ends the turn', () =>
   fail(3, 'helper:')
   expect(check().action).toBe('allow')
   fail(1)
-  expect(guard.check('edit_script', { path: 'B' }).action).toBe('allow')
+  expect(guard.check('edit_script', { path: 'B', n: [1, { x: 1 }] }).action).toBe('allow')
+  expect(guard.check('edit_script', { path: 'A', n: [1, { x: 2 }] }).action).toBe('allow')
   expect([check(), check(), check(), check()].map(({ action }) => action)).toEqual(['deny', 'deny', 'deny', 'stop'])
   expect(check('helper:')).toMatchObject({ action: 'deny', reason: expect.stringContaining('failed 3 times in a row') })
 
@@ -73,8 +74,8 @@ test('a forgotten checklist is brought to mind every 15 calls', () => {
 
   expect(call(14)).toBeUndefined()
   expect(call(1)).toContain('last 15 tool calls (2 of 3 items still open; in progress: "Door")')
-  call(14)
-  nudge.onToolDone('task_list', items)
+  expect(call(14)).toBeUndefined()
+  expect(nudge.onToolDone('task_list', items)).toBeUndefined()
   expect(call(14)).toBeUndefined()
   call(1, [item('Shop', 'completed')])
   expect(call(14)).toBeUndefined()
