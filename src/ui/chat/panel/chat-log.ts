@@ -74,7 +74,11 @@ export function createChatLog(options: ChatLogOptions) {
     void chat.write(send)
   }
 
-  const indexOf = (rowId: string) => rows().findIndex(({ id }) => id === rowId)
+  /** Behind the last one when there is no such row. */
+  function indexOf(rowId: string): number {
+    const index = rows().findIndex(({ id }) => id === rowId)
+    return index < 0 ? rows().length : index
+  }
 
   async function truncateStored(index: number): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)

@@ -251,6 +251,7 @@ export function createChatPanel(options: ChatPanelOptions) {
         starts.state.get().sending,
         opening.get().isResumed,
         inputs.get().connStatus,
+        inputs.get().online,
         inputs.get().isLeaving,
         isApiKeyMissing(inputs.get()),
         models.state.get().selectedModel,

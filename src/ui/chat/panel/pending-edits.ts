@@ -42,11 +42,13 @@ function diffSummaryOf(call: LogEntry, result: LogEntry): DiffSummary {
   return summary
 }
 
-const isPicture = ({ kind }: LogEntry) => kind === 'ui-screenshot' || kind === 'ui-motion'
+const isPicture = (row?: LogEntry) => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'
 
 /** A call without an id is answered by the row behind it. */
 function resultBehind(rows: readonly LogEntry[], index: number): LogEntry | undefined {
-  const next = rows.find((row, i) => i > index && !isPicture(row))
+  let at = index + 1
+  while (isPicture(rows[at])) at += 1
+  const next = rows[at]
   return next?.kind === 'tool-result' && !next.toolUseId ? next : undefined
 }
 

@@ -81,6 +81,18 @@ test('what waited when the page went away goes only when the user says so, even 
   expect(queued()).toEqual(['one', 'two'])
 })
 
+test('what could not go out without a network goes once there is one', async () => {
+  const { page, panel, queued } = await startBusy()
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  await page.after(() => panel.update({ online: false }))
+  await page.after(() => page.main.finish(page.run()))
+  expect(queued()).toEqual(['like this'])
+  await page.after(() => panel.update({ online: true }))
+  expect(queued()).toEqual([])
+  expect(page.run().task).toBe('like this')
+})
+
 test('a chat stays open in the background until its last message is answered', async () => {
   const { page, panel } = await startBusy()
   panel.addAttachments([PICTURE])
