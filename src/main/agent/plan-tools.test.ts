@@ -98,6 +98,26 @@ test('update_plan changes the draft whole or not at all', async () => {
   expect((await (await planTools()).call('update_plan', { patches })).text).toMatch(/^Error: No pending plan draft/)
 })
 
+test('every part of a draft can be revised', async () => {
+  const { call, draft } = await planTools({ draft: plan })
+  const patches = [
+    { op: 'set_summary', value: ' Bank ' },
+    { op: 'set_description', value: 'd'.repeat(300) },
+    { op: 'set_body', value: ' # Vault ' },
+    { op: 'patch_body', old_string: '#', new_string: '##' },
+    { op: 'update_step', index: 3, text: ' last ' },
+    { op: 'remove_step', index: 1 },
+    { op: 'move_step', from_index: 1, to_index: 2 },
+  ]
+  expect(await call('update_plan', { patches })).toEqual({ text: 'ok 7 patches', isError: false })
+  expect(draft()).toEqual({
+    planSummary: 'Bank',
+    planDescription: `${'d'.repeat(239)}…`,
+    planBody: '## Vault',
+    planSteps: ['last', 'two'],
+  })
+})
+
 test('read_plan gives a plan back with what became of it', async () => {
   const { call } = await planTools({ known: { ...plan, status: 'discarded' } })
   expect(await call('read_plan', { plan_id: 'known' })).toEqual({

@@ -14,6 +14,11 @@ test.each([
   expect(await fetchKeyUsage(provider, { fetch: async () => answer() })).toEqual(expected)
 })
 
+test('without a key nobody is asked', async () => {
+  const fetch = async () => Response.json({ usage: 1 })
+  expect(await fetchKeyUsage({ ...provider, authToken: '' }, { fetch })).toBeNull()
+})
+
 test('a reading that takes too long is given up', async () => {
   const silent: typeof fetch = async (_, init) => {
     init?.signal?.throwIfAborted()
@@ -42,4 +47,8 @@ test.each([
 ])('a key that went from 1.25 to %s dollars', (usage, spent) => {
   const meter = summarizeMeter(null, null, { usage: 1.25, limit: null }, { usage, limit: null })
   expect(meter.dollarsAuthoritative).toBe(spent)
+})
+
+test('one reading alone tells no cost', () => {
+  expect(summarizeMeter(null, null, null, { usage: 3, limit: null }).dollarsAuthoritative).toBeNull()
 })
