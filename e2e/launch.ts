@@ -59,15 +59,11 @@ async function recordEvents(page: Page) {
 }
 
 /** Past the first-run checklist and the screen after it. */
-async function skipFirstSteps(page: Page) {
-  const wasNew = await page.evaluate(() => {
-    const isNew = localStorage.getItem('tesselyn.hasOnboarded') !== 'true'
+const skipFirstSteps = (page: Page) =>
+  page.evaluate(() => {
     localStorage.setItem('tesselyn.hasOnboarded', 'true')
     localStorage.setItem('tesselyn.welcomeSetupSeen', 'true')
-    return isNew
   })
-  if (wasNew) await page.reload()
-}
 
 export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: LaunchOptions = {}) {
   const [model, studio] = await Promise.all([startModel(), startStudio()])
