@@ -7,20 +7,23 @@ const FIND_CURRENT = 'orvane-find-current'
 export const activeChatLog = (): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>('main [role="log"]')].find((log) => log.checkVisibility())
 
-/** Every place of the words in what the container shows. Words that are formatted in part are not found. */
-export function collectRanges(container: Node, query: string): Range[] {
-  const ranges: Range[] = []
+// Asked of every text, the browser would take seconds to say whether it is shown: it has yet to lay out far rows.
+function passCollapsed(node: Node): number {
+  if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
+  return node.matches('[hidden], style, script') ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+}
+
+/**
+ * Every place of the words in what the container shows. Words that are formatted in part are not found. The places stay
+ * as they are when the log changes: the browser would have to move thousands of live ones with every word that streams.
+ */
+export function collectRanges(container: Node, query: string): StaticRange[] {
+  const ranges: StaticRange[] = []
   if (!query) return ranges
-  const texts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT)
+  const texts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, passCollapsed)
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-    const matches = findMatchesInText(text.nodeValue ?? '', query)
-    // Far rows that the browser skips while drawing count as shown, collapsed ones do not.
-    if (matches.length === 0 || !text.parentElement?.checkVisibility()) continue
-    for (const { start, end } of matches) {
-      const range = document.createRange()
-      range.setStart(text, start)
-      range.setEnd(text, end)
-      ranges.push(range)
+    for (const { start, end } of findMatchesInText(text.nodeValue ?? '', query)) {
+      ranges.push(new StaticRange({ startContainer: text, startOffset: start, endContainer: text, endOffset: end }))
     }
   }
   return ranges
@@ -32,16 +35,24 @@ export function clearHighlights(): void {
 }
 
 /** Marks the places without touching the log itself. */
-export function highlight(ranges: Range[], current: Range | undefined): void {
-  if (!CSS.highlights) return
-  CSS.highlights.set(FIND, new Highlight(...ranges))
-  if (current) CSS.highlights.set(FIND_CURRENT, new Highlight(current))
-  else CSS.highlights.delete(FIND_CURRENT)
+export function highlight(ranges: StaticRange[]): void {
+  const marks = new Highlight()
+  for (const range of ranges) marks.add(range)
+  CSS.highlights?.set(FIND, marks)
+}
+
+export function highlightCurrent(range: StaticRange | undefined): void {
+  if (range) CSS.highlights?.set(FIND_CURRENT, new Highlight(range))
+  else CSS.highlights?.delete(FIND_CURRENT)
 }
 
 /** Brings the place to the middle of the log, and of every box in it that shows only a part of what it holds. */
-export function scrollToRange(range: Range, log: HTMLElement): void {
-  let box = range.startContainer.parentElement
+export function scrollToRange({ startContainer: text, startOffset, endOffset }: StaticRange, log: HTMLElement): void {
+  const range = document.createRange()
+  const length = text.nodeValue?.length ?? 0 // It may have become shorter.
+  range.setStart(text, Math.min(startOffset, length))
+  range.setEnd(text, Math.min(endOffset, length))
+  let box = text.parentElement
   box?.scrollIntoView({ block: 'nearest', behavior: 'instant' })
   for (; box && log.contains(box); box = box.parentElement) {
     const [place, view] = [range.getBoundingClientRect(), box.getBoundingClientRect()]

@@ -32,8 +32,16 @@ function Chat({ lines, hidden, cutShort }: { lines: string[]; hidden?: string; c
   )
 }
 
-const marked = (name: string) => [...(CSS.highlights.get(name) ?? [])].map(String)
-const currentPlace = () => ([...(CSS.highlights.get('orvane-find-current') ?? [])][0] as Range).getBoundingClientRect()
+function marks(name: string) {
+  return [...(CSS.highlights.get(name) ?? [])].map(({ startContainer, startOffset, endContainer, endOffset }) => {
+    const range = document.createRange()
+    range.setStart(startContainer, startOffset)
+    range.setEnd(endContainer, endOffset)
+    return range
+  })
+}
+const marked = (name: string) => marks(name).map(String)
+const currentPlace = () => marks('orvane-find-current')[0]?.getBoundingClientRect() ?? new DOMRect()
 const count = () => expect.element(page.getByRole('status'))
 
 test('what the chat shows is found, marked and brought into view', async () => {

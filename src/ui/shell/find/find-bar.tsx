@@ -2,7 +2,14 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 
 import { IconButton } from '../controls/button.tsx'
 import { IconArrowDown, IconArrowUp, IconClose } from '../icons.tsx'
 import { isComposing } from '../keybindings.ts'
-import { activeChatLog, clearHighlights, collectRanges, highlight, scrollToRange } from './chat-log.ts'
+import {
+  activeChatLog,
+  clearHighlights,
+  collectRanges,
+  highlight,
+  highlightCurrent,
+  scrollToRange,
+} from './chat-log.ts'
 import styles from './find-bar.module.css'
 import { clampIndex, stepIndex } from './find-matches.ts'
 
@@ -34,12 +41,13 @@ interface FindBarProps {
 export function FindBar({ chatId, field, restoreFocus, onClose }: FindBarProps) {
   const [query, setQuery] = useState('')
   const [position, setPosition] = useState({ index: -1, total: 0 })
-  const found = useRef({ ranges: [] as Range[], index: -1 })
+  const found = useRef({ ranges: [] as StaticRange[], index: -1 })
 
-  const show = (ranges: Range[], index: number, scrolls: boolean) => {
+  const show = (ranges: StaticRange[], index: number, scrolls: boolean) => {
+    if (ranges !== found.current.ranges) highlight(ranges)
+    highlightCurrent(ranges[index])
     found.current = { ranges, index }
     setPosition({ index, total: ranges.length })
-    highlight(ranges, ranges[index])
     const log = activeChatLog()
     if (scrolls && ranges[index] && log) scrollToRange(ranges[index], log)
   }
