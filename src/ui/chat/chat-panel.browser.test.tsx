@@ -99,3 +99,36 @@ test('a question about one chat does not lie over another', async () => {
   await change({ panelActive: true })
   await expect.element(question).toBeVisible()
 })
+
+test('what the agent did can be kept, and what it suggests is written for the user', async () => {
+  const app = createTestBridge()
+  const { field, button } = await openChatPage(app)
+  await field.fill('Open the door')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const edits = [{ old_string: 'open(1)', new_string: 'open(-1)' }]
+  const input = { target_file: 'game.Workspace.Door', edits }
+  const diffStat = { added: 1, removed: 1, targetFile: input.target_file, editCount: 1 }
+  app
+    .run()
+    .send(
+      { type: 'tool-call', name: 'edit_script', toolUseId: 'edit', input },
+      { type: 'tool-result', toolUseId: 'edit', isError: false, preview: 'Applied', diffStat },
+      { type: 'suggest-next-steps', tasks: [{ title: 'Add a bell', description: 'It rings once.' }] },
+      { type: 'assistant-text', text: 'It opens outwards.' },
+      DONE,
+    )
+  await page.getByRole('button', { name: '1 File' }).click()
+  await page.getByRole('button', { name: /Workspace/ }).click()
+  await expect.element(page.getByText('open(-1)')).toBeVisible()
+  await button('Keep').click()
+  await page
+    .getByRole('alertdialog', { name: 'Turn on auto keep all?' })
+    .getByRole('button', { name: 'Not now' })
+    .click()
+  await expect.element(button('Keep')).not.toBeInTheDocument()
+
+  await button('Add a bell: It rings once.').click()
+  await expect.element(field).toHaveValue('Add a bell. It rings once.')
+  await expect.element(field).toHaveFocus()
+})
