@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { WindowOptions } from '../shell.ts'
+import { PLAIN_WINDOW } from '../memory/shell.ts'
 import { createElectronShell } from './electron-shell.ts'
 
 /** As Electron's own objects: once it is destroyed, all but this question fails. */
@@ -65,24 +65,12 @@ function fakeElectron() {
   return { electron: electron as unknown as typeof Electron, app, handlers }
 }
 
-const WINDOW: WindowOptions = {
-  width: 800,
-  height: 600,
-  minimumSize: { width: 100, height: 100 },
-  resizable: true,
-  title: 'Orvane',
-  backgroundColor: '#000000',
-  macButtons: { x: 0, y: 0 },
-  overlay: { color: '#000000', symbolColor: '#ffffff', height: 40 },
-  pageArguments: [],
-}
-
 afterEach(() => vi.unstubAllGlobals())
 
 test('a window that was closed is forgotten', () => {
   const { electron } = fakeElectron()
   const shell = createElectronShell(electron, { preload: 'preload.cjs' })
-  const window = shell.windows.create(WINDOW)
+  const window = shell.windows.create(PLAIN_WINDOW)
   expect(shell.windows.of(window.page)).toBe(window)
   window.close()
   expect([shell.windows.all(), window.isDestroyed()]).toEqual([[], true])

@@ -29,7 +29,7 @@ export interface OpenBox extends MessageBox {
   fail(error: Error): void
 }
 
-const PLAIN_WINDOW: WindowOptions = {
+export const PLAIN_WINDOW: WindowOptions = {
   width: 800,
   height: 600,
   minimumSize: { width: 100, height: 100 },
