@@ -23,7 +23,8 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
 
   async function readContextTokens() {
     const asked = sessionId
-    if (!asked) return
+    // A run tells by itself; the session of a long chat takes seconds to read.
+    if (!asked || state.get().contextTokens !== undefined) return
     try {
       const tokens = (await agentFn(bridge, 'getContextTokens')?.(asked))?.tokens
       if (asked === sessionId && tokens && state.get().contextTokens === undefined) {
