@@ -92,6 +92,20 @@ test('an error that nobody knows tells all there is, and offers to try again', a
   app.run().send(DONE)
 })
 
+test('a chat whose agent has left Studio in Play says so until the user ends it', async () => {
+  const toolUseId = 'play'
+  const messages: ChatRecord['messages'] = [
+    ...chat.messages,
+    { id: 'm2', role: 'tool-call', text: 'start_stop_play', toolInput: { is_start: true }, toolUseId, createdAt: 2 },
+    { id: 'm3', role: 'tool-result', text: 'Started', toolUseId, createdAt: 3 },
+  ]
+  const app = createTestBridge({ chats: [{ ...chat, messages }] })
+  const { button } = await openChatPage(app, { chatId: chat.id })
+  await button('Exit Play').click()
+  await expect.element(button('Exit Play')).not.toBeInTheDocument()
+  expect(app.asked('agent:exitStudioPlay')).toHaveLength(1)
+})
+
 test('Play is left once, however often it is asked for', async () => {
   const app = createTestBridge()
   let leave = (_: { ok: false; error: string }) => {}

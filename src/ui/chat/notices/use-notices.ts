@@ -49,13 +49,17 @@ function useBlockedWarning(panel: ChatPanel): WarningNotice | undefined {
 function usePlayStatus(panel: ChatPanel, studioPlayActive: boolean): StatusNotice | undefined {
   const { log, busy, waitReason, connStatus } = useFields(panel, 'log', 'busy', 'waitReason', 'connStatus')
   const [isExiting, setIsExiting] = useState(false)
-  const isAgentsPlay = useMemo(() => deriveInPlayFromLog(log), [log])
+  /** How many rows there were when the user ended Play, of which the log does not tell. */
+  const [rowsBefore, setRowsBefore] = useState(0)
+  const isAgentsPlay = useMemo(() => deriveInPlayFromLog(log.slice(rowsBefore)), [log, rowsBefore])
 
   async function exitPlay() {
     setIsExiting(true)
     try {
       const exited = await tesselyn().exitStudioPlay()
-      if (!exited.ok) {
+      if (exited.ok) {
+        setRowsBefore(panel.get().log.length)
+      } else {
         panel.showNotice(plainNotice(exited.error || 'Could not exit Play.', exited.error || 'exitStudioPlay failed'))
       }
     } catch (cause) {
