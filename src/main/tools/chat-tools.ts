@@ -135,7 +135,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
           }),
         )
         .max(TASK_LIST_MAX_ITEMS)
-        .describe('The whole checklist. An empty list ends it.'),
+        .describe('The WHOLE checklist — full replace every call. Empty array ends it.'),
     },
     run(input) {
       const items = parseTaskListItems(input)
