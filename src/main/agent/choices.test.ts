@@ -37,6 +37,15 @@ test('questions wait for an answer', async () => {
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions, answers } })
 })
 
+test('an answer does not wait for a Studio that is busy', async () => {
+  const { id } = await control.waiting(run, names.askQuestion, { questions })
+  control.studio.isBusy = true
+  const answered = control.cards.approve(id, { answers: [{ questionId: 'q', selectedOptionIds: ['b'] }] })
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(control.cards.pending('chat')).toBeUndefined()
+  expect(await answered).toEqual({ ok: true })
+})
+
 test('questions can be skipped', async () => {
   const { id, decision } = await control.waiting(run, names.askQuestion, { questions })
   control.cards.reject(id)

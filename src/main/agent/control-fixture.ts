@@ -44,6 +44,7 @@ export async function userControl() {
     /** Of the first window; the others are never played. */
     mode: 'Edit',
     answers: true,
+    isBusy: false,
     scripts: new Map([['game.Workspace.Door', 'open()\nprint("open")']]),
     /** What happens while Studio is asked. */
     meanwhile: (_tool: string) => {},
@@ -67,6 +68,7 @@ export async function userControl() {
   state.onEvent((news) => events.push(news))
   state.studio = await scriptedStudio((tool, input) => {
     studio.meanwhile(tool)
+    if (studio.isBusy) return new Promise(() => {})
     if (!studio.answers) throw new Error('closed')
     switch (tool) {
       case 'get_studio_state': {

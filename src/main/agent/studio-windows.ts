@@ -7,9 +7,15 @@ import { isProjectKey } from './place-names.ts'
 
 type WindowId = string | null | undefined
 
+/** The user has just said yes and looks at the card, so a busy Studio is not waited for. */
+const CHECK_TIMEOUT_MS = 5_000
+
 /** The open Studio windows; none when Studio does not tell. */
-export async function openWindows(studio: Pick<StudioLink, 'call'>): Promise<StudioWindow[]> {
-  const reply = await studio.call('list_roblox_studios', {})
+export async function openWindows(
+  studio: Pick<StudioLink, 'call'>,
+  options?: { timeout: number },
+): Promise<StudioWindow[]> {
+  const reply = await studio.call('list_roblox_studios', {}, options)
   if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
   return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({
     id: String(id ?? ''),
@@ -25,7 +31,7 @@ export const linkToWindow = (studio: StudioClient, windowId: WindowId): StudioLi
 /** True only when the window is surely closed. Which one is active says nothing: every chat's calls change that. */
 export async function isWindowClosed(studio: StudioClient, windowId: WindowId): Promise<boolean> {
   if (!windowId || isProjectKey(windowId)) return false
-  const windows = await openWindows(studio)
+  const windows = await openWindows(studio, { timeout: CHECK_TIMEOUT_MS })
   return windows.length > 0 && !windows.some(({ id }) => id === windowId)
 }
 
