@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
+import { writeDefaultRunModeState } from '../../shell/run-mode.ts'
 import { chatOf, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
@@ -26,6 +27,18 @@ test('an earlier failure is tried again from its own turn', async () => {
   await page.after(panel.retry)
   expect(shown(panel)).toEqual(['user: hello'])
   expect(page.stored()).toEqual(['user: hello'])
+})
+
+test('what the user takes back while a chat is read stays taken back', async () => {
+  const page = startPage({ chats: [chatOf(HELLO)] })
+  page.main.answer({
+    'agent:getChatAllowAll'() {
+      writeDefaultRunModeState({ kinds: [], allowAll: false })
+      return true
+    },
+  })
+  const panel = await page.open('chat')
+  expect(panel.get().allowAll).toBe(false)
 })
 
 test("an old checklist is not taken for the chat's plan", async () => {

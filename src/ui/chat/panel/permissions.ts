@@ -57,6 +57,8 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
     }),
     /** The last chat that was opened decides how new ones start. */
     loaded(found: RunModeState) {
+      // The user has changed it since it was read.
+      if (isKnown) return
       show(found)
       writeDefaultRunModeState(found)
     },

@@ -131,8 +131,7 @@ export function createSending(options: SendingOptions) {
   /** Takes the turn out of the chat and sends its message anew. */
   async function retryTurn(turn: FailedTurn): Promise<void> {
     if (!isFree() || gate.isClosed()) return
-    const index = findTurn(log.rows(), turn)
-    const row = log.rows()[index]
+    const row = log.rows()[findTurn(log.rows(), turn)]
     if (!row) return sendAgain(turn.retryTask ?? '')
 
     starts.reserve()
@@ -141,7 +140,8 @@ export function createSending(options: SendingOptions) {
       starts.release()
       return problems.record("Couldn't reattach the image from that message. Attach it again and send.", turn)
     }
-    const rows = log.rows().slice(index)
+    // What the ended run still had to tell may have come in between.
+    const rows = log.rows().slice(findTurn(log.rows(), turn))
     onReplaced(rows)
     outbox.returns(row.id, row.text)
     // What the user added while the agent worked is still to be said.
