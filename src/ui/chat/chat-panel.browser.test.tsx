@@ -132,3 +132,29 @@ test('what the agent did can be kept, and what it suggests is written for the us
   await expect.element(field).toHaveValue('Add a bell. It rings once.')
   await expect.element(field).toHaveFocus()
 })
+
+test('a plan is built from its card, and plan mode is left where it began', async () => {
+  const app = createTestBridge()
+  const onOpenPlanRail = vi.fn()
+  const { field, button } = await openChatPage(app, { onOpenPlanRail })
+  await field.fill('Plan a shop')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const run = app.run()
+  run.send(
+    { type: 'tool-call', name: 'enter_plan_mode', toolUseId: 'switch', input: {} },
+    { type: 'tool-result', toolUseId: 'switch', isError: false, preview: 'Plan mode is on.' },
+  )
+  run.setPlanMode(true)
+  await expect.element(button('Exit plan mode')).toBeVisible()
+
+  const plan = { planId: 'shop', planSummary: 'A shop', planDescription: '', planBody: '', planSteps: ['Build it'] }
+  run.send({ type: 'plan-updated', ...plan })
+  const answer = run.ask('plan', { kind: 'plan', toolName: 'propose_plan', ...plan })
+  const card = page.getByRole('region', { name: 'Created plan' })
+  await card.getByRole('button', { name: 'View Plan' }).click()
+  expect(onOpenPlanRail).toHaveBeenCalledOnce()
+  await card.getByRole('button', { name: 'Build' }).click()
+  expect(await answer).toMatchObject({ isApproved: true })
+  await expect.element(card).not.toBeInTheDocument()
+})
