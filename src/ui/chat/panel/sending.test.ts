@@ -193,6 +193,26 @@ test('when Studio is back, the turn that it cut off goes on before anything else
   expect(shown(panel)).toEqual(['user: first', 'user: second'])
 })
 
+test('the agent still knows the chat when Studio went away before it could begin', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'first')
+  await page.after(() => {
+    page.run().agent.send({ type: 'session', sessionId: 's' })
+    page.main.finish(page.run())
+  })
+  await page.say(panel, 'second')
+  await page.after(() => {
+    panel.update({ connStatus: 'waiting' })
+    page.main.loseStudio()
+  })
+  await page.after(() => {
+    page.main.findStudio()
+    panel.update({ connStatus: 'connected' })
+  })
+  expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'second', sessionId: 's' })
+})
+
 test('every run is told what it may do unasked, also when that is nothing', async () => {
   const page = startPage()
   const panel = await page.open()

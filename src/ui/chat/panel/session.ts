@@ -68,8 +68,9 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     forgetContextTokens: () => change(state, { contextTokens: undefined }),
     readContextTokens,
 
-    /** A run failed. What may be due to its session, the next one does without. */
+    /** A run failed. What may be due to its session, the next one does without; a lost Studio is not. */
     failed(message: string, reason?: string) {
+      if (reason === 'disconnect') return
       const isSuspect = !isConfirmed || reason === 'no-progress' || /No message found with message\.uuid/i.test(message)
       if (!sessionId || !isSuspect) return
       sessionId = undefined
