@@ -211,3 +211,13 @@ test('the user is called to a chat that waits out of sight, once for each wait',
   push('shell:focusNeedsInput', undefined)
   expect(activeChat()).toBe('1')
 })
+
+test('a notice leads to its chat, unless that was deleted since', async () => {
+  const { push, activeChat } = await openWindow([chat('1')])
+  push('shell:focusChat', 'gone')
+  await settle()
+  expect(activeChat()).toBeNull()
+  push('shell:focusChat', '1')
+  await settle()
+  expect(activeChat()).toBe('1')
+})

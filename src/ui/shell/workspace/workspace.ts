@@ -84,6 +84,12 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     if (chatId) selectChat(chatId)
   }
 
+  /** The system may still show a notice of a chat that was deleted since. */
+  async function selectChatOfNotice(chatId: string) {
+    const isOpen = panels.get().panels.some((panel) => panel.chatId === chatId)
+    if (isOpen || chatIdsOf(await chatList.refresh()).has(chatId)) await selectChat(chatId)
+  }
+
   return {
     panels,
     chatList,
@@ -153,7 +159,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
       const stops = [
         chatList.followRenames(),
         attention.start(),
-        bridge.onFocusChat(selectChat),
+        bridge.onFocusChat(selectChatOfNotice),
         bridge.onFocusNeedsInput(selectWaitingChat),
       ]
       return () => {
