@@ -37,7 +37,13 @@ export function createChannels(shell: Shell) {
       handler: (message: Messages[Channel], from: WebPage) => void,
     ) {
       shell.channels.onMessage(channel, (from, message) => {
-        if (isWindowPage(from)) handler(message as Messages[Channel], from)
+        if (!isWindowPage(from)) return
+        try {
+          handler(message as Messages[Channel], from)
+        } catch (error) {
+          // Nobody waits for an answer that could tell of it.
+          console.error(`[channels] ${channel} failed:`, error)
+        }
       })
     },
   }

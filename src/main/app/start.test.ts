@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
+import type { LspMessage } from '../../shared/channels.ts'
 import { createFailures, launchInMemory } from './launch-in-memory.ts'
 import { start } from './start.ts'
 
@@ -25,6 +26,14 @@ test('a launch opens the window with its page, which reaches the main process', 
 test('what is not built yet rejects in the form that the page knows', async () => {
   const { tesselyn } = (await launchInMemory()).page
   await expect(tesselyn.getBlenderState()).rejects.toThrow("Error invoking remote method 'blender:state': Error: ")
+})
+
+test('a message that makes no sense does no harm', async () => {
+  const { page } = await launchInMemory()
+  page.lspBridge.send(null as unknown as LspMessage)
+  await vi.waitFor(() =>
+    expect(console.error).toHaveBeenCalledWith('[channels] lsp:toServer failed:', expect.any(Error)),
+  )
 })
 
 test('a page that belongs to no window is not answered', async () => {
