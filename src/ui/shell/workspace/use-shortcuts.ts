@@ -27,7 +27,9 @@ export function useShortcuts({ bindings, isOff, actions, onDigit }: Shortcuts): 
     const action = WINDOW_ACTIONS.find((id) => matchesWindowBinding(event, bindings[id]))
     if (action) {
       event.preventDefault()
-      return actions[action]()
+      // Held down a moment too long, the key would take back what it just did.
+      if (!event.repeat) actions[action]()
+      return
     }
     const digit = digitFromKey(event.key)
     if (digit && isModOnly(event) && onDigit(digit)) event.preventDefault()

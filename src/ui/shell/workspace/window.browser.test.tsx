@@ -76,7 +76,7 @@ test('every chat is a key away', async () => {
   await press('{Control>}n{/Control}')
   await expect.element(log()).not.toBeInTheDocument()
 
-  await press('{Control>}k{/Control}')
+  await press('{Control>}{k>4/}{/Control}')
   await expect.element(page.getByRole('combobox', { name: 'Search chats' })).toHaveFocus()
   await press('shop{ArrowDown}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}')
   await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Pets')
