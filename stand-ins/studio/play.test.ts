@@ -54,6 +54,22 @@ test('a character walks, and a coin that it touches is its own', async () => {
   )
 })
 
+test('a respawn takes the screens that scripts have built, except those that stay', async () => {
+  await client(`
+    for _, name in { "Stays", "Goes" } do
+      local screen = Instance.new("ScreenGui")
+      screen.Name, screen.ResetOnSpawn = name, name == "Goes"
+      screen.Parent = game.Players.LocalPlayer.PlayerGui
+    end`)
+  await server('game.Players.Player1:LoadCharacterAsync()')
+  await place.ask('advance', { seconds: 1 })
+  expect(
+    await client(`
+      local screens = game.Players.LocalPlayer.PlayerGui
+      return screens:FindFirstChild("Stays") ~= nil, screens:FindFirstChild("Goes") ~= nil, #screens:GetChildren()`),
+  ).toBe('true, false, 2')
+})
+
 test('a sword comes to hand, follows it, and strikes on both sides', async () => {
   await place.stop()
   await edit(`

@@ -167,26 +167,22 @@ function players.equip(world: any)
 	end
 end
 
--- Screens come anew with each character, except those that stay.
+-- Screens come anew with each character, except those that stay. One that a script has built is not built anew.
 function players.renewScreens(world: any)
 	local own = world.localPlayer:FindFirstChildOfClass("PlayerGui")
+	local isRespawn = state(own).isFilled
+	state(own).isFilled = true
 	local kept = {}
 	for _, screen in table.clone(instances.children(own)) do
 		if instances.isA(screen, "LayerCollector") and not get(screen, "ResetOnSpawn") then
 			kept[instances.nameOf(screen)] = true
-		elseif state(screen).isStarter then
+		elseif isRespawn then
 			instances.destroy(screen)
 		end
-	end
-	for _, screen in instances.children(world:service("StarterGui")) do
-		state(screen).isStarter = true
 	end
 	fill(own, world:service("StarterGui"), function(screen)
 		return not kept[instances.nameOf(screen)]
 	end)
-	for _, screen in instances.children(own) do
-		state(screen).isStarter = true
-	end
 end
 
 function players.ofCharacter(world: any, character: any): any
