@@ -4,6 +4,9 @@ const MAX_CHARS = 8000
 /** For the heading and the closing lines of the scripts. */
 const RESERVED_CHARS = 200
 
+/** A name with line breaks could pass for lines of Orvane's own, even for the end of the snapshot. */
+const onOneLine = (line: string) => line.replace(/[\r\n\u2028\u2029]+/g, ' ')
+
 /** The place in a few lines, with as many of its scripts as fit. */
 export function renderProjectContext(manifest: ProjectManifest): string {
   const { place, studioMode, availableDataModels, datamodelType, containers, scripts, truncated, warnings } = manifest
@@ -14,9 +17,11 @@ export function renderProjectContext(manifest: ProjectManifest): string {
     ...containers.map(({ path, children }) => `  ${path} — ${children}`),
     ...(warnings.length > 0 ? ['', 'warnings:'] : []),
     ...warnings.map((warning) => `  ${warning}`),
-  ].join('\n')
+  ]
+    .map(onOneLine)
+    .join('\n')
 
-  const lines = scripts.map(({ path, className }) => `  ${path}${className && ` (${className})`}`)
+  const lines = scripts.map(({ path, className }) => onOneLine(`  ${path}${className && ` (${className})`}`))
   const budget = MAX_CHARS - RESERVED_CHARS - header.length
   let kept = lines.length
   let body = lines.join('\n')
