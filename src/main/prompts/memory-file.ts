@@ -56,6 +56,9 @@ function readBucket(stored: unknown): Bucket {
   }
 }
 
+/** Beyond the latest date there is no way to write a time out. */
+const isTime = (value: unknown): value is number => typeof value === 'number' && value > 0 && value <= 8.64e15
+
 const readTopics = (stored: unknown): Topics =>
   new Map(
     entriesOf(stored).flatMap(([name, entry]) => {
@@ -66,7 +69,7 @@ const readTopics = (stored: unknown): Topics =>
         type: isMemoryType(type) ? type : 'project',
         description: textOf(description),
         body,
-        updatedAt: Number(updatedAt) || 0,
+        updatedAt: isTime(updatedAt) ? updatedAt : 0,
       }
       return [[name, topic]]
     }),

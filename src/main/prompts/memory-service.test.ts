@@ -127,6 +127,12 @@ test('the block shows where the work stands and lists topics without their text'
   expect(elsewhere).not.toContain('Handoff')
 })
 
+test('a handoff with an impossible time can still be read', async () => {
+  const handoff = { type: 'handoff', description: 'd', body: 'Next: the gate', updatedAt: 1e20 }
+  await folder.write(FILE, { places: { p: { entries: { handoff } } } })
+  expect(await open().renderBlock('p')).toContain('## Handoff (this place, updated unknown)\nNext: the gate')
+})
+
 test('a block that grew too long is cut and still ends as one', async () => {
   const memory = open()
   for (let at = 0; at < 60; at++) await memory.write('place', 'p', topic(`t-${at}`, { description: 'x'.repeat(160) }))
