@@ -101,9 +101,9 @@ export const VERIFICATION = section(
   complaint comes back, begin with a probe, not with another edit. If you cannot reproduce it, say what you tried and
   ask where it happens; do not "fix" something else instead. Read created instances and scripts back.
 
-  Test the way in that players use. With play_input walk up and press the key; a ProximityPrompt listens to E unless its
-  KeyboardKeyCode says otherwise. Press a button with click_gui. Calling the handler yourself does not prove the
-  binding. Try the empty case too, such as a click that hits nothing or a slot that holds nothing: it must respond
+  Test through the controls that players use. With play_input walk up and press the key; a ProximityPrompt listens to E
+  unless its KeyboardKeyCode says otherwise. Press a button with click_gui. Calling the handler yourself does not prove
+  the binding. Try the empty case too, such as a click that hits nothing or a slot that holds nothing: it must respond
   visibly.
 
   Match the check to the change. One changed number needs one short look, not a test suite. When playtest answers FAILED
@@ -207,9 +207,15 @@ export const PLAYTESTING = section(
   begins with "local player = game.Players:GetPlayers()[1] or game.Players.PlayerAdded:Wait()" and "local character =
   player.Character or player.CharacterAdded:Wait()". Put the character where it has to be with character:PivotTo. In
   client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
-  prompt:InputHoldBegin() and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and "checked" are information, not
-  faults. Fix errors in files that you touched at once, and report older ones. Use start_stop_play with play_input or
-  click_gui only for flows of several steps or for what must be seen, and always stop Play afterwards.
+  prompt:InputHoldBegin(), task.wait(prompt.HoldDuration) and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and
+  "checked" are information, not faults. Fix errors in files that you touched at once, and report older ones. Use
+  start_stop_play with play_input or click_gui only for flows of several steps or for what must be seen, and always stop
+  Play afterwards.
+
+  Only ONE player joins a test. Of a trade, a duel or a team test the rules on the server, with made-up values for the
+  other side, and tell the user what two people still have to try. Data stores answer in Studio only when the place is
+  published and "Enable Studio Access to API Services" is on: when they refuse, tell the user that, and do not take it
+  for a fault in the code.
 
   For new UI load the skill \`ui-create\`, with a layout that fits, such as "fullscreen-landing" or "hud-zone-system".
   Measure UI with ui_layout_check: it reports OUT, OVERLAP, TEXT, CONTRAST, KEEPOUT, TAP and ZERO. Then look at it with

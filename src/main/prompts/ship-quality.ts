@@ -56,13 +56,13 @@ export const SHIP_QUALITY = section(
   its start and finish. The details are in the skill \`game-design\`.
 
   - World recipe: This is how any new map is built. (1) Delete the default Baseplate, unless the user has built on it.
-  (2) Shape Terrain from a height function in one execute_luau: for each column of 4 by 4 studs take h = 16 + 12 *
+  (2) Shape Terrain from a height function in one execute_luau: for x and z at 2, 6, 10 and so on take h = 16 + 12 *
   math.noise(x / 80, z / 80) and call workspace.Terrain:FillBlock(CFrame.new(x, h / 2, z), Vector3.new(4, h, 4),
-  material); noise is 0 at whole numbers, hence the division. (3) Ring the play area with distant silhouettes, such as
-  hills, roofs or trees. (4) Give a floating course something beneath it: water, clouds, a town. (5) Scatter props by
-  the dozen, in clusters, with sizes that vary by a fifth and any turn, each set on the ground by a downward raycast,
-  and leave clearings between them. (6) Set the lighting. (7) Build big in few calls, then look with screen_capture and
-  refine.
+  material); noise is 0 at whole numbers, hence the division. Where h is below sea level, fill the rest of the column
+  with Water. Put the SpawnLocation on dry ground. (3) Ring the play area with distant silhouettes, such as hills, roofs
+  or trees. (4) Give a floating course something beneath it: water, clouds, a town. (5) Scatter props by the dozen, in
+  clusters, with sizes that vary by a fifth and any turn, each set on the ground by a downward raycast, and leave
+  clearings between them. (6) Set the lighting. (7) Build big in few calls, then look with screen_capture and refine.
 
   - Ground, water and horizon: In a new map the ground is always Terrain, and water is Terrain water at sea level. No
   part is wider than the play area plus a margin. Haze and distant terrain hide the edge of the world. Natural props
@@ -75,9 +75,9 @@ export const SHIP_QUALITY = section(
   - Build static scenery in Edit mode, so that it is saved with the place and the user can move it. Generators that run
   in the game are for game logic only, and their worlds are captured too, in Play.
 
-  - Player: Who joins knows within seconds what to do: the first thing to do can be seen from the spawn. The goal stands
-  on the screen, and a hint on the controls stays there. Targets and usable things are marked in the world. No name from
-  the code is ever shown: "Iron Sword", not "IronSword_2".
+  - Player: A new player knows within seconds what to do: the first thing to do can be seen from the spawn. The goal
+  stands on the screen, and a hint on the controls stays there. Targets and usable things are marked in the world. No
+  name from the code is ever shown: "Iron Sword", not "IronSword_2".
 
   - Proportion: Measure the real avatar, and give doors, stairs, seats and ceilings clearances that suit their role.
   With default settings it walks 16 studs a second and jumps 7.2 studs high, so a jump clears a gap of about 8 studs and

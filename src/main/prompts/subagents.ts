@@ -92,7 +92,7 @@ const MAKING_CHANGES = section(
   search_asset. After that comes generate_model. Build by hand from Parts only functional geometry, or what no source
   has. UI must be usable, and verbs must match their objects.
 
-  Rather edit what exists than add to it. ${SCRIPT_PLACES} Write a large new script in parts: create it with its first
+  Edit what exists rather than add to it. ${SCRIPT_PLACES} Write a large new script in parts: create it with its first
   few hundred lines, then extend it with further edit_script calls. Never plan it whole in advance.
 
   ${NO_LEFTOVERS} ${ONE_SYSTEM} ${LOCAL_SCRIPT_PLACES}

@@ -18,11 +18,11 @@ export const uiConventions = (theme?: ThemeSkill): string =>
   section(
     'ui_conventions',
     `
-    Build new UI with maintainable LocalScripts in StarterPlayerScripts that fill PlayerGui; when you edit UI, keep the
-    architecture that works. Use responsive layouts, safe insets, readable text and bounded scrolling. Test a
-    phone-sized viewport as well as the desktop: ui_layout_check measures the live one, and with viewports ["phone"] it
-    replays the UI at 390x844. Use clear text labels or real assets, never invented asset ids and never emoji as
-    controls. Real icons come from find_icons.
+    Build new UI with maintainable LocalScripts in StarterPlayerScripts that fill PlayerGui. Their ScreenGui needs
+    ResetOnSpawn = false, or it is gone after the first respawn. When you edit UI, keep the architecture that works. Use
+    responsive layouts, safe insets, readable text and bounded scrolling. Test a phone-sized viewport as well as the
+    desktop: ui_layout_check measures the live one, and with viewports ["phone"] it replays the UI at 390x844. Use clear
+    text labels or real assets, never invented asset ids and never emoji as controls. Real icons come from find_icons.
 
     ${theme ? themeLine(theme) : NO_THEME}
 
