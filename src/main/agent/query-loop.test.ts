@@ -1,6 +1,7 @@
 import type { SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { expect, test } from 'vitest'
 import type { AgentEvent } from '../../shared/agent-events.ts'
+import { sleep } from '../../shared/timing.ts'
 import { createConversation, userMessage } from './conversation.ts'
 import { type QueryStart, runQueries } from './query-loop.ts'
 import { createRunReader } from './run-reader.ts'
@@ -32,7 +33,7 @@ const overloaded = [
   result({ is_error: true, result: 'API Error: 529' }),
 ]
 
-type Step = SDKMessage | Error | 'silence' | ((run: Simulation) => void)
+type Step = SDKMessage | Error | 'silence' | ((run: Simulation) => unknown)
 type Simulation = ReturnType<typeof simulate>
 
 /** Plays one list of steps a query; silence passes on a clock that needs no time. */
@@ -47,7 +48,7 @@ function simulate(queries: Step[][], first: Partial<QueryStart> = {}) {
     for (const step of steps) {
       if (step === 'silence') await cut
       else if (step instanceof Error) throw step
-      else if (typeof step === 'function') step(simulation)
+      else if (typeof step === 'function') await step(simulation)
       else yield step
     }
   }
@@ -58,6 +59,9 @@ function simulate(queries: Step[][], first: Partial<QueryStart> = {}) {
     conversation,
     stop: () => stop.abort('user'),
     at: () => time,
+    pass(ms: number) {
+      time += ms
+    },
     end: () =>
       runQueries({
         first: { prompt: userMessage('Build a shop'), ...first },
@@ -229,10 +233,28 @@ test('system messages do not count as progress, and a tool may take as long as i
   await idle.end()
   expect(idle.starts).toHaveLength(3)
 
-  const hours: Step = () => new Promise(setImmediate)
-  const busy = simulate([[session(), modelStarts, calls, hours, answers, says('Done'), result()]])
+  const hours: Step = () => sleep(50)
+  const busy = simulate([[session(), calls, answers, calls, hours, answers, says('Done'), result()]])
   expect(await busy.end()).toMatchObject({ type: 'finished' })
   expect(busy.at()).toBe(0)
+})
+
+test('a long chat is summed up for as long as it takes, and only then the model is expected', async () => {
+  const status = (status: string | null) => message({ type: 'system', subtype: 'status', status })
+  let eventsMeanwhile: AgentEvent[] = []
+  const minutes: Step = async (run) => {
+    await sleep(50)
+    eventsMeanwhile = [...run.events]
+    run.pass(200_000)
+  }
+  const run = simulate([
+    [session(), status('compacting'), minutes, status(null), 'silence'],
+    [session(), result()],
+  ])
+  await run.end()
+  expect(eventsMeanwhile).toEqual([])
+  expect(run.events).toEqual([waiting])
+  expect(run.at()).toBe(200_000 + 180_000 + 400)
 })
 
 test('the resume point holds until a query has answered', async () => {

@@ -130,7 +130,7 @@ export async function runQueries({
       cut.signal,
     )
     const messages = readMessages(query, AbortSignal.any([signal, cut.signal]), clock)
-    const startedAt = clock.now()
+    let startedAt = clock.now()
     let lastMessageAt = startedAt
     let progress: ReturnType<typeof modelProgress>
     let result: QueryResult | undefined
@@ -141,7 +141,8 @@ export async function runQueries({
 
     /** When silence means that something is wrong. A tool may take as long as it needs, and so may the user. */
     const silentAt = () => {
-      if (!progress) return isCompaction ? Number.POSITIVE_INFINITY : startedAt + FIRST_PROGRESS_TIMEOUT_MS
+      if (isCompaction || reader.isCompacting) return Number.POSITIVE_INFINITY
+      if (!progress) return startedAt + FIRST_PROGRESS_TIMEOUT_MS
       const isModelsTurn = reader.awaitsModel && reader.toolsInFlight.size === 0
       return isModelsTurn ? lastMessageAt + MID_RUN_STALL_MS : Number.POSITIVE_INFINITY
     }
@@ -195,6 +196,8 @@ export async function runQueries({
           return { type: 'over', isComplete: isComplete() }
         }
         lastMessageAt = clock.now()
+        // A long chat is summed up for minutes before the model is asked.
+        if (reader.isCompacting) startedAt = lastMessageAt
         next.resumeAt = undefined
         progress = progress === 'content' ? progress : (modelProgress(step) ?? progress)
         for (const news of reader.read(step)) {

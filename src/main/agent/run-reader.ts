@@ -80,12 +80,15 @@ export function createRunReader({ now = Date.now } = {}) {
     awaitsModel: false,
     /** The main agent's tool calls that have no result yet. */
     toolsInFlight: new Set<string>(),
+    /** The session is being summed up, because it got too long. */
+    isCompacting: false,
 
     startQuery() {
       streaming.clear()
       reader.toolsInFlight.clear()
       reader.providerError = ''
       reader.awaitsModel = false
+      reader.isCompacting = false
     },
 
     *read(message: SDKMessage): Generator<RunNews> {
@@ -113,7 +116,9 @@ export function createRunReader({ now = Date.now } = {}) {
             durationMs: message.duration_ms ?? 0,
           }
         case 'system':
-          return yield* readSystem(message)
+          if (message.subtype === 'status') reader.isCompacting = message.status === 'compacting'
+          else yield* readSystem(message)
+          return
         case 'tool_progress':
         case 'tool_use_summary':
         case 'auth_status':
@@ -241,7 +246,9 @@ export function createRunReader({ now = Date.now } = {}) {
 
 export type RunReader = ReturnType<typeof createRunReader>
 
-function* readSystem(message: Extract<SDKMessage, { type: 'system' }>): Generator<RunNews> {
+type SystemMessage = Exclude<Extract<SDKMessage, { type: 'system' }>, { subtype: 'status' }>
+
+function* readSystem(message: SystemMessage): Generator<RunNews> {
   switch (message.subtype) {
     case 'init':
       if (message.session_id) yield { type: 'session', sessionId: message.session_id }
@@ -256,7 +263,6 @@ function* readSystem(message: Extract<SDKMessage, { type: 'system' }>): Generato
     case 'task_notification':
       if (message.tool_use_id) yield { type: 'subagent-ended', toolUseId: message.tool_use_id }
       return
-    case 'status':
     case 'api_retry':
     case 'control_request_progress':
     case 'model_refusal_fallback':
