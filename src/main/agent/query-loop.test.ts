@@ -8,7 +8,6 @@ import { createRunReader } from './run-reader.ts'
 
 const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
 const session = (id = 's1') => message({ type: 'system', subtype: 'init', session_id: id })
-const modelStarts = message({ type: 'stream_event', event: { type: 'message_start' } })
 const says = (text: string, error?: string) =>
   message({ type: 'assistant', error, message: { content: [{ type: 'text', text }] } })
 const calls = message({
