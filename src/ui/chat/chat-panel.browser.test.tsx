@@ -1,5 +1,5 @@
 import '../shell/tokens.css'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
 import { openChatPage } from '../testing/chat-page.tsx'
@@ -157,4 +157,18 @@ test('a plan is built from its card, and plan mode is left where it began', asyn
   await card.getByRole('button', { name: 'Build' }).click()
   expect(await answer).toMatchObject({ isApproved: true })
   await expect.element(card).not.toBeInTheDocument()
+})
+
+test('a long wait for the first answer says so', async () => {
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await field.fill('Build a castle')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Planning', { exact: true })).toBeVisible()
+  await vi.advanceTimersByTimeAsync(12_000)
+  await expect.element(page.getByText('Still planning')).toBeVisible()
+  await vi.advanceTimersByTimeAsync(33_000)
+  await expect.element(page.getByText('Always planning')).toBeVisible()
 })

@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useReducer, useState, useSyncExternalStore } from 'react'
 
 /** A clock that many views read and that runs only while one of them looks. */
 export function createClock(intervalMs: number, now: () => number = Date.now) {
@@ -50,4 +50,14 @@ export function useTickingNow(running: boolean): number {
     return () => clearInterval(timer)
   }, [running])
   return now
+}
+
+/** For what time alone changes: draws the view once more when the time has come, and never for an infinite one. */
+export function useDrawAgainAt(time: number): void {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    if (!Number.isFinite(time)) return
+    const timer = setTimeout(drawAgain, Math.max(0, time - Date.now()))
+    return () => clearTimeout(timer)
+  })
 }

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
-import { useTickingNow } from '../../shell/clock.ts'
+import { useDrawAgainAt } from '../../shell/clock.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import { OfferActionContext, PlanSwitchExitContext, TranscriptActionsContext } from '../../transcript/panel-context.ts'
-import { resolveWaitingLive } from '../../transcript/steps/live-status.ts'
+import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/live-status.ts'
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
@@ -20,10 +20,12 @@ function useWaitingLive(panel: ChatPanel) {
     'waitReason',
     'runStartedAt',
   )
-  const now = useTickingNow(busy && !modelReached)
-  if (activity === false) return undefined
   const elapsed = panel.getActiveElapsed
-  return resolveWaitingLive({ modelReached, startedAt: runStartedAt, elapsed, activity, waitReason, now })
+  const waited = busy && !modelReached && runStartedAt !== undefined ? elapsed(runStartedAt) : Infinity
+  const nextAt = nextPlanningWaitAt(waited)
+  useDrawAgainAt(nextAt === undefined ? Infinity : Date.now() + nextAt - waited)
+  if (activity === false) return undefined
+  return resolveWaitingLive({ modelReached, startedAt: runStartedAt, elapsed, activity, waitReason })
 }
 
 const parkedPlanId = ({ review }: ChatPanelState) => (review?.review.kind === 'plan' ? review.toolUseID : undefined)

@@ -1,8 +1,9 @@
-import { memo, useContext, useEffect, useMemo, useReducer, useState, useSyncExternalStore } from 'react'
+import { memo, useContext, useMemo, useState, useSyncExternalStore } from 'react'
 import { hasLiveThought, type LiveStreamStore, type LiveTurnState } from '../../chat/live-stream.ts'
 import type { LogEntry } from '../../chat/log-entry.ts'
 import { reorderStrandedToolResults } from '../../chat/tool-results.ts'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
+import { useDrawAgainAt } from '../../shell/clock.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { MediaCard } from '../media/media-strip.tsx'
 import { MessageBody } from '../message/message-body.tsx'
@@ -115,15 +116,6 @@ function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: str
   const growsOlder = op && !op.result && !isParked && LONG_PROGRESS_TOOLS.has(op.tool)
   useDrawAgainAt(growsOlder ? Date.now() + TICK_MS : op ? leaveAt : Infinity)
   return { op, index: op ? liveIndex : -1, isParked }
-}
-
-function useDrawAgainAt(time: number) {
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    if (!Number.isFinite(time)) return
-    const timer = setTimeout(drawAgain, Math.max(0, time - Date.now()))
-    return () => clearTimeout(timer)
-  })
 }
 
 interface StepProps {
