@@ -141,7 +141,7 @@ export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void 
 
 /** Under such a key a new chat remembers what is written in it. */
 export const newChatKey = (id: string): string => `new-${id}`
-const isNewChatKey = (key: string) => key === NEW_CHAT_KEY || key.startsWith(newChatKey(''))
+export const isNewChatKey = (key: string) => key === NEW_CHAT_KEY || key.startsWith(newChatKey(''))
 
 const textMemories = [drafts, queues, outgoing]
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
 import { writeDefaultRunModeState } from '../../shell/run-mode.ts'
-import { chatOf, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { chatOf, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -27,6 +27,22 @@ test('an earlier failure is tried again from its own turn', async () => {
   await page.after(panel.retry)
   expect(shown(panel)).toEqual(['user: hello'])
   expect(page.stored()).toEqual(['user: hello'])
+})
+
+test('what stands in a new chat that is closed stands in the next one, pictures and plans included', async () => {
+  const page = startPage()
+  const first = await page.open()
+  const plan = { id: 'p1', title: 'Bank' }
+  first.addAttachments([PICTURE])
+  first.addPlanMention(plan)
+  await page.close(first)
+  const second = await page.open()
+  expect(second.get()).toMatchObject({ attachments: [PICTURE], planMentions: [plan] })
+
+  second.setInput('like this')
+  const third = await page.open()
+  await page.close(second)
+  expect(third.get()).toMatchObject({ input: 'like this', attachments: [PICTURE], planMentions: [plan] })
 })
 
 test('what the user takes back while a chat is read stays taken back', async () => {

@@ -69,6 +69,7 @@ export function startPage(seeds?: Seeds) {
   const main = createScriptedMain(seeds)
   let memory = createPageMemory()
   let bridge = main.openPage()
+  const ends = new Map<ChatPanel, () => void>()
 
   const page = {
     main,
@@ -100,10 +101,11 @@ export function startPage(seeds?: Seeds) {
         availableModels: BUILTIN_PICKER_MODELS,
         defaultModel: BUILTIN_PICKER_MODELS[0]?.id,
       })
-      panel.open()
+      ends.set(panel, panel.open())
       await deliver(main)
       return panel
     },
+    close: (panel: ChatPanel) => page.after(() => ends.get(panel)?.()),
 
     /** The page goes away in the middle of what it does. */
     reload() {

@@ -1,6 +1,6 @@
-import { moveChatTexts, newChatKey, rememberedNewChats } from '../../shell/chat-memory.ts'
+import { isNewChatKey, moveChatTexts, newChatKey, rememberedNewChats } from '../../shell/chat-memory.ts'
 import { newId } from '../../shell/new-id.ts'
-import type { PageMemory } from './page-memory.ts'
+import type { DraftExtras, PageMemory } from './page-memory.ts'
 
 /**
  * The name under which a chat's texts are remembered. A chat without messages is in no list, so nobody would find again
@@ -32,8 +32,16 @@ export function createTextHome({ chatId, memory }: { chatId?: string; memory: Pa
       memory.heirs.delete(unlisted)
       for (const inherit of memory.heirs.values()) if (inherit()) return
     },
-    /** New chats that nobody has open any more, and that still hold texts. */
-    leftBehind: (): string[] => rememberedNewChats().filter((name) => !memory.heirs.has(name)),
+    /** New chats that nobody has open any more, and in which something still stands. */
+    leftBehind: (): string[] =>
+      [...new Set([...rememberedNewChats(), ...[...memory.draftExtras.keys()].filter(isNewChatKey)])].filter(
+        (name) => !memory.heirs.has(name),
+      ),
+    takeExtras(name: string): DraftExtras | undefined {
+      const extras = memory.draftExtras.get(name)
+      memory.draftExtras.delete(name)
+      return extras
+    },
   }
 }
 

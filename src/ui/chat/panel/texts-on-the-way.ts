@@ -27,7 +27,7 @@ export const settleTextsOnTheWay = (bridge: Tesselyn, outbox: Outbox, giveBack: 
 export async function inheritTexts(bridge: Tesselyn, home: TextHome, outbox: Outbox, draft: Draft) {
   for (const name of home.leftBehind()) {
     const texts = [...readQueuedMessages(name), readComposerDraft(name)].filter((text) => text.trim())
-    draft.giveBack(messageOf(texts.join('\n\n')))
+    draft.giveBack({ ...messageOf(texts.join('\n\n')), ...home.takeExtras(name) })
     for (const text of readOutgoingTexts(name)) outbox.inherit(text)
     writeComposerDraft(name, '')
     writeQueuedMessages(name, [])
