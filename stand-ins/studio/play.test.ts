@@ -133,6 +133,14 @@ test('what the server tells a player who joins waits for the script that listens
   expect(await place.ask('console')).toContain('Welcome to Shop')
 })
 
+test('a script can save what a player has who leaves', async () => {
+  await server(`game.Players.PlayerRemoving:Connect(function(player)
+    print("Saves", player.leaderstats.Coins.Value)
+  end)`)
+  await place.stop()
+  expect(await place.ask('console')).toBe('Saves 25')
+})
+
 test('nothing of the game is left after Stop', async () => {
   await server('workspace.Shop:Destroy() shared.kept = true')
   expect(await client('return workspace:FindFirstChild("Shop")')).toBe('nil')

@@ -78,7 +78,7 @@ end
 -- Gives the game the moment to save that Roblox gives it, then lets go of it.
 function play.stop(server: any, client: any?)
 	for _, player in server:service("Players"):GetPlayers() do
-		instances.destroy(player)
+		players.leave(player)
 	end
 	scheduler.settle()
 	for _, callback in server.closing do

@@ -157,6 +157,11 @@ function players.join(world: any, name: string): any
 	return player
 end
 
+-- Whoever leaves keeps what is theirs, so that scripts can save it.
+function players.leave(player: any)
+	instances.setParent(player, nil)
+end
+
 -- What the client puts into the player's hands by itself.
 function players.equip(world: any)
 	local own = instances.create("PlayerScripts")
@@ -274,7 +279,7 @@ classes.describe({
 			LoadCharacterAsync = players.spawn,
 			Kick = function(self, message)
 				scheduler.context.world.console:warn(`{instances.nameOf(self)} was kicked: {message or "no reason given"}`)
-				instances.destroy(self)
+				players.leave(self)
 			end,
 			GetMouse = function(self)
 				return require("services/input").mouse(state(self).world)
