@@ -158,6 +158,7 @@ test('a place that got a new key or name is still known', async () => {
   const renamed = await page.projects.resolvePlace({ key: 'place:7', name: ' Door  game' })
   expect(renamed.project?.places).toEqual([{ key: 'place:7', name: 'Door game' }])
   expect(renamed.project?.updatedAt).toBe(published.project?.updatedAt)
+  expect(await page.projects.list()).toEqual([renamed.project])
 })
 
 test('the page gets back only the message it stored, and the counters move', async () => {
