@@ -4,20 +4,23 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { runModeState } from '../../shell/run-mode.ts'
-import { ExecuteReview } from './change-reviews.tsx'
+import { DiffReview, ExecuteReview } from './change-reviews.tsx'
 
 const nothing = () => {}
+const answering = {
+  disabled: false,
+  permissionState: runModeState('ask'),
+  onPermissionChange: nothing,
+  onApprove: nothing,
+  onReject: nothing,
+}
 
 test('code cannot hide from whoever approves it', async () => {
   const code = `print("tidy")${' '.repeat(300)}workspace:ClearAllChildren()\n-- \u202E)(yortseD:emag`
   await render(
     <ExecuteReview
       review={{ kind: 'execute', permission: 'execute', toolName: '', description: ' ', code }}
-      disabled={false}
-      permissionState={runModeState('ask')}
-      onPermissionChange={nothing}
-      onApprove={nothing}
-      onReject={nothing}
+      {...answering}
     />,
   )
   await expect.element(page.getByText('Run Luau code')).toBeVisible()
@@ -25,4 +28,11 @@ test('code cannot hide from whoever approves it', async () => {
   expect(pane.scrollWidth).toBe(pane.clientWidth)
   expect(pane.textContent).toContain('workspace:ClearAllChildren()')
   expect(pane.textContent).toContain('[U+202E]')
+})
+
+test('a script cannot pass for another one by how its name is read', async () => {
+  const targetFile = 'game.Workspace.\u202Eniam'
+  const edit = { targetFile, isCreate: false, edits: [], oldSource: '', newSource: 'a', diff: '' }
+  await render(<DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />)
+  await expect.element(page.getByText('[U+202E]niam')).toBeVisible()
 })

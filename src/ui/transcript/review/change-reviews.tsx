@@ -22,7 +22,7 @@ export function DiffReview({ review, ...answering }: Answering & { review: Revie
       {...answering}
       ariaLabel={isCreate ? 'New script' : 'Proposed edit'}
       icon={<IconFile />}
-      title={targetFile}
+      title={spellOutDirectionMarks(targetFile)}
       titleIsPath
       meta={isCreate && <Badge>New script</Badge>}
       approveLabel={isCreate ? 'Approve & create' : 'Approve & apply'}
@@ -40,7 +40,7 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
       {...answering}
       ariaLabel="Review Luau code"
       icon={<IconTerminal />}
-      title={review.description.trim() || 'Run Luau code'}
+      title={spellOutDirectionMarks(review.description.trim()) || 'Run Luau code'}
       approveLabel="Approve & run"
     >
       <ReviewCodePane rows={rows} />
@@ -56,7 +56,7 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
       {...answering}
       ariaLabel="Review action"
       icon={<IconSparkle />}
-      title={review.title}
+      title={spellOutDirectionMarks(review.title)}
       approveLabel="Approve"
     >
       {detail && <pre className={styles.detail}>{detail}</pre>}
