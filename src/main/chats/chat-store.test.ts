@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { ChatRecord } from '../../shared/chats.ts'
 import { testDataFolder } from '../stores/test-data-folder.ts'
 import { createChatStore } from './chat-store.ts'
 
@@ -157,28 +158,33 @@ test('names that mean something to JavaScript are ordinary ids', async () => {
   expect(await store.delete('__proto__')).toBe(false)
 })
 
-test('one damaged chat is left out alone, and the file is kept before it is written again', async () => {
+test.each<[string, (whole: ChatRecord) => unknown, string[]]>([
+  ['an entry that is none', () => null, []],
+  ['a chat without messages', () => ({ id: 'other' }), []],
+  [
+    'a chat with damaged messages',
+    ({ title: _, messages, ...whole }) => ({
+      ...whole,
+      id: 'other',
+      messages: [7, { ...messages[0], createdAt: undefined }, ...messages],
+    }),
+    ['other: New chat, 2 messages'],
+  ],
+])('%s costs only what is damaged, and the file is kept before it is written again', async (_, damage, left) => {
   const { store, id } = await chatWith('user', 'assistant')
   await store.flush()
-  const whole = (await storedChats())[0]
-  const { title: _, ...untitled } = { ...whole, id: 'untitled' }
-  const { createdAt: __, ...timeless } = whole.messages[0]
-  const damaged = JSON.stringify({
-    version: 1,
-    chats: [null, { id: 'x' }, { ...untitled, messages: [7, timeless, ...whole.messages] }, whole],
-  })
+  const [whole] = await storedChats()
+  const damaged = JSON.stringify({ version: 1, chats: [damage(whole), whole] })
   await folder.write(FILE, damaged)
 
   const reopened = open()
-  expect((await reopened.list()).map((chat) => [chat.id, chat.title, chat.messages.length])).toEqual([
-    ['untitled', 'New chat', 2],
-    [id, 'text 0', 2],
-  ])
+  const chats = (await reopened.list()).map((chat) => `${chat.id}: ${chat.title}, ${chat.messages.length} messages`)
+  expect(chats).toEqual([...left, `${id}: text 0, 2 messages`])
   await reopened.rename(id, 'Door')
   await reopened.flush()
   const kept = (await folder.names()).find((name) => name.startsWith(`${FILE}.unreadable-`))
   expect(await folder.text(kept ?? '')).toBe(damaged)
-  expect(await storedChats()).toHaveLength(2)
+  expect(await storedChats()).toHaveLength(chats.length)
 })
 
 test('a damaged byte costs one chat, not the history', async () => {

@@ -178,8 +178,10 @@ const isMessage = (value: unknown): value is ChatMessage =>
   typeof value.text === 'string' &&
   Number.isFinite(value.createdAt)
 
-function readChat(entry: unknown): ChatRecord | undefined {
+function readChat(entry: unknown, leftOut: () => void): ChatRecord | undefined {
   if (!isRecord(entry) || typeof entry.id !== 'string' || !Array.isArray(entry.messages)) return undefined
+  const messages = entry.messages.filter(isMessage)
+  if (messages.length < entry.messages.length) leftOut()
   const text = (value: unknown, otherwise: string) => (typeof value === 'string' ? value : otherwise)
   return {
     ...entry,
@@ -189,7 +191,7 @@ function readChat(entry: unknown): ChatRecord | undefined {
     title: text(entry.title, NEW_CHAT_TITLE),
     createdAt: Number(entry.createdAt) || 0,
     updatedAt: Number(entry.updatedAt) || 0,
-    messages: entry.messages.filter(isMessage),
+    messages,
   }
 }
 

@@ -7,8 +7,8 @@ interface ListStoreOptions<Item> {
   fileName: string
   /** The field under which the file holds the list. */
   field: string
-  /** Nothing for an entry that is damaged. */
-  readItem(entry: unknown): Item | undefined
+  /** Nothing for an entry that is damaged; `leftOut` says that a part of it is. */
+  readItem(entry: unknown, leftOut: () => void): Item | undefined
   /** Last touches to a list that was just read. */
   onLoad?(items: Item[]): Item[]
   joinMs: number
@@ -28,7 +28,7 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
     read(file, leftOut) {
       const entries = file[field]
       if (!Array.isArray(entries)) throw new Error(`The file has no list of ${field}.`)
-      const items = entries.map(readItem).filter((item) => item !== undefined)
+      const items = entries.map((entry) => readItem(entry, leftOut)).filter((item) => item !== undefined)
       if (items.length < entries.length) leftOut()
       return onLoad(items)
     },
