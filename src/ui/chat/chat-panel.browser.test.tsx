@@ -36,6 +36,26 @@ test('a message goes out beside a new chat, and its cards are answered from anyw
   expect(await second).toMatchObject({ isApproved: false })
 })
 
+test('a double click answers one card, not the next one as well', async () => {
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  await field.fill('Count the doors')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const approve = page.getByRole('button', { name: /^Approve/ })
+  const first = app.run().ask('card-1', command)
+  await approve.click()
+  await first
+  void app.run().ask('card-2', { ...command, description: 'Counting windows' })
+  await expect.element(page.getByText('Counting windows')).toBeVisible()
+
+  const click = (detail: number) => approve.element().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  click(2)
+  expect(app.asked('agent:approveReview')).toHaveLength(1)
+  click(1)
+  expect(app.asked('agent:approveReview')).toHaveLength(2)
+})
+
 test('without Studio a message stays where it was written', async () => {
   const app = createTestBridge()
   const { field, button } = await openChatPage(app, { connStatus: 'waiting' })

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useState } from 'react'
 import { IconClose } from '../icons.tsx'
 import { readKeybindings } from '../keybindings.ts'
 import { readReviewPermissionHintSeen, writeReviewPermissionHintSeen } from '../prefs.ts'
@@ -29,6 +29,13 @@ export interface ReviewCardProps {
   hasRevisionNote?: boolean
   children?: ReactNode
 }
+
+/** The second click of a double click may meet the next card, which nobody has read yet. */
+const onFirstClick =
+  (answer: () => void) =>
+  ({ detail }: MouseEvent) => {
+    if (detail < 2) answer()
+  }
 
 /** The frame of every change that waits for the user's word. */
 export function ReviewCard({
@@ -75,12 +82,16 @@ export function ReviewCard({
       <footer className={styles.footer}>
         <PermissionsControl variant="review" value={permissionState} onChange={changePermissions} disabled={disabled} />
         <div className={styles.buttons}>
-          <Button kind="ghost" disabled={disabled} onClick={onReject}>
+          <Button kind="ghost" disabled={disabled} onClick={onFirstClick(onReject)}>
             {hasRevisionNote ? 'Reject & Revise' : 'Reject'}
             <KbdHints binding={bindings.rejectReview} />
           </Button>
           {/* While the composer holds words, its key sends them and approves nothing. */}
-          <Button kind={hasRevisionNote ? 'secondary' : 'primary'} disabled={disabled} onClick={onApprove}>
+          <Button
+            kind={hasRevisionNote ? 'secondary' : 'primary'}
+            disabled={disabled}
+            onClick={onFirstClick(onApprove)}
+          >
             {approveLabel}
             {!hasRevisionNote && <KbdHints binding={bindings.modEnter} onAccent />}
           </Button>
