@@ -4,7 +4,7 @@ import { createSkillLibrary } from '../prompts/skill-library.ts'
 import { userControl } from './control-fixture.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
-test('a skill for which a new session had no room can be loaded again', async () => {
+test('a skill whose text the session lacks can be loaded again', async () => {
   const control = await userControl()
   const run = control.startRun('chat')
   const prompts = createPrompts(createSkillLibrary())
@@ -12,9 +12,21 @@ test('a skill for which a new session had no room can be loaded again', async ()
   load('a')
   load('b')
 
-  createTurnPrompt({ ...control, run, prompts, task: 'Go on', rewinds: false, facts: { studio: '', notes: '' } })
+  const turn = createTurnPrompt({
+    ...control,
+    run,
+    prompts,
+    task: 'Go on',
+    rewinds: false,
+    facts: { studio: '', notes: '' },
+  })
   expect(load('b').first).toBe(false)
+  // There was no room for both.
   expect(load('a').first).toBe(true)
+
+  turn.forget()
+  expect(load('b').first).toBe(true)
+  expect(load('b').first).toBe(false)
 })
 
 test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {

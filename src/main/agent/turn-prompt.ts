@@ -70,6 +70,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
     forget() {
       isCompacted = true
       prompts.turns.reset(run.chatKey)
+      prompts.skills.loseSight(run.chatKey)
     },
   }
 }

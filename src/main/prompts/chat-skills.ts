@@ -6,9 +6,11 @@ const keyOf = (name: string, layout = '') => `${name}::${layout}`
 /** The skill texts that each chat has loaded, oldest first. They are gone when the application ends. */
 export function createChatSkills() {
   const chats = new Map<ChatKey, Map<string, SkillPart>>()
+  /** Loaded, but no longer before the agent's eyes. */
+  const unseen = new WeakSet<SkillPart>()
 
   return {
-    /** `first` when the chat did not have the skill before. */
+    /** `first` when the agent needs the text: the chat did not have the skill before, or has lost sight of it. */
     activate(chatKey: ChatKey, name: string, layout: string | undefined, text: string): { first: boolean } {
       const skills = chats.get(chatKey) ?? new Map<string, SkillPart>()
       chats.set(chatKey, skills)
@@ -19,7 +21,12 @@ export function createChatSkills() {
         skills.delete(key)
         skills.set(key, { name, ...(layout && { layout }), text })
       }
-      return { first: !known }
+      return { first: !known || unseen.delete(known) }
+    },
+
+    /** The chat's session was summed up, and nobody knows which texts are left in it. */
+    loseSight(chatKey: ChatKey) {
+      for (const skill of chats.get(chatKey)?.values() ?? []) unseen.add(skill)
     },
 
     deactivate(chatKey: ChatKey, { name, layout }: Pick<SkillPart, 'name' | 'layout'>) {
