@@ -189,11 +189,16 @@ test('a Studio that breaks off in the middle of a call ends the run, and serves 
   expect(told()).toContain('COIN_VALUE = 5')
 })
 
-test('a quit in the middle of a run is quick and in order', async () => {
-  await say('quit', [pay(5, 9)])
+test('a quit in the middle of two runs is quick and in order, and leaves no game running', async () => {
+  await say('play', [call('start_stop_play', { is_start: true }), { pieceMs: 60_000 }])
+  await orvane.bridge('approveReview', (await card()).toolUseID)
+  await expect.poll(() => orvane.model.requests.length).toBe(2)
+  await say('quit', [call('enter_plan_mode')])
   await card()
   const asked = Date.now()
   expect(await orvane.quit()).toBe(0)
   expect(Date.now() - asked).toBeLessThan(5000)
   expect(orvane.log.filter((line) => line.startsWith('[quit]'))).toEqual([])
+  const changes = orvane.studio.requests.filter(({ tool }) => tool === 'start_stop_play')
+  expect(changes.at(-1)?.arguments).toMatchObject({ is_start: false })
 })

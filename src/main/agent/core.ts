@@ -165,7 +165,10 @@ export function createAgentCore(options: AgentCoreOptions) {
 
     /** The steps of the end, of which only the link to Studio may take long. */
     stop: () => state.stop('user'),
-    closeStudio: link.close,
+    async closeStudio() {
+      await play.giveBack()
+      await link.close()
+    },
     async flush() {
       await Promise.all([permissions.flush(), notes.flush(), memory.flushToDisk()])
     },

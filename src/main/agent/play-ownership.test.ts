@@ -103,6 +103,17 @@ test('Play ends where it was started, whatever window other chats work in, or wi
   expect(await control.play.exit()).toEqual({ ok: true })
 })
 
+test('Play ends also when the link is replaced meanwhile', async () => {
+  startPlay()
+  control.studio.meanwhile = () => {
+    control.state.studio = undefined
+  }
+  end(run)
+  await control.play.giveBack()
+  expect(control.studio.mode).toBe('Edit')
+  expect(isBlocked()).toBe(false)
+})
+
 test('while nobody knows that Play ended, no other run changes the place', async () => {
   startPlay()
   control.studio.answers = false

@@ -60,11 +60,13 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   async function stopPlay(ownWindowId?: string | null): Promise<Outcome> {
-    if (!state.studio) return refuse('Studio is not connected.')
+    // Kept: the link may be replaced while Studio is asked.
+    const client = state.studio
+    if (!client) return refuse('Studio is not connected.')
     const windowId = ownWindowId || state.snapshot?.placeId
     // Play ended with its window.
-    if (await isWindowClosed(state.studio, windowId)) return { ok: true }
-    const studio = linkToWindow(state.studio, windowId)
+    if (await isWindowClosed(client, windowId)) return { ok: true }
+    const studio = linkToWindow(client, windowId)
     const { state: report } = await studio.getStudioState()
     if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
 
@@ -82,21 +84,15 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   /** True once Studio is back in Edit; until then the ended run keeps Play, so that nobody changes a running game. */
   function cleanUp(held: Hold): Promise<boolean> {
     held.cleanup ??= (async () => {
-      try {
-        await Promise.all(working.get(held.owner) ?? [])
-        const stopped = await stopPlay(held.owner.windowId)
-        if (stopped.ok && hold === held) hold = undefined
-        if (!stopped.ok) {
-          held.leftBehind = { snapshot: state.snapshot }
-          console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
-        }
-        return stopped.ok
-      } catch (cause) {
-        console.warn('[agent] Play not ended', { runId: held.owner.id, cause })
-        return false
-      } finally {
-        held.cleanup = undefined
+      await Promise.all(working.get(held.owner) ?? [])
+      const stopped = await stopPlay(held.owner.windowId)
+      held.cleanup = undefined
+      if (stopped.ok && hold === held) hold = undefined
+      if (!stopped.ok) {
+        held.leftBehind = { snapshot: state.snapshot }
+        console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
       }
+      return stopped.ok
     })()
     return held.cleanup
   }
@@ -146,6 +142,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     /** Returns Studio to Edit when the ended run holds Play. */
     runEnded(run: ActiveRun) {
       if (hold?.owner === run) void cleanUp(hold)
+    },
+
+    /** When the application ends: nobody would be left to return Studio to Edit. */
+    async giveBack() {
+      if (hold) await cleanUp(hold)
     },
 
     /** Refuses the Play tools of a stopped run, and keeps Play alive while one of them works. */
