@@ -44,7 +44,7 @@ export const ONE_SYSTEM =
   'Before you add a system, search for an existing one with script_grep and extend that: two copies fight each other. An "Input clash" in the result of edit_script means that this has just happened.'
 
 export const LOCAL_SCRIPT_PLACES =
-  'A LocalScript runs from StarterPlayerScripts, StarterCharacterScripts, StarterGui, StarterPack, PlayerGui, ReplicatedFirst or a Tool that a player holds. Lying in Workspace it never runs.'
+  'A LocalScript runs from StarterPlayerScripts, StarterCharacterScripts, StarterGui, StarterPack, PlayerGui, ReplicatedFirst or a Tool that a player has. Lying in Workspace it never runs.'
 
 export const NO_LEFTOVERS =
   'Remove your test scaffolding and probes when you are done, and nothing else: unrelated content stays as it is.'
