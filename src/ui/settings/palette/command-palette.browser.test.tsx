@@ -41,3 +41,11 @@ test('an input method keeps its Enter', async () => {
   await userEvent.keyboard('{Enter}')
   expect(chosen).toEqual(['c0'])
 })
+
+test('it fits the window at any text size', async () => {
+  document.documentElement.style.fontSize = '400%'
+  await open()
+  const { left, top, right, bottom } = page.getByRole('dialog').element().getBoundingClientRect()
+  document.documentElement.style.fontSize = ''
+  expect(Math.min(left, top, innerWidth - right, innerHeight - bottom)).toBeGreaterThanOrEqual(0)
+})

@@ -134,5 +134,3 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
     },
   }
 }
-
-export type Projects = ReturnType<typeof createProjects>
