@@ -193,6 +193,9 @@ export const GAMES = section(
   `,
 )
 
+export const PLAYER_IN_TEST =
+  'In a playtest the server starts before anybody has joined, so server_code that needs a player begins with "local player = game.Players:GetPlayers()[1] or game.Players.PlayerAdded:Wait()" and "local character = player.Character or player.CharacterAdded:Wait()".'
+
 export const PLAYTESTING = section(
   'playtesting',
   `
@@ -203,10 +206,8 @@ export const PLAYTESTING = section(
 
   After implementing run playtest, 10 seconds by default and 120 at most. Put every check into one run, each with a line
   of its own: print(if door.CanCollide then "FAIL door opens" else "PASS door opens"). End each script that you pass to
-  playtest with print("PLAYTEST_DONE"). The server starts before anybody has joined, so server_code that needs a player
-  begins with "local player = game.Players:GetPlayers()[1] or game.Players.PlayerAdded:Wait()" and "local character =
-  player.Character or player.CharacterAdded:Wait()". Put the character where it has to be with character:PivotTo. In
-  client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
+  playtest with print("PLAYTEST_DONE"). ${PLAYER_IN_TEST} Put the character where it has to be with character:PivotTo.
+  In client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
   prompt:InputHoldBegin(), task.wait(prompt.HoldDuration) and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and
   "checked" are information, not faults. Fix errors in files that you touched at once, and report older ones. Use
   start_stop_play with play_input or click_gui only for flows of several steps or for what must be seen, and always stop

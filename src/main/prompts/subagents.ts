@@ -1,7 +1,7 @@
 import type { AgentDefinition } from '@anthropic-ai/claude-agent-sdk'
 import { CHAT_SURFACE_TOOL_NAMES, type RunCaps } from '../../shared/tool-names.ts'
 import type { ProjectManifest } from '../tools/manifest.ts'
-import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, SCRIPT_PLACES } from './agent-sections.ts'
+import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
 import { agentSkills } from './agent-skills.ts'
 import { COLOR_ARITHMETIC, CONFIDENTIALITY, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
 import { builtTools, speakingOf } from './offered.ts'
@@ -90,12 +90,13 @@ const MAKING_CHANGES = section(
   Match the scope of the task, and finish it. Once you have said what you will do next, do it in the same turn with a
   tool call. World objects that the task names are real meshes from the place. What the place lacks comes from
   search_asset. After that comes generate_model. Build by hand from Parts only functional geometry, or what no source
-  has. UI must be usable, and verbs must match their objects.
+  has. Anchor Parts, or they fall when Play starts. UI must be usable, and verbs must match their objects. A ScreenGui
+  that a script builds needs ResetOnSpawn = false, or it is gone after the first respawn.
 
   Edit what exists rather than add to it. ${SCRIPT_PLACES} Write a large new script in parts: create it with its first
   few hundred lines, then extend it with further edit_script calls. Never plan it whole in advance.
 
-  ${NO_LEFTOVERS} ${ONE_SYSTEM} ${LOCAL_SCRIPT_PLACES}
+  ${PLAYER_IN_TEST} ${NO_LEFTOVERS} ${ONE_SYSTEM} ${LOCAL_SCRIPT_PLACES}
   `,
 )
 
