@@ -20,39 +20,59 @@ const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? 
 const numberOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : row.lineNo)
 const isRemoved = ({ kind }: CodeRow) => kind === 'del'
 
+/** Each gap and each header begins a new stretch: nobody sees where the lines before it lead. */
+function inStretches(rows: CodeRow[]): CodeRow[][] {
+  const stretches: CodeRow[][] = []
+  for (const row of rows) {
+    const last = stretches.at(-1)
+    if (last && row.kind !== 'gap' && row.kind !== 'header') last.push(row)
+    else stretches.push([row])
+  }
+  return stretches
+}
+
 /** Numbered lines of code, or of what changes in it. */
 export function CodeLines({ rows, language, wraps = false }: CodeLinesProps) {
-  // What is taken out is no part of the code that stands: a comment opened there must not colour the rest.
+  const stretches = useMemo(() => inStretches(rows), [rows])
+  const highestNo = rows.reduce((highest, row) => (row.kind === 'gap' ? highest : Math.max(highest, row.lineNo)), 0)
+  return (
+    <pre className={styles.lines} data-wraps={wraps} style={{ '--digits': Math.max(2, String(highestNo).length) }}>
+      {stretches.map((stretch, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is known by its place.
+        <Stretch key={i} rows={stretch} language={language} />
+      ))}
+    </pre>
+  )
+}
+
+/** Coloured by itself: a comment that ends in a gap must not make the code behind it look like one. */
+function Stretch({ rows, language }: Pick<CodeLinesProps, 'rows' | 'language'>) {
+  // Nor does what is taken out belong to the code that stands.
   const [kept, removed] = useMemo(() => {
     const join = (some: CodeRow[]) => some.map(codeOf).join('\n')
     return [join(rows.filter((row) => !isRemoved(row))), join(rows.filter(isRemoved))]
   }, [rows])
   const keptTokens = useHighlighted(kept, language)?.values()
   const removedTokens = useHighlighted(removed, language)?.values()
-  const highestNo = rows.reduce((highest, row) => (row.kind === 'gap' ? highest : Math.max(highest, row.lineNo)), 0)
 
-  return (
-    <pre className={styles.lines} data-wraps={wraps} style={{ '--digits': Math.max(2, String(highestNo).length) }}>
-      {rows.map((row, i) => {
-        const tokens = (isRemoved(row) ? removedTokens : keptTokens)?.next().value
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place.
-          <span key={i} className={styles.line} data-kind={row.kind} data-number={numberOf(row)}>
-            <span className={styles.text}>
-              {row.kind === 'gap' ? (
-                `${row.count} unchanged lines`
-              ) : row.kind === 'header' ? (
-                <DiffHeaderPath line={row.text} />
-              ) : (
-                <CodeLine text={codeOf(row)} tokens={tokens} />
-              )}
-              {'\n'}
-            </span>
-          </span>
-        )
-      })}
-    </pre>
-  )
+  return rows.map((row, i) => {
+    const tokens = (isRemoved(row) ? removedTokens : keptTokens)?.next().value
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place.
+      <span key={i} className={styles.line} data-kind={row.kind} data-number={numberOf(row)}>
+        <span className={styles.text}>
+          {row.kind === 'gap' ? (
+            `${row.count} unchanged lines`
+          ) : row.kind === 'header' ? (
+            <DiffHeaderPath line={row.text} />
+          ) : (
+            <CodeLine text={codeOf(row)} tokens={tokens} />
+          )}
+          {'\n'}
+        </span>
+      </span>
+    )
+  })
 }
 
 /** The script that a section of a diff is about, and a note such as its place among several edits. */

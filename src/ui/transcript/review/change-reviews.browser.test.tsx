@@ -36,3 +36,26 @@ test('a script cannot pass for another one by how its name is read', async () =>
   await render(<DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />)
   await expect.element(page.getByText('[U+202E]niam')).toBeVisible()
 })
+
+test('a comment that ends in unchanged lines does not make the code behind them look like one', async () => {
+  const source = (value: number) =>
+    [
+      `open = ${value}`,
+      '--[[ How it',
+      ...Array(12).fill('is done. '),
+      ']]',
+      ...Array(4).fill(''),
+      `shut = ${value}`,
+    ].join('\n')
+  const edit = { targetFile: 'Door', isCreate: false, edits: [], diff: '', oldSource: source(1), newSource: source(2) }
+  await render(<DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />)
+  await expect.element(page.getByText('unchanged lines')).toBeVisible()
+  const colours = (code: string) => {
+    const line = [...document.querySelectorAll('[data-kind="add"]')].find(({ textContent }) =>
+      textContent.includes(code),
+    )
+    return [...(line?.querySelectorAll('[style]') ?? [])].map((token) => getComputedStyle(token).color)
+  }
+  await expect.poll(() => colours('open')).not.toEqual([])
+  await expect.poll(() => colours('shut')).toEqual(colours('open'))
+})
