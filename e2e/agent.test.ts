@@ -178,6 +178,13 @@ test('a stop takes the waiting card away, and the next message works', async () 
   expect(await coinValue()).toBe(5)
 })
 
+test('a key that the model’s endpoint refuses is told within seconds', async () => {
+  await say('key', Array(9).fill({ status: 401 }))
+  expect(await until('error')).toMatchObject({ message: expect.stringContaining('API Error: 401') })
+  expect(orvane.model.requests.length).toBeLessThan(9)
+  orvane.model.script([])
+})
+
 test('a Studio that breaks off in the middle of a call ends the run, and serves the next one', async () => {
   orvane.studio.faults.tools.execute_luau = { exits: true, times: 1 }
   await say('lost', [call('execute_luau', { description: 'Mark', code: 'return 1' }), { pieceMs: 60_000 }])

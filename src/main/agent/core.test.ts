@@ -187,7 +187,11 @@ test.each<[string, Turn[], number, string]>([
 test('an endpoint that nobody reaches is told, and the next run works', async () => {
   baseUrl = 'http://127.0.0.1:9'
   await run([])
-  expect(events.at(-1)).toMatchObject({ type: 'done', finalText: expect.stringContaining('API Error') })
+  const told = expect.stringContaining('API Error')
+  expect(events.slice(-2)).toMatchObject([
+    { type: 'error', message: told },
+    { type: 'done', finalText: told },
+  ])
   baseUrl = model.url
   await run([{ text: 'Fine.' }])
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Fine.' })

@@ -102,6 +102,9 @@ async function read(prompt: string | AsyncIterable<SDKUserMessage>): Promise<str
 }
 
 const waiting = { type: 'waiting', reason: 'provider' }
+const failed = (status: number) => ({ type: 'error', message: `agent query failed: API Error: ${status}` })
+const refusedKey = (attempt: number) =>
+  message({ type: 'system', subtype: 'api_retry', error_status: 401, attempt, max_retries: 10 })
 const EARLY = { type: 'failed', message: expect.stringContaining('Run ended early before the model finished') }
 const CONTINUE = [expect.stringContaining('Continue from where you left off')]
 const TASK = ['Build a shop']
@@ -128,12 +131,22 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   [
     'a provider that stays overloaded',
     [overloaded, overloaded, overloaded, overloaded],
-    { end: { type: 'finished', finalText: 'API Error: 529' }, events: [waiting, waiting, waiting] },
+    { end: { type: 'finished', finalText: 'API Error: 529' }, events: [waiting, waiting, waiting, failed(529)] },
   ],
   [
     'a refused key, which the runtime reports twice',
     [[session(), result({ is_error: true, result: 'API Error: 401' }), new Error('returned an error result')]],
-    { end: { type: 'finished', finalText: 'API Error: 401' }, events: [] },
+    { end: { type: 'finished', finalText: 'API Error: 401' }, events: [failed(401)] },
+  ],
+  [
+    'a refused key, which the runtime tries again and again',
+    [[session(), ...[1, 2, 3].map(refusedKey), 'silence']],
+    { end: { type: 'failed', message: failed(401).message }, events: [] },
+  ],
+  [
+    'credit that runs out in the middle of the work',
+    [[...worked, result({ is_error: true, result: 'API Error: 402' })]],
+    { end: { type: 'finished' }, events: [failed(402)] },
   ],
   [
     'too many steps',

@@ -5,7 +5,7 @@ import { isAbortError, sleep } from '../../shared/timing.ts'
 import { type Conversation, userMessage } from './conversation.ts'
 import { type Clock, type RuntimeQuery, readMessages } from './query-messages.ts'
 import { errorText, isTransientNetworkError, isTransientProviderFailure, transientRetryDelayMs } from './retry-rules.ts'
-import { modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
+import { isKeyRefused, modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
 
 const FIRST_PROGRESS_TIMEOUT_MS = 180_000
 const MID_RUN_STALL_MS = 240_000
@@ -156,13 +156,15 @@ export async function runQueries({
       if (endedByHook()) reader.awaitsModel = false
       conversation.close()
       outcome.finalText = news.text.trim() ? news.text : reader.lastText
-      if (resultRetries < MAX_RESULT_RETRIES && hasFailedForNow(news, reader.providerError)) {
+      const isPassing = hasFailedForNow(news, reader.providerError)
+      if (isPassing && resultRetries < MAX_RESULT_RETRIES) {
         resultRetries += 1
         if (reader.usedTools || reader.awaitsModel) next.prompt = continuePrompt()
         send({ type: 'waiting', reason: 'provider' })
         return { type: 'again', pauseMs: transientRetryDelayMs(resultRetries) }
       }
-      if (news.subtype !== 'success') {
+      // Work that waits for a provider who may come back is continued like any other.
+      if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitsModel))) {
         hasFailed = true
         send({ type: 'error', message: failureMessage(news, reader.providerError) })
       }
@@ -195,6 +197,7 @@ export async function runQueries({
           send({ type: 'waiting', reason: 'provider' })
           return { type: 'over', isComplete: isComplete() }
         }
+        if (isKeyRefused(step)) return { type: 'failed', message: 'agent query failed: API Error: 401' }
         lastMessageAt = clock.now()
         // A long chat is summed up for minutes before the model is asked.
         if (reader.isCompacting) startedAt = lastMessageAt
@@ -248,8 +251,9 @@ const hasFailedForNow = ({ subtype, isError, text }: QueryResult, providerError:
   (isError || subtype !== 'success') &&
   isTransientProviderFailure(providerError || (isError ? text : ''))
 
-function failureMessage({ subtype, turns }: QueryResult, providerError: string): string {
+function failureMessage({ subtype, turns, text }: QueryResult, providerError: string): string {
   if (subtype === 'error_max_turns')
     return `Reached this run's step limit (${turns} steps) before finishing. Send another message to continue from here.`
+  if (subtype === 'success') return `agent query failed: ${text || providerError}`
   return providerError ? `agent query failed: ${providerError}` : `Run ended early (${subtype}).`
 }

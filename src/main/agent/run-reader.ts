@@ -331,3 +331,12 @@ export function modelProgress(message: SDKMessage): 'started' | 'content' | unde
 
 const PROGRESS_BLOCKS: ReadonlySet<string> = new Set(['text', 'thinking', 'tool_use', 'redacted_thinking'])
 const PROGRESS_DELTAS: ReadonlySet<string> = new Set(['text_delta', 'thinking_delta', 'input_json_delta'])
+
+/** The runtime would try a wrong key for three minutes; so often, it is no hiccup. */
+const REFUSALS = 3
+
+export const isKeyRefused = (message: SDKMessage): boolean =>
+  message.type === 'system' &&
+  message.subtype === 'api_retry' &&
+  message.error_status === 401 &&
+  message.attempt >= REFUSALS

@@ -24,6 +24,11 @@ test.each([
   ['API Error: 503 busy', 'The AI service hit a problem on its end.', 'API Error: 503 busy'],
   [`Failed to start: ${channel(LITE_REFUSAL)}`, 'This model needs a Orvane account.', undefined],
   ['agent query failed: model_not_found', "This model isn't available right now.", undefined],
+  [
+    "agent query failed: There's an issue with the selected model (m). It may not exist.",
+    "This model isn't available right now.",
+    "There's an issue with the selected model (m). It may not exist.",
+  ],
   ['agent query failed: rate_limit', 'This model is overloaded right now.', undefined],
   [`Failed to start: ${channel('the moon is full')}`, 'An unknown error occurred.', 'the moon is full'],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],

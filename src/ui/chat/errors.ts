@@ -75,7 +75,7 @@ const RULES: Rule[] = [
     'retry',
   ],
   [
-    /^(?:agent query failed:\s*)?model_not_found$/i,
+    /^(?:agent query failed:\s*)?model_not_found$|issue with the selected model/i,
     "This model isn't available right now.",
     'Switch to a different model, then send again.',
     'none',
