@@ -121,7 +121,7 @@ export const LIMITS = section(
   floor's top + half its own height. A new Part is not anchored and falls when Play starts: set Anchored on scenery. A
   Cylinder lies along its X axis. CFrame.Angles takes radians. Move a whole Model with PivotTo, and size it with
   ScaleTo. Run playtest with its default checks afterwards: the "[LINT]" lines report parts that float, overlap or
-  flicker.
+  flicker. Without code of yours playtest answers NOT-TESTED, which is no fault.
 
   Take recognisable objects from assets instead of sculpting them. Find them with search_asset. What the store lacks
   comes from generate_model. Generate scenery procedurally, in bulk.
@@ -207,7 +207,8 @@ export const PLAYTESTING = section(
   After implementing run playtest, 10 seconds by default and 120 at most. Put every check into one run, each with a line
   of its own: print(if door.CanCollide then "FAIL door opens" else "PASS door opens"). End each script that you pass to
   playtest with print("PLAYTEST_DONE"). ${PLAYER_IN_TEST} Put the character where it has to be with character:PivotTo.
-  In client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
+  Server and client code run side by side: where one needs what the other does, let it look again for a few seconds. In
+  client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
   prompt:InputHoldBegin(), task.wait(prompt.HoldDuration) and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and
   "checked" are information, not faults. Fix errors in files that you touched at once, and report older ones. Use
   start_stop_play with play_input or click_gui only for flows of several steps or for what must be seen, and always stop
