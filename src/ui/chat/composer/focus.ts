@@ -14,8 +14,11 @@ let activeField: Field = { current: null }
 /** Where the user writes, in the chat on screen. */
 export const composerField = (): HTMLElement | null => activeField.current
 
-/** For what leads to writing, such as a new chat. */
-export const focusComposer = (): void => focusField(activeField)
+/** For what leads to writing, such as a new chat: then also the search in a chat is over. */
+export function focusComposer(): void {
+  if (document.activeElement?.closest('search')) activeField.current?.focus()
+  else focusField(activeField)
+}
 
 /** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */
 const isFocusFree = () =>

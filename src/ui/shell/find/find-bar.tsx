@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { IconButton } from '../controls/button.tsx'
 import { IconArrowDown, IconArrowUp, IconClose } from '../icons.tsx'
 import { isComposing } from '../keybindings.ts'
@@ -82,7 +83,9 @@ export function FindBar({ chatId, field, restoreFocus, onClose }: FindBarProps) 
   }
   const close = () => {
     onClose()
-    if (restoreFocus instanceof HTMLElement && restoreFocus.isConnected) restoreFocus.focus()
+    // Meanwhile another chat may be on screen.
+    if (restoreFocus instanceof HTMLElement && restoreFocus.checkVisibility()) restoreFocus.focus()
+    else focusComposer()
   }
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return

@@ -58,6 +58,9 @@ test('who asks for a new chat or a new project writes next', async () => {
   await expect.element(field).toHaveFocus()
   await press('{Control>}b{/Control}')
 
+  await press('{Control>}fn{/Control}')
+  await expect.element(field).toHaveFocus()
+
   await button('New project').click()
   await expect.element(page.getByRole('textbox', { name: 'Project name' })).toHaveFocus()
   await press('Arena{Enter}')
@@ -84,6 +87,17 @@ test('every chat is a key away', async () => {
   await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Door')
   await press('{Enter}')
   await expect.element(log()).toHaveTextContent('About the Door')
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
+})
+
+test('a search that ends in another chat leads to its composer', async () => {
+  await openWindow()
+  await button('Door').click()
+  await press('{Control>}f{/Control}coins')
+  await expect.element(page.getByText('No results')).toBeVisible()
+  await press('{Control>}2{/Control}')
+  await expect.element(page.getByText('1 of 1')).toBeVisible()
+  await press('{Escape}')
   await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
 })
 
