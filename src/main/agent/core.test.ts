@@ -286,6 +286,20 @@ test.each([
   await core.permissions.setAllowAll('c', false)
 })
 
+test('an agent that was stopped while it planned hears that plan mode is off', async () => {
+  const plan = { calls: [{ name: 'mcp__orvane__enter_plan_mode', input: {} }] }
+  const ended = run([plan, { pieceMs: 1e8 }], { chatId: 'c' })
+  await heard('review-requested')
+  clock.move(5000)
+  await vi.waitFor(() => expect(model.requests).toHaveLength(2), PATIENT)
+  core.stop()
+  await ended
+  core.planMode.set('c', false)
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  await run([{ text: 'Fine.' }], { chatId: 'c', sessionId, task: 'Just build it' })
+  expect(lastRequest()).toMatch(/Plan mode is on.*Plan mode is off.*Just build it/)
+})
+
 test('a message to a working run reaches the model with the next tool result, an urgent one cuts in', async () => {
   const ended = run([RUN_CODE, RUN_CODE, { text: 'Blue, then.' }], { chatId: 'c' })
   await heard('review-requested')

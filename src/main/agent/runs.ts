@@ -152,6 +152,8 @@ export function createRuns(options: RunsOptions) {
     })
 
     release(run)
+    // However the run ended, its session has heard of plan mode and of the skills that were loaded.
+    turn.commit()
     switch (end.type) {
       case 'stopped':
         send(stopped(run))
@@ -164,7 +166,6 @@ export function createRuns(options: RunsOptions) {
         const tokens = largerUsage(reader.usage.total(), usage)
         const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())
         checklists.clearIfDone(run)
-        turn.commit()
         const { usedTools, chainUuid } = reader
         send({ type: 'done', finalText, meter, numTurns: turns, durationMs, usedTools, chainUuid })
         return meter
