@@ -35,6 +35,7 @@ test('a diff without its headers, its first lines and its counts', () => {
   expect(stripDiffFileHeaders(diff)).toBe('    if x then\n- a\n+ b\n+++c\n\n+ d\n+ ')
   expect(editDiffPeek(diff, 3)).toBe('    if x then\n- a\n+ b')
   expect(editDiffPeek(' \n')).toBe('')
+  expect(editDiffPeek('--- game.Door\n  a\n  b\n  c\n- d\n+ e\n  f', 3)).toBe('  c\n- d\n+ e')
   expect(countDiffSigns(diff)).toEqual({ added: 4, removed: 1 })
 })
 

@@ -17,11 +17,12 @@ export const stripDiffFileHeaders = (diff: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^\n+|\n+$/g, '')
 
-/** The diff's first lines, for a glance at it. */
+/** The diff's first changes, for a glance at it, with a line before them to tell where they are. */
 export function editDiffPeek(diff: string, maxLines = 6): string {
   if (!diff.trim()) return ''
   const lines = diff.split('\n').filter((line) => !isDiffHeader(line))
-  return lines.slice(0, maxLines).join('\n')
+  const start = Math.max(0, lines.findIndex(lineKind) - 1)
+  return lines.slice(start, start + maxLines).join('\n')
 }
 
 export function countDiffSigns(diff: string): { added: number; removed: number } {
