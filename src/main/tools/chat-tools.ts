@@ -216,7 +216,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
     description: [
       'Show a small card with one button, at most once per topic. Say no more about it than the user needs.',
       '- "new_chat": the chat is long or stale, and a fresh one would answer faster and use less of the user\'s plan. The user picks Continue here or New chat.',
-      '- "enable_3d": the user asked for a custom model, texture or effect and 3D modelling is not on yet. The card turns it on.',
+      '- "enable_3d": the user asked for a custom model, texture or effect, and you have no blender_run_python yet; the card turns 3D modelling on.',
     ].join('\n'),
     input: { action: z.enum(['new_chat', 'enable_3d']) },
     run({ action }) {

@@ -60,7 +60,8 @@ export function buildStudioToolServer({
     ...memoryTools(context.memory),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
-  const speak = speakingOf(builtTools(mode, caps, skills?.names ?? []), skills?.names ?? [])
+  // Whoever lacks Blender is told how to get it.
+  const speak = speakingOf(builtTools(mode, { ...caps, blender: true }, skills?.names ?? []), skills?.names ?? [])
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {
     const tool = tools[name]
     return tool ? [[name, tool] as const] : []
