@@ -178,6 +178,13 @@ test('a stop takes the waiting card away, and the next message works', async () 
   expect(await coinValue()).toBe(5)
 })
 
+test('an agent that repeats a failing step is stopped, and the user hears why', async () => {
+  await say('stuck', Array(9).fill(call('script_read', { target_file: 'game.Nowhere' })))
+  expect(await until('error')).toMatchObject({ message: expect.stringContaining('script_read was repeated') })
+  await until('done')
+  orvane.model.script([])
+})
+
 test('a key that the model’s endpoint refuses is told within seconds', async () => {
   await say('key', Array(9).fill({ status: 401 }))
   expect(await until('error')).toMatchObject({ message: expect.stringContaining('API Error: 401') })

@@ -77,11 +77,12 @@ export function createRunTools(options: RunToolsOptions) {
       ...shared,
       buildStudioServer: (studio) => buildStudioServer(studio, context.context, run.mode, caps),
     })
-    const { hooks, endedTurn } = createTurnHooks({ ...shared, budget, context, isCompaction })
+    const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, budget, context, isCompaction })
     return {
       servers,
       hooks,
       endedTurn,
+      whyStuck,
       takeEditStat: context.takeEditStat,
       noteUserMessage: () => verification.noteUserMessage(),
       canUseTool: permit({

@@ -162,6 +162,8 @@ export function createRuns(options: RunsOptions) {
         send({ type: 'error', message: end.message, ...(end.reason && { reason: end.reason }) })
         return
       case 'finished': {
+        const stuck = tools.whyStuck()
+        if (stuck) send({ type: 'error', message: stuck })
         const { finalText, usage, costDollars, turns, durationMs } = end
         const tokens = largerUsage(reader.usage.total(), usage)
         const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())

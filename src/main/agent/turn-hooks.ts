@@ -75,6 +75,8 @@ export function createTurnHooks({
   /** What the place was like when each call began: a check vouches for nothing that changed since. */
   const revisions = new Map<string, number>()
   let hasEnded = false
+  /** Until a turn ends by itself: when only a subagent was stuck, the main agent goes on. */
+  let whyStuck: string | undefined
 
   /** A subagent's failures do not count against the main agent. */
   const watched = ({ tool_name, tool_input, agent_id }: ToolHookInput) => ({
@@ -96,6 +98,7 @@ export function createTurnHooks({
     if (verdict.action === 'deny') return refuse(verdict.reason)
     if (verdict.action === 'stop') {
       hasEnded = true
+      whyStuck = verdict.reason
       return endTurn(verdict.reason)
     }
     if (tool === 'activate_skill' && call.agent_id) return withInput({ ...input, for_subagent: true }, 'allow')
@@ -142,6 +145,7 @@ export function createTurnHooks({
 
   /** Sends a turn back once when it ended in silence or with a check still owed. */
   function turnEnds({ stop_hook_active, last_assistant_message }: StopHookInput): SyncHookJSONOutput {
+    whyStuck = undefined
     if (stop_hook_active || isCompaction || planMode.isProposing(run) || run.abort.signal.aborted) return GO_ON
     if (!last_assistant_message?.trim()) return sendBack(UNFINISHED.main)
     return sendBack(verification.reasonToVerify(budget.stats().elapsedMs))
@@ -180,5 +184,7 @@ export function createTurnHooks({
     } satisfies Options['hooks'],
     /** A hook has ended a turn on purpose. */
     endedTurn: () => hasEnded,
+    /** The turn was ended because the agent repeated a failing call. The runtime keeps that to itself. */
+    whyStuck: () => whyStuck,
   }
 }

@@ -37,6 +37,11 @@ test.each([
     'This run reached its step limit.',
     undefined,
   ],
+  [
+    'script_read was repeated with the same input after it failed 3 times; the run was stopped.',
+    'The agent got stuck on a step that kept failing.',
+    'script_read was repeated with the same input after it failed 3 times; the run was stopped.',
+  ],
   ['Too many requests. Try again in a moment.', 'Too many requests.', undefined],
   ['Cancelled.', 'Request cancelled.', undefined],
   ['Cancelled by a storm', 'An unknown error occurred.', 'Cancelled by a storm'],

@@ -152,6 +152,12 @@ const RULES: Rule[] = [
     'Check your internet connection, then try again.',
     'retry',
   ],
+  [
+    /was repeated with the same input after it failed/i,
+    'The agent got stuck on a step that kept failing.',
+    'Tell it what to try instead.',
+    'none',
+  ],
   [/step limit/i, 'This run reached its step limit.', 'Try sending a new message to continue from here.', 'continue'],
   [
     /Run ended early/i,
