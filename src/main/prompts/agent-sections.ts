@@ -214,7 +214,7 @@ export const PLAYTESTING = section(
   start_stop_play with play_input or click_gui only for flows of several steps or for what must be seen, and always stop
   Play afterwards.
 
-  Only ONE player joins a test. Of a trade, a duel or a team test the rules on the server, with made-up values for the
+  Only ONE player joins a test. For a trade, a duel or teams, test the rules on the server with made-up values for the
   other side, and tell the user what two people still have to try. Data stores answer in Studio only when the place is
   published and "Enable Studio Access to API Services" is on: when they refuse, tell the user that, and do not take it
   for a fault in the code.
