@@ -132,6 +132,16 @@ test.each([
   expect(page.main.hasPlan(panel.get().chatId)).toBe(false)
 })
 
+test('an undo that ends a run gives back what it had still to hear', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, 'two doors')
+  await page.say(panel, 'and a vault')
+  await page.after(() => page.main.revisePlan(page.run()))
+  panel.askToUndo(0)
+  await page.after(panel.undo)
+  expect(panel.get()).toMatchObject({ input: 'build a bank\nand a vault', queued: [], log: [], isLive: false })
+})
+
 test('a plan that was built and undone is not shown to the next run', async () => {
   const { page, panel } = await startWithPlan()
   await page.after(panel.approvePlanBuild)

@@ -186,6 +186,7 @@ export function createSending(options: SendingOptions) {
     /** Ends a run that waits for an answer to its plan: there will be none. */
     async giveUpPlanning(): Promise<void> {
       if (!run.state.get().isLive) return
+      queue.returnQueueToComposer()
       await stopRun()
       await run.ended()
     },
