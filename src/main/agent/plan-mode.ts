@@ -41,6 +41,8 @@ interface Plan {
 /** What one chat plans; kept until the application quits. */
 interface Planning {
   isOn: boolean
+  /** The run whose own call changed it last, and to what. */
+  changedBy?: { runId: string; isOn: boolean }
   /** Once a chat's queries carry the plan tools they always do: another tool list costs the model its cached prompt. */
   offersTools: boolean
   /** The query that works for the chat now. */
@@ -75,6 +77,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     const planning = planningOf(key)
     if (planning.isOn === on) return
     planning.isOn = on
+    if (runId) planning.changedBy = { runId, isOn: on }
     if (on) {
       planning.offersTools = true
       for (const { call, card } of cards.list(key)) {
@@ -163,6 +166,12 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
 
   return {
     isOn,
+
+    /** What the run's agent has learned of plan mode from its own calls; of the user's switch it knows nothing yet. */
+    learnedBy(run: ActiveRun): boolean | undefined {
+      const change = chats.get(run.planKey)?.changedBy
+      return change?.runId === run.id ? change.isOn : undefined
+    },
 
     /** Why a call that changes the place cannot run now. */
     objection(key: PlanKey): string | undefined {

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
 import { createPrompts } from '../prompts/prompts.ts'
 import { createSkillLibrary } from '../prompts/skill-library.ts'
 import { userControl } from './control-fixture.ts'
+import type { ActiveRun } from './core-state.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
 test('a skill whose text the session lacks can be loaded again', async () => {
@@ -27,6 +29,31 @@ test('a skill whose text the session lacks can be loaded again', async () => {
   turn.forget()
   expect(load('b').first).toBe(true)
   expect(load('b').first).toBe(false)
+})
+
+test('the agent hears of the user’s switch to plan mode with the next message, of its own it knows', async () => {
+  const control = await userControl()
+  const prompts = createPrompts(createSkillLibrary())
+  const facts = { studio: '', notes: '' }
+  /** What a message brings, and what happens in its run. */
+  async function turn(happen: (run: ActiveRun) => unknown = () => {}) {
+    const run = control.startRun('chat')
+    const options = { ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts }
+    const { message, commit } = createTurnPrompt(options)
+    const text = String(message().message.content)
+    commit('s')
+    await happen(run)
+    commit()
+    return text
+  }
+
+  await turn(() => control.planMode.set('chat', true))
+  expect(await turn()).toContain('Plan mode is on')
+  expect(await turn(() => control.planMode.set('chat', false))).toBe('Go on')
+  expect(await turn()).toContain('Plan mode is off')
+
+  await turn(async (run) => control.cards.approve((await control.waiting(run, names.enterPlanMode)).id))
+  expect(await turn()).toBe('Go on')
 })
 
 test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {

@@ -16,19 +16,22 @@ export interface TurnPromptOptions {
   rewinds: boolean
   facts: Pick<TurnFacts, 'studio' | 'notes'>
   prompts: Pick<Prompts, 'turns' | 'skills'>
-  planMode: Pick<PlanMode, 'isOn'>
+  planMode: Pick<PlanMode, 'isOn' | 'learnedBy'>
 }
 
 /** The user's task with what the session does not know yet, and the account of what it knows afterwards. */
 export function createTurnPrompt(options: TurnPromptOptions) {
   const { run, task, images, sessionId, rewinds, facts, prompts, planMode } = options
   const skills = () => prompts.skills.list(run.chatKey)
-  const planModeText = () => (run.mode === 'agent' && planMode.isOn(run.planKey) ? PLAN_MODE_REMINDER : '')
+  const planModeText = (isOn: boolean) => (run.mode === 'agent' && isOn ? PLAN_MODE_REMINDER : '')
+  let toldPlanMode = false
+
   function planTurn(session: string | undefined) {
+    toldPlanMode = planMode.isOn(run.planKey)
     const plan = prompts.turns.plan(run.chatKey, session, rewinds, {
       ...facts,
       skills: skills(),
-      planMode: planModeText(),
+      planMode: planModeText(toldPlanMode),
       resumed: sessionId !== undefined,
     })
     // So that the agent gets them again when it asks for them.
@@ -48,7 +51,8 @@ export function createTurnPrompt(options: TurnPromptOptions) {
   }
 
   const commit = () => {
-    if (knownBy && isTold && !isCompacted) plan.commit(knownBy, skills(), planModeText())
+    if (!knownBy || !isTold || isCompacted) return
+    plan.commit(knownBy, skills(), planModeText(planMode.learnedBy(run) ?? toldPlanMode))
   }
 
   return {
