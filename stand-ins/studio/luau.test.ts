@@ -17,6 +17,17 @@ test.each([
   ['Instance.new("Bark")', 'ERROR Unable to create an Instance of type "Bark"'],
   ['Instance.new("Part").Size = 5', 'ERROR Unable to assign property Size. Vector3 expected, got number'],
   ['Instance.new("Frame").AbsoluteSize = 5', 'ERROR Unable to assign property AbsoluteSize. Property is read only'],
+  [
+    'Instance.new("Part").Transparency = "high"',
+    'ERROR Unable to assign property Transparency. number expected, got string',
+  ],
+  ['Instance.new("Part").Material = "Cheese"', 'ERROR Invalid value "Cheese" for enum Material'],
+  [
+    'return pcall(function()\nfor _ in pairs(nil) do end end)',
+    "false, code:2: invalid argument #1 to 'pairs' (table expected, got nil)",
+  ],
+  ['return workspace + 1', 'ERROR code:1: attempt to perform arithmetic (add) on Instance and number'],
+  ['Instance.new("Part").Position.X = 1', 'ERROR code:1: X cannot be assigned to'],
   ['return Enum.Material.Cheese', 'ERROR Cheese is not a valid member of "Enum.Material"'],
   ['game:GetService("Cheese")', "ERROR 'Cheese' is not a valid Service name"],
   ['local part\nreturn part.Size', "ERROR code:2: attempt to index nil with 'Size'"],
@@ -51,6 +62,22 @@ test('a module runs once for all who ask for it', async () => {
     module.Source = "local calls = 0 return function() calls += 1 return calls end"
     return require(module)() + require(module)()`
   expect(await run(code)).toBe('3')
+})
+
+test('a landscape is made of thousands of fills, and air takes away what it covers', async () => {
+  const made = `
+    for x = 1, 100 do
+      for z = 1, 100 do
+        workspace.Terrain:FillBlock(CFrame.new(x * 4, 0, z * 4), Vector3.new(4, x, 4), Enum.Material.Grass)
+      end
+    end
+    workspace.Terrain:FillBall(Vector3.new(200, 0, 200), 60, Enum.Material.Air)
+    local function ground(x)
+      local hit = workspace:Raycast(Vector3.new(x, 100, 200), Vector3.new(0, -200, 0))
+      return hit and hit.Material
+    end
+    return ground(20), ground(200)`
+  expect(await run(made)).toBe('Enum.Material.Grass, nil')
 })
 
 test('a large place is made and searched quickly', { timeout: 60_000 }, async () => {

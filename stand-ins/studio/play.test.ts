@@ -102,6 +102,37 @@ test('a sword comes to hand, follows it, and strikes on both sides', async () =>
   expect([await server(reach), await client(reach)]).toEqual(['true', 'true'])
 })
 
+test('a loose ball falls onto the pad that waits for it, and an explosion spares nobody near', async () => {
+  await server(`
+    local pad, ball = Instance.new("Part"), Instance.new("Part")
+    pad.Name, pad.Anchored, pad.CFrame = "Pad", true, CFrame.new(300, 0, 300)
+    ball.Name, ball.Shape, ball.CFrame = "Ball", Enum.PartType.Ball, CFrame.new(300, 8, 300)
+    pad.Touched:Connect(function(hit)
+      print(hit, "landed")
+      local explosion = Instance.new("Explosion")
+      explosion.Position = workspace.Player1:GetPivot().Position
+      explosion.Parent = workspace
+    end)
+    pad.Parent, ball.Parent = workspace, workspace`)
+  await place.ask('advance', { seconds: 2 })
+  expect(await place.ask('console')).toBe('Ball landed')
+  expect(await client('return game.Players.LocalPlayer.Character.Humanoid.Health')).toBe('0')
+})
+
+test('a player joins the team that takes everybody, and may change', async () => {
+  await place.stop()
+  await edit(`
+    for name, color in { Red = "Bright red", Blue = "Bright blue" } do
+      local team = Instance.new("Team")
+      team.Name, team.TeamColor, team.AutoAssignable, team.Parent = name, BrickColor.new(color), name == "Red", game.Teams
+    end`)
+  await place.start()
+  expect(await client('return game.Players.LocalPlayer.Team')).toBe('Red')
+  await server('game.Players.Player1.TeamColor = BrickColor.new("Bright blue")')
+  expect(await server('return #game.Teams.Red:GetPlayers(), #game.Teams.Blue:GetPlayers()')).toBe('0, 1')
+  expect(await client('return game.Players.LocalPlayer.Team')).toBe('Blue')
+})
+
 test('a map that is taken out of storage begins to run', async () => {
   await server(`
     local map = Instance.new("Model")
@@ -151,10 +182,12 @@ test('nothing of the game is left after Stop', async () => {
 
 test('what fails in a script stands in the Output window', async () => {
   await server(`
+    game:GetService("ScriptContext").Error:Connect(function(problem) shared.heard = problem end)
     local broken = Instance.new("Script")
     broken.Name = "Broken"
     broken.Source = "print('here')\\nlocal function open(door)\\n  door.Size = 1\\nend\\nopen()"
     broken.Parent = game.ServerScriptService`)
+  expect(await server('return shared.heard')).toBe("ServerScriptService.Broken:3: attempt to index nil with 'Size'")
   expect(await place.ask('console')).toBe(`here
 ServerScriptService.Broken:3: attempt to index nil with 'Size'
 Stack Begin

@@ -112,8 +112,15 @@ local function walk(world, character, seconds)
 	end
 	local settings = solid({ character })
 	local frame = get(root, "CFrame")
-	local height = get(root, "Size").Y / 2 + get(humanoid, "HipHeight")
+	-- Figures of the old kind stand on their legs, whatever their hip height says.
+	local leg = get(humanoid, "RigType").Name == "R6" and instances.findChild(character, "Left Leg")
+	local height = get(root, "Size").Y / 2 + get(humanoid, "HipHeight") + if leg then get(leg, "Size").Y else 0
 	local direction = heading(humanoid, root, seconds)
+	local speed = direction.Magnitude * get(humanoid, "WalkSpeed")
+	if speed ~= state(humanoid).speed then
+		state(humanoid).speed = speed
+		instances.fire(humanoid, "Running", speed)
+	end
 	local pushed = get(root, "AssemblyLinearVelocity")
 	local step = (direction * get(humanoid, "WalkSpeed") + Vector3.new(pushed.X, 0, pushed.Z)) * seconds
 	local position = stepAside(world, frame.Position, step, height, settings)
@@ -165,6 +172,63 @@ end, function(world, seconds)
 	end
 end)
 
+-- Touching -------------------------------------------------------------------
+
+-- The parts of a figure that a part can touch.
+local LIMBS = { "HumanoidRootPart", "Head", "LeftFoot", "RightFoot", "LeftHand", "RightHand" }
+
+-- What a body meets, each part with the limb that it meets. Figures tell of their own touches.
+local function touchesOf(world, body, limbs)
+	local touching = {}
+	local isFigure = instances.isA(body, "Model")
+	local settings = values.OverlapParams.new()
+	settings.FilterDescendantsInstances = { body }
+	settings.BruteForceAllSlow = true
+	for _, limb in limbs do
+		for _, part in space.inBox(world, get(limb, "CFrame"), get(limb, "Size") + Vector3.one * 0.1, settings) do
+			local isOthers = not isFigure and state(part).parent:FindFirstChildOfClass("Humanoid") ~= nil
+			if get(part, "CanTouch") and not touching[part] and not isOthers then
+				touching[part] = limb
+			end
+		end
+	end
+	return touching
+end
+
+-- Tells the parts of a body, and what they meet, of touches that begin or end.
+local function feel(world, body, limbs)
+	local before, now = state(body).touching or {}, touchesOf(world, body, limbs)
+	state(body).touching = now
+	for part, limb in now do
+		-- Of two loose parts the first has told it already.
+		local isKnown = before[part] or (state(part).touching or {})[limb]
+		if not isKnown then
+			instances.fire(part, "Touched", limb)
+			instances.fire(limb, "Touched", part)
+		end
+	end
+	for part, limb in before do
+		if not now[part] then
+			instances.fire(part, "TouchEnded", limb)
+			instances.fire(limb, "TouchEnded", part)
+		end
+	end
+end
+
+frames.add(function(world)
+	return world.side ~= "Edit" and world.touchRevision ~= world.partRevision
+end, function(world)
+	world.touchRevision = world.partRevision
+	for humanoid in world.humanoids do
+		local character = state(humanoid).parent
+		local limbs = {}
+		for _, name in LIMBS do
+			table.insert(limbs, instances.findChild(character, name))
+		end
+		feel(world, character, limbs)
+	end
+end)
+
 -- Loose parts ----------------------------------------------------------------
 
 -- More parts than this take turns.
@@ -213,6 +277,9 @@ end, function(world, seconds)
 		world.stirred[part] = nil
 		if isLoose(part) then
 			fall(world, part, math.min(seconds, MAX_SECONDS))
+			if state(part).world then
+				feel(world, part, { part })
+			end
 			fallen += 1
 			if fallen >= MOST_FALLING then
 				break
@@ -220,49 +287,3 @@ end, function(world, seconds)
 		end
 	end
 end)
-
--- Touching -------------------------------------------------------------------
-
--- The parts of a figure that a part can touch.
-local LIMBS = { "HumanoidRootPart", "Head", "LeftFoot", "RightFoot", "LeftHand", "RightHand" }
-
-local function touchesOf(world, character)
-	local touching = {}
-	local settings = values.OverlapParams.new()
-	settings.FilterDescendantsInstances = { character }
-	settings.BruteForceAllSlow = true
-	for _, name in LIMBS do
-		local limb = instances.findChild(character, name)
-		for _, part in if limb then space.inBox(world, get(limb, "CFrame"), get(limb, "Size") + Vector3.one * 0.1, settings) else {} do
-			if get(part, "CanTouch") and not touching[part] then
-				touching[part] = limb
-			end
-		end
-	end
-	return touching
-end
-
-frames.add(function(world)
-	return world.side ~= "Edit" and world.touchRevision ~= world.partRevision
-end, function(world)
-	world.touchRevision = world.partRevision
-	for humanoid in world.humanoids do
-		local character = state(humanoid).parent
-		local before, now = state(character).touching or {}, touchesOf(world, character)
-		state(character).touching = now
-		for part, limb in now do
-			if not before[part] then
-				instances.fire(part, "Touched", limb)
-				instances.fire(limb, "Touched", part)
-			end
-		end
-		for part, limb in before do
-			if not now[part] then
-				instances.fire(part, "TouchEnded", limb)
-				instances.fire(limb, "TouchEnded", part)
-			end
-		end
-	end
-end)
-
-return nil

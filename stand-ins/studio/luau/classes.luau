@@ -216,7 +216,9 @@ local function fitterOf(type)
 	elseif type == "string" or type == "ContentId" then
 		return textFitter
 	elseif type == "number" then
-		return tonumber
+		return function(value, actual)
+			return if actual == "string" then tonumber(value) else nil
+		end
 	end
 	return instanceFitter((string.gsub(type, "%?$", "")))
 end
@@ -229,7 +231,9 @@ function classes.convert(member: Member, value: any): any
 	end
 	fitters[type] = fitters[type] or fitterOf(type)
 	local fitting = fitters[type](value, actual)
-	if fitting == nil then
+	if fitting == nil and actual == "string" and string.find(type, "^Enum%.") then
+		error(`Invalid value "{value}" for enum {string.sub(type, 6)}`, 0)
+	elseif fitting == nil then
 		error(`Unable to assign property {member.name}. {string.gsub(type, "%?$", "")} expected, got {actual}`, 0)
 	end
 	return fitting

@@ -47,15 +47,39 @@ function console.text(value: any, depth: number?): string
 	return `\{ {table.concat(parts, ", ")} }`
 end
 
-function console:print(...: any)
+function console:print(...: any): string
 	local parts = table.pack(...)
 	for index = 1, parts.n do
 		parts[index] = console.text(parts[index])
 	end
-	write(table.concat(parts, " "))
+	local text = table.concat(parts, " ")
+	write(text)
+	return text
 end
 
--- What went wrong, without the line of this Studio's own Luau where it was noticed.
+-- The error as its script's developer knows it: what this Studio's own Luau noticed went wrong at the line that called
+-- it. Serves as the handler of `xpcall`, and for a thread that has failed.
+function console.located(problem: any, thread: thread?): any
+	local text = type(problem) == "string" and string.match(problem, "^studio/[^:]+:%d+: (.*)$")
+	local level = 1
+	while text do
+		local source, line
+		if thread then
+			source, line = debug.info(thread, level, "sl")
+		else
+			source, line = debug.info(level, "sl")
+		end
+		if not source then
+			return text
+		elseif line > 0 and not string.find(source, "^studio/") then
+			return `{source}:{line}: {text}`
+		end
+		level += 1
+	end
+	return problem
+end
+
+-- What went wrong, as text.
 function console.problem(problem: any): string
 	return (string.gsub(console.text(problem), "^studio/[^:]+:%d+: ", ""))
 end

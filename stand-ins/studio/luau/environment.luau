@@ -2,6 +2,7 @@
 
 local types = require("types")
 local classes = require("classes")
+local console = require("console")
 local instances = require("instances")
 local scheduler = require("scheduler")
 local scripts = require("scripts")
@@ -22,20 +23,28 @@ local guarded = {
 		return if types.isOwn(value) then "userdata" else type(value)
 	end,
 	getmetatable = function(value)
-		return if types.isOwn(value) then LOCKED else getmetatable(value)
+		return if types.isOwn(value) or type(value) == "vector" then LOCKED else getmetatable(value)
 	end,
 	setmetatable = function(value, metatable)
 		if types.isOwn(value) then
-			error(`invalid argument #1 to 'setmetatable' (table expected, got {types.of(value)})`, 0)
+			error(`invalid argument #1 to 'setmetatable' (table expected, got {types.of(value)})`, 2)
 		end
 		return setmetatable(value, metatable)
+	end,
+	pcall = function(callback, ...)
+		return xpcall(callback, console.located, ...)
+	end,
+	xpcall = function(callback, handler, ...)
+		return xpcall(callback, function(problem)
+			return handler(console.located(problem))
+		end, ...)
 	end,
 }
 
 for name, original in { pairs = pairs, ipairs = ipairs, next = next, rawget = rawget, rawset = rawset } do
 	guarded[name] = function(value, ...)
 		if types.isOwn(value) then
-			error(`invalid argument #1 to '{name}' (table expected, got {types.of(value)})`, 0)
+			error(`invalid argument #1 to '{name}' (table expected, got {types.of(value)})`, 2)
 		end
 		return original(value, ...)
 	end
@@ -137,7 +146,7 @@ for name, constructors in values do
 end
 -- stylua: ignore
 for _, name in {
-	"assert", "error", "pcall", "xpcall", "select", "tonumber", "tostring", "rawequal", "rawlen", "unpack", "gcinfo",
+	"assert", "error", "select", "tonumber", "tostring", "rawequal", "rawlen", "unpack", "gcinfo",
 	"newproxy", "string", "table", "math", "coroutine", "bit32", "utf8", "buffer", "vector", "_VERSION",
 } do
 	shared[name] = getfenv()[name]
@@ -161,10 +170,10 @@ function environment.create(world: any, script: any?): any
 			shared = world.shared,
 			_G = world.globals,
 			print = function(...)
-				world.console:print(...)
+				world:report("MessageOutput", console:print(...))
 			end,
 			warn = function(...)
-				world.console:print(...)
+				world:report("MessageWarning", console:print(...))
 			end,
 		}, { __index = shared })
 	end

@@ -62,8 +62,10 @@ function instances.fullName(instance: any): string
 end
 
 function instances.findChild(instance: any, name: string): any
+	-- A place may hold many thousands side by side, so this asks no other function.
 	for _, child in instance[STATE].children or {} do
-		if instances.nameOf(child) == name then
+		local state = child[STATE]
+		if (state.Name or state.class.name) == name then
 			return child
 		end
 	end
@@ -196,14 +198,6 @@ function metatable.__tostring(instance)
 	return instances.nameOf(instance)
 end
 
-function metatable.__iter()
-	error("attempt to iterate over an Instance value", 0)
-end
-
-function metatable.__len()
-	error("attempt to get length of an Instance value", 0)
-end
-
 -- The tree -------------------------------------------------------------------
 
 -- Lets a subtree arrive in a data model, leave it, or find its new place there.
@@ -292,7 +286,9 @@ function instances.setParent(instance: any, parent: any)
 			`The Parent property of {instances.nameOf(instance)} is locked, current parent: {named(old)}, new parent {named(parent)}`,
 			0
 		)
-	elseif parent and (parent == instance or instances.isInside(parent, instance)) then
+	elseif parent == instance then
+		error(`Attempt to set {instances.fullName(instance)} as its own parent`, 0)
+	elseif parent and instances.isInside(parent, instance) then
 		error(
 			`Attempt to set parent of {instances.fullName(instance)} to {instances.fullName(parent)} would result in circular reference`,
 			0

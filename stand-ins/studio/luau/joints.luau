@@ -49,7 +49,7 @@ function joints.carry(move: () -> ())
 end
 
 -- All parts that are fixed to this one, near or far, up to those that stand firm. One joint may be left out.
-local function assemblyOf(part, except)
+function joints.assemblyOf(part: any, except: any?): { any }
 	local found, seen = { part }, { [part] = true }
 	local index = 1
 	while found[index] do
@@ -73,7 +73,7 @@ function joints.follow(part: any, frame: any, before: any)
 	end
 	local move = frame * before:Inverse()
 	joints.carry(function()
-		for index, other in assemblyOf(part) do
+		for index, other in joints.assemblyOf(part) do
 			if index > 1 then
 				instances.set(other, "CFrame", move * get(other, "CFrame"))
 			end
@@ -97,7 +97,7 @@ function joints.settle(joint: any)
 		return
 	end
 	joints.carry(function()
-		for _, part in assemblyOf(moving, joint) do
+		for _, part in joints.assemblyOf(moving, joint) do
 			instances.set(part, "CFrame", move * get(part, "CFrame"))
 		end
 	end)

@@ -3,6 +3,7 @@
 local instances = require("instances")
 local layout = require("layout")
 local screens = require("screens")
+local terrain = require("classes/terrain")
 local values = require("values")
 
 local picture = {}
@@ -38,7 +39,7 @@ local function partsSeen(world, frame, slope)
 		if not instances.isA(part, "BasePart") then
 			return
 		elseif instances.isA(part, "Terrain") then
-			for _, solid in instances.state(part).Fills or {} do
+			for _, solid in terrain.fillsOf(part) do
 				table.insert(seen, {
 					share = 1,
 					at = { solid.frame:GetComponents() },

@@ -53,7 +53,7 @@ local function begin(id: number, side: string, work: (any) -> { text: string, is
 	local world = worldOf(side)
 	running[id] = world
 	scheduler.spawn(world.context, function()
-		local fine, result = pcall(work, world)
+		local fine, result = xpcall(work, console.located, world)
 		local answer = if fine then result else { problem = console.problem(result) }
 		answer.id = id
 		running[id] = nil

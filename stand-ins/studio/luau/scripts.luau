@@ -110,13 +110,13 @@ function scripts.require(module: any): any
 		state.loaded = loading
 		local context = { world = state.world or scheduler.context.world, script = module, plugin = scheduler.context.plugin }
 		scheduler.spawn(context, function()
-			local results = table.pack(pcall(function()
+			local results = table.pack(xpcall(function()
 				local chunk, problem = compile(instances.get(module, "Source"), instances.fullName(module))
 				if not chunk then
 					error(problem, 0)
 				end
 				return scripts.bind(chunk, require("environment").create(context.world, module))()
-			end))
+			end, console.located))
 			loading.done = true
 			if not results[1] then
 				console:fail(results[2], "")
@@ -143,7 +143,9 @@ end
 
 scheduler.failed = function(context: any, thread: thread, problem: any)
 	local trace = string.gsub(debug.traceback(thread), "studio/[^\n]*\n?", "")
-	context.world.console:fail(problem, trace)
+	local located = console.located(problem, thread)
+	console:fail(located, trace)
+	context.world:report("MessageError", console.problem(located), trace, context.script)
 end
 
 return scripts

@@ -25,7 +25,7 @@ local function cellKey(x: number, y: number, z: number): number
 end
 
 -- How far the part reaches from its centre along the world's axes.
-local function reachOf(frame, size)
+function space.reachOf(frame: any, size: any): any
 	local half = size / 2
 	return frame.XVector:Abs() * half.X + frame.YVector:Abs() * half.Y + frame.ZVector:Abs() * half.Z
 end
@@ -61,7 +61,7 @@ end
 -- The solids of a part: its own, or all that terrain was filled with.
 local function solidsOf(part): { any }
 	if instances.isA(part, "Terrain") then
-		return instances.state(part).Fills or {}
+		return require("classes/terrain").fillsOf(part)
 	end
 	local isBall = instances.isA(part, "Part") and get(part, "Shape").Name == "Ball"
 	return { { frame = get(part, "CFrame"), size = get(part, "Size"), isBall = isBall } }
@@ -70,7 +70,7 @@ end
 local function add(index, part)
 	local entries = {}
 	for _, solid in solidsOf(part) do
-		local frame, reach = solid.frame, reachOf(solid.frame, solid.size)
+		local frame, reach = solid.frame, space.reachOf(solid.frame, solid.size)
 		local entry = {
 			part = part,
 			frame = frame,
@@ -208,7 +208,7 @@ end
 -- The parts whose boxes meet this box.
 function space.inBox(world: any, frame: any, size: any, settings: any): { any }
 	local wanted = filterOf(settings)
-	local reach = reachOf(frame, size)
+	local reach = space.reachOf(frame, size)
 	local box = { frame = frame, half = size / 2, least = frame.Position - reach, most = frame.Position + reach }
 	local found = {}
 	local limit = if settings and settings.MaxParts > 0 then settings.MaxParts else math.huge

@@ -11,6 +11,27 @@ export type Parts = {
 	operators: { [string]: any }?,
 }
 
+-- Roblox's types are tables here, so each says itself what it cannot do, at the line that tried.
+local function refuseTheRest(metatable: any)
+	local function refuse(operator, describe)
+		metatable[operator] = metatable[operator] or function(...)
+			error(`attempt to {describe(...)}`, 2)
+		end
+	end
+	for _, name in { "add", "sub", "mul", "div", "idiv", "mod", "pow" } do
+		refuse(`__{name}`, function(a, b)
+			return `perform arithmetic ({name}) on {types.of(a)} and {types.of(b)}`
+		end)
+	end
+	for operator, sign in { __lt = "<", __le = "<=" } do
+		refuse(operator, function(a, b) return `compare {types.of(a)} {sign} {types.of(b)}` end)
+	end
+	refuse("__concat", function(a, b) return `concatenate {types.of(a)} with {types.of(b)}` end)
+	for operator, deed in { __len = "get length of", __iter = "iterate over", __call = "call" } do
+		refuse(operator, function(value) return `{deed} a {types.of(value)} value` end)
+	end
+end
+
 -- A value type: its objects are frozen tables whose plain fields are the type's own.
 function types.define(name: string, parts: Parts): (fields: any) -> any
 	local methods, computed = parts.methods or {}, parts.computed or {}
@@ -23,10 +44,10 @@ function types.define(name: string, parts: Parts): (fields: any) -> any
 		end
 		error(`{key} is not a valid member of {name}`, 0)
 	end
-	function metatable.__iter()
-		error(`attempt to iterate over a {name} value`, 0)
+	function metatable.__newindex(_, key)
+		error(`{key} cannot be assigned to`, 2)
 	end
-	names[metatable] = name
+	types.name(metatable, name)
 	return function(fields)
 		return table.freeze(setmetatable(fields, metatable))
 	end
@@ -35,6 +56,7 @@ end
 -- A type whose objects change or have an identity of their own: signals, instances, Random, …
 function types.name(metatable: any, name: string)
 	names[metatable] = name
+	refuseTheRest(metatable)
 	return metatable
 end
 

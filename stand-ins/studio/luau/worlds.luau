@@ -2,6 +2,7 @@
 
 local classes = require("classes")
 local console = require("console")
+local enums = require("values/enums")
 local instances = require("instances")
 local joints = require("joints")
 
@@ -67,20 +68,27 @@ function worlds.create(side: "Edit" | "Server" | "Client", source: any?): any
 		instances.state(instance).world = world
 		world:countChange(instance)
 	end)
-	if not source then
-		for _, name in SERVICES do
-			world:service(name)
-		end
+	-- A client finds the containers that stay on the server, too, with nothing in them.
+	for _, name in SERVICES do
+		world:service(name)
 	end
 	return world
 end
 
--- The service of this class, made when it is first asked for.
-function World:service(className: string): any
-	for _, child in instances.children(self.game) do
+local function findService(world, className)
+	for _, child in instances.children(world.game) do
 		if instances.state(child).class.name == className then
 			return child
 		end
+	end
+	return nil
+end
+
+-- The service of this class, made when it is first asked for.
+function World:service(className: string): any
+	local known = findService(self, className)
+	if known then
+		return known
 	end
 	local class = classes.get(className)
 	if not class or not class.service then
@@ -143,6 +151,17 @@ function World:instanceLeft(instance: any)
 	joints.forget(instance)
 	for tag in instances.state(instance).tags or {} do
 		instances.fire(self:service("CollectionService"), `removed {tag}`, instance)
+	end
+end
+
+-- Scripts may listen to what comes to the Output window, and to what fails.
+function World:report(kind: string, text: string, trace: string?, script: any?)
+	local log, context = findService(self, "LogService"), findService(self, "ScriptContext")
+	if log then
+		instances.fire(log, "MessageOut", text, enums.MessageType[kind])
+	end
+	if context and trace then
+		instances.fire(context, "Error", text, trace, script)
 	end
 end
 

@@ -16,7 +16,19 @@ function animations.load(self: any, animation: any): any
 	state(track).world = state(self).world
 	state(track).Animation = animation
 	state(track).Length = SECONDS
+	state(self).tracks = state(self).tracks or {}
+	table.insert(state(self).tracks, track)
 	return track
+end
+
+function animations.playing(self: any): { any }
+	local found = {}
+	for _, track in state(self).tracks or {} do
+		if instances.get(track, "IsPlaying") then
+			table.insert(found, track)
+		end
+	end
+	return found
 end
 
 local function stop(self)
@@ -28,8 +40,8 @@ local function stop(self)
 end
 
 classes.describe({
-	Animator = { methods = { LoadAnimation = animations.load } },
-	AnimationController = { methods = { LoadAnimation = animations.load } },
+	Animator = { methods = { LoadAnimation = animations.load, GetPlayingAnimationTracks = animations.playing } },
+	AnimationController = { methods = { LoadAnimation = animations.load, GetPlayingAnimationTracks = animations.playing } },
 	AnimationTrack = {
 		defaults = { Speed = 1 },
 		methods = {

@@ -137,6 +137,15 @@ classes.describe({
 		TextEditable = true,
 		PlaceholderColor3 = Color3.fromRGB(178, 178, 178),
 	}),
+	ViewportFrame = {
+		defaults = {
+			ImageColor3 = WHITE,
+			Ambient = Color3.fromRGB(200, 200, 200),
+			LightColor = Color3.fromRGB(140, 140, 140),
+			LightDirection = values.Vector3.new(-1, -1, -1),
+		},
+	},
+	CanvasGroup = { defaults = { GroupColor3 = WHITE } },
 	ImageLabel = image,
 	ImageButton = image,
 	ScrollingFrame = {
@@ -159,6 +168,7 @@ classes.describe({
 		},
 	},
 	LayerCollector = { defaults = { Enabled = true, ResetOnSpawn = true, ZIndexBehavior = Enum.ZIndexBehavior.Sibling } },
+	SurfaceGuiBase = { defaults = { Active = true } },
 	SurfaceGui = { defaults = { CanvasSize = Vector2.new(800, 600), PixelsPerStud = 50, Face = Enum.NormalId.Front } },
 	BillboardGui = { defaults = { MaxDistance = math.huge } },
 	UIGridStyleLayout = {

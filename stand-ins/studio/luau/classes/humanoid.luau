@@ -1,5 +1,6 @@
 -- Figures that live, walk and jump.
 
+local animations = require("classes/animations")
 local classes = require("classes")
 local instances = require("instances")
 local players = require("services/players")
@@ -38,6 +39,16 @@ local function die(self)
 	end
 end
 
+local function accessoriesOf(self)
+	local found = {}
+	for _, child in instances.children(state(self).parent) do
+		if instances.isA(child, "Accoutrement") then
+			table.insert(found, child)
+		end
+	end
+	return found
+end
+
 classes.describe({
 	Humanoid = {
 		defaults = {
@@ -47,10 +58,11 @@ classes.describe({
 			JumpPower = 50,
 			JumpHeight = 7.2,
 			UseJumpPower = true,
-			HipHeight = 2,
 			AutoRotate = true,
 			BreakJointsOnDeath = true,
-			RigType = Enum.HumanoidRigType.R15,
+			RequiresNeck = true,
+			NameDisplayDistance = 100,
+			HealthDisplayDistance = 100,
 			FloorMaterial = Enum.Material.Air,
 			MaxSlopeAngle = 89,
 		},
@@ -115,9 +127,19 @@ classes.describe({
 			GetAppliedDescription = function()
 				return instances.create("HumanoidDescription")
 			end,
-			LoadAnimation = function(self, animation)
-				return require("classes/animations").load(self, animation)
+			ApplyDescription = function() end,
+			ApplyDescriptionAsync = function() end,
+			AddAccessory = function(self, accessory)
+				instances.setParent(types.expect(accessory, 1, "Instance"), state(self).parent)
 			end,
+			GetAccessories = accessoriesOf,
+			RemoveAccessories = function(self)
+				for _, accessory in accessoriesOf(self) do
+					instances.destroy(accessory)
+				end
+			end,
+			LoadAnimation = animations.load,
+			GetPlayingAnimationTracks = animations.playing,
 		},
 	},
 })

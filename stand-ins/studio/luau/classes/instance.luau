@@ -100,7 +100,8 @@ local function isWhich(className)
 end
 
 function methods.FindFirstChild(self, name, recursive)
-	return search(self, recursive, isNamed(types.expect(name, 1, "string")))
+	types.expect(name, 1, "string")
+	return if recursive then search(self, true, isNamed(name)) else instances.findChild(self, name)
 end
 
 function methods.FindFirstDescendant(self, name)

@@ -3,6 +3,7 @@
 local classes = require("classes")
 local instances = require("instances")
 local joints = require("joints")
+local space = require("space")
 local values = require("values")
 
 local CFrame, Vector3, Color3, Enum = values.CFrame, values.Vector3, values.Color3, values.Enum
@@ -10,7 +11,8 @@ local CFrame, Vector3, Color3, Enum = values.CFrame, values.Vector3, values.Colo
 local get, set = instances.get, instances.set
 
 local function degrees(x, y, z)
-	return Vector3.new(math.deg(x), math.deg(y), math.deg(z))
+	-- Adding nothing turns -0 into 0.
+	return Vector3.new(math.deg(x) + 0, math.deg(y) + 0, math.deg(z) + 0)
 end
 
 local function announceAll(names)
@@ -108,6 +110,31 @@ local function breakJoints(self)
 	end)
 end
 
+-- All parts that are fixed to this one.
+local function connected(self)
+	local parts = joints.assemblyOf(self)
+	table.remove(parts, 1)
+	return parts
+end
+
+local function touching(self)
+	local settings = values.OverlapParams.new()
+	settings.FilterDescendantsInstances = { self }
+	return space.inBox(instances.state(self).world, get(self, "CFrame"), get(self, "Size") + Vector3.one * 0.02, settings)
+end
+
+-- Solids cannot be carved here. What comes out is as large as the result would be at most.
+local function solidOf(self, frame, size)
+	local solid = instances.create("UnionOperation")
+	set(solid, "Name", "Union")
+	for _, name in { "Color", "Material", "Anchored", "Transparency" } do
+		set(solid, name, get(self, name))
+	end
+	set(solid, "CFrame", frame)
+	set(solid, "Size", size)
+	return solid
+end
+
 local noCallNeeded = function() end
 
 classes.describe({
@@ -173,7 +200,11 @@ classes.describe({
 			ApplyImpulse = function(self, impulse)
 				set(self, "AssemblyLinearVelocity", get(self, "AssemblyLinearVelocity") + impulse / massOf(self))
 			end,
+			ApplyImpulseAtPosition = function(self, impulse)
+				self:ApplyImpulse(impulse)
+			end,
 			ApplyAngularImpulse = noCallNeeded,
+			MakeJoints = noCallNeeded,
 			SetNetworkOwner = noCallNeeded,
 			SetNetworkOwnershipAuto = noCallNeeded,
 			GetNetworkOwner = noCallNeeded,
@@ -183,9 +214,24 @@ classes.describe({
 			GetJoints = function(self)
 				return table.clone(joints.of(self))
 			end,
+			GetConnectedParts = connected,
+			GetTouchingParts = touching,
+			IsGrounded = function(self)
+				return get(self, "Anchored")
+			end,
+			UnionAsync = function(self, parts)
+				return solidOf(self, boundsOf({ self, table.unpack(parts) }, get(self, "CFrame").Rotation))
+			end,
+			SubtractAsync = function(self)
+				return solidOf(self, get(self, "CFrame"), get(self, "Size"))
+			end,
+			IntersectAsync = function(self)
+				return solidOf(self, get(self, "CFrame"), get(self, "Size"))
+			end,
 		},
 	},
 	Part = { defaults = { Shape = Enum.PartType.Block } },
+	VehicleSeat = { defaults = { MaxSpeed = 25, Torque = 10, TurnSpeed = 1, HeadsUpDisplay = true } },
 	SpawnLocation = { defaults = { Enabled = true, Neutral = true, Duration = 10 } },
 	Model = {
 		read = { WorldPivot = pivotOf },
@@ -233,6 +279,11 @@ classes.describe({
 				return if parent and instances.isA(parent, "PVInstance") then frameOf(parent) * get(self, "CFrame") else get(self, "CFrame")
 			end,
 			WorldPosition = function(self) return self.WorldCFrame.Position end,
+			WorldOrientation = function(self) return degrees(self.WorldCFrame:ToOrientation()) end,
+			Axis = function(self) return get(self, "CFrame").XVector end,
+			SecondaryAxis = function(self) return get(self, "CFrame").YVector end,
+			WorldAxis = function(self) return self.WorldCFrame.XVector end,
+			WorldSecondaryAxis = function(self) return self.WorldCFrame.YVector end,
 		},
 		write = {
 			Position = function(self, position)

@@ -2,8 +2,12 @@
 
 local classes = require("classes")
 local instances = require("instances")
+local scheduler = require("scheduler")
+local space = require("space")
 local types = require("types")
 local values = require("values")
+
+local terrain = {}
 
 local CFrame, Color3, Vector3, Enum = values.CFrame, values.Color3, values.Vector3, values.Enum
 
@@ -21,22 +25,83 @@ local COLORS = {
 	Asphalt = Color3.fromRGB(80, 84, 84),
 }
 
+-- Studs to a side of the cells in which fills find what they may cover.
+local CELL = 16
+local MAX_CELLS = 64
+
+local function covers(fill, other): boolean
+	local offset, reach = fill.frame:PointToObjectSpace(other.frame.Position):Abs(), other.size / 2
+	local half = fill.size / 2
+	return offset.X + reach.X <= half.X and offset.Y + reach.Y <= half.Y and offset.Z + reach.Z <= half.Z
+end
+
 -- Later fills take the place of what they cover; air only takes away whole fills.
-local function fill(self, frame, size, material, isBall)
-	types.expect(material, 3, "EnumItem")
-	local fills = {}
-	for _, solid in instances.state(self).Fills or {} do
-		local offset = frame:PointToObjectSpace(solid.frame.Position):Abs()
-		local reach = solid.size / 2
-		local covered = offset.X + reach.X <= size.X / 2 and offset.Y + reach.Y <= size.Y / 2 and offset.Z + reach.Z <= size.Z / 2
-		if not covered then
-			table.insert(fills, solid)
+local function join(fills, added)
+	local all, cells, covered = table.clone(fills), {}, {}
+	local function place(fill)
+		local cell = (fill.frame.Position / CELL):Floor()
+		cells[cell] = cells[cell] or {}
+		table.insert(cells[cell], fill)
+	end
+	local function cover(fill, others)
+		for _, other in others or {} do
+			covered[other] = covered[other] or covers(fill, other) or nil
 		end
 	end
-	if material ~= Enum.Material.Air then
-		table.insert(fills, { frame = frame, size = size, material = material, isBall = isBall })
+	for _, fill in fills do
+		place(fill)
 	end
-	instances.set(self, "Fills", fills)
+	for _, fill in added do
+		local center, reach = fill.frame.Position, space.reachOf(fill.frame, fill.size)
+		local from, to = ((center - reach) / CELL):Floor(), ((center + reach) / CELL):Floor()
+		local spans = to - from + Vector3.one
+		if spans.X * spans.Y * spans.Z > MAX_CELLS then
+			cover(fill, all)
+		else
+			for x = from.X, to.X do
+				for y = from.Y, to.Y do
+					for z = from.Z, to.Z do
+						cover(fill, cells[Vector3.new(x, y, z)])
+					end
+				end
+			end
+		end
+		if fill.material ~= Enum.Material.Air then
+			table.insert(all, fill)
+			place(fill)
+		end
+	end
+	local left = {}
+	for _, fill in all do
+		if not covered[fill] then
+			table.insert(left, fill)
+		end
+	end
+	return left
+end
+
+-- What the terrain consists of now.
+function terrain.fillsOf(self: any): { any }
+	local own = instances.state(self)
+	local added = own.added
+	if added then
+		own.added = nil
+		instances.set(self, "Fills", join(own.Fills or {}, added))
+	end
+	return own.Fills or {}
+end
+
+-- Landscapes are made of thousands of fills, so they are joined together once the code pauses or looks at them.
+local function fill(self, frame, size, material, isBall)
+	local own = instances.state(self)
+	if not own.added then
+		own.added = {}
+		scheduler.defer(scheduler.context, terrain.fillsOf, nil, self)
+		if own.world then
+			own.world:countChange(self, "Fills")
+		end
+	end
+	table.insert(own.added, { frame = frame, size = size, material = types.expect(material, 3, "EnumItem"), isBall = isBall })
 end
 
 classes.describe({
@@ -58,6 +123,7 @@ classes.describe({
 				fill(self, frame, size, material, false)
 			end,
 			Clear = function(self)
+				instances.state(self).added = nil
 				instances.set(self, "Fills", {})
 			end,
 			GetMaterialColor = function(self, material)
@@ -73,4 +139,4 @@ classes.describe({
 	},
 })
 
-return nil
+return terrain

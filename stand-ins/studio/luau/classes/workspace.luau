@@ -53,9 +53,22 @@ local function inRegion(self, region, ignored)
 	return space.inBox(worldOf(self), region.CFrame, region.Size, settings)
 end
 
+-- The older way to cast a ray.
+local function findOnRay(self, ray, ignored)
+	local settings = values.RaycastParams.new()
+	settings.FilterDescendantsInstances = if types.of(ignored) == "Instance" then { ignored } else ignored or {}
+	local hit = space.cast(worldOf(self), ray.Origin, ray.Direction, settings)
+	if not hit then
+		return nil, ray.Origin + ray.Direction, Vector3.zero, values.Enum.Material.Air
+	end
+	return hit.Instance, hit.Position, hit.Normal, hit.Material
+end
+
 classes.describe({
 	WorldRoot = {
 		methods = {
+			FindPartOnRay = findOnRay,
+			FindPartOnRayWithIgnoreList = findOnRay,
 			Raycast = function(self, origin, direction, settings)
 				types.expect(origin, 1, "Vector3")
 				types.expect(direction, 2, "Vector3")
@@ -101,6 +114,14 @@ classes.describe({
 			end,
 		},
 		methods = {
+			-- The ground and the view stay.
+			ClearAllChildren = function(self)
+				for _, child in self:GetChildren() do
+					if child ~= self.Terrain and child ~= get(self, "CurrentCamera") then
+						instances.destroy(child)
+					end
+				end
+			end,
 			GetServerTimeNow = function()
 				return require("scheduler").unixTime()
 			end,

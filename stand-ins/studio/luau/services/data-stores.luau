@@ -79,7 +79,30 @@ function ordered.GetSortedAsync(self, ascending, pageSize, least, most)
 	return pages
 end
 
+-- Memory stores are maps that know less.
+local map = table.clone(methods)
+map.IncrementAsync = nil
+
+local sortedMap = table.clone(map)
+
+-- The entries in the order of their keys.
+function sortedMap.GetRangeAsync(self, direction, count)
+	local found = {}
+	for key in state(self).entries do
+		table.insert(found, { key = key, value = read(self, key) })
+	end
+	table.sort(found, function(a, b)
+		return if direction.Name == "Ascending" then a.key < b.key else a.key > b.key
+	end)
+	return table.move(found, 1, math.min(count, #found), 1, {})
+end
+
 classes.describe({
+	MemoryStoreService = {
+		methods = { GetHashMap = open("MemoryStoreHashMap"), GetSortedMap = open("MemoryStoreSortedMap") },
+	},
+	MemoryStoreHashMap = { methods = map },
+	MemoryStoreSortedMap = { methods = sortedMap },
 	DataStoreService = {
 		methods = {
 			GetDataStore = open("DataStore"),

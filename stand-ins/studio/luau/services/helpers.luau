@@ -35,6 +35,16 @@ local function tagged(self, tag)
 	return found
 end
 
+-- Collision groups by name, each with the names of those it does not collide with.
+local function groupsOf(self)
+	state(self).groups = state(self).groups or { Default = {} }
+	return state(self).groups
+end
+
+local function group(self, name)
+	return groupsOf(self)[name] or error(`Collision group {name} is not registered`, 0)
+end
+
 -- A straight way, or one around whatever stands in it.
 local function waypointsBetween(world, from, to)
 	local settings = values.RaycastParams.new()
@@ -75,6 +85,18 @@ classes.describe({
 	CollectionService = {
 		methods = {
 			GetTagged = tagged,
+			GetAllTags = function(self)
+				local seen, list = {}, {}
+				instances.each(state(self).world.game, function(instance)
+					for tag in state(instance).tags or {} do
+						if not seen[tag] then
+							seen[tag] = true
+							table.insert(list, tag)
+						end
+					end
+				end)
+				return list
+			end,
 			AddTag = function(_, instance, tag) instance:AddTag(tag) end,
 			RemoveTag = function(_, instance, tag) instance:RemoveTag(tag) end,
 			HasTag = function(_, instance, tag) return instance:HasTag(tag) end,
@@ -99,6 +121,15 @@ classes.describe({
 			end,
 			Add = function(self, added)
 				self:Set(table.move(added, 1, #added, #self:Get() + 1, self:Get()))
+			end,
+			Remove = function(self, removed)
+				local left = {}
+				for _, instance in self:Get() do
+					if not table.find(removed, instance) then
+						table.insert(left, instance)
+					end
+				end
+				self:Set(left)
 			end,
 		},
 	},
@@ -153,9 +184,43 @@ classes.describe({
 	},
 	PhysicsService = {
 		methods = {
-			RegisterCollisionGroup = nothing,
-			CollisionGroupSetCollidable = nothing,
-			CollisionGroupsAreCollidable = function() return true end,
+			RegisterCollisionGroup = function(self, name) groupsOf(self)[name] = {} end,
+			UnregisterCollisionGroup = function(self, name) groupsOf(self)[name] = nil end,
+			IsCollisionGroupRegistered = function(self, name) return groupsOf(self)[name] ~= nil end,
+			GetRegisteredCollisionGroups = function(self)
+				local list = {}
+				for name in groupsOf(self) do
+					table.insert(list, { name = name, mask = 0 })
+				end
+				return list
+			end,
+			CollisionGroupSetCollidable = function(self, first, second, collide)
+				group(self, first)[second], group(self, second)[first] = not collide, not collide
+			end,
+			CollisionGroupsAreCollidable = function(self, first, second)
+				return not group(self, first)[second]
+			end,
+		},
+	},
+	MaterialService = {
+		methods = {
+			GetMaterialVariant = function(self, material, name)
+				local variant = instances.findChild(self, name)
+				return if variant and get(variant, "BaseMaterial") == material then variant else nil
+			end,
+			GetBaseMaterialOverride = function(self, material) return (state(self).overrides or {})[material] or "" end,
+			SetBaseMaterialOverride = function(self, material, name)
+				state(self).overrides = state(self).overrides or {}
+				state(self).overrides[material] = name
+			end,
+		},
+	},
+	MessagingService = {
+		methods = {
+			SubscribeAsync = function(self, topic, callback) return instances.event(self, `topic {topic}`):Connect(callback) end,
+			PublishAsync = function(self, topic, message)
+				instances.fire(self, `topic {topic}`, { Data = message, Sent = scheduler.unixTime() })
+			end,
 		},
 	},
 	TextChannel = {

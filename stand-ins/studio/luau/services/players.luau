@@ -91,6 +91,8 @@ local function buildCharacter(name, starterPlayer)
 	set(character, "PrimaryPart", root)
 	local humanoid = instances.create("Humanoid")
 	set(humanoid, "DisplayName", name)
+	set(humanoid, "RigType", Enum.HumanoidRigType.R15)
+	set(humanoid, "HipHeight", 2)
 	for setting, property in { CharacterWalkSpeed = "WalkSpeed", CharacterJumpPower = "JumpPower", CharacterJumpHeight = "JumpHeight", CharacterUseJumpPower = "UseJumpPower" } do
 		set(humanoid, property, get(starterPlayer, setting))
 	end
@@ -111,10 +113,14 @@ local function fill(own, starter, wanted)
 	end
 end
 
-local function spawnFrame(world)
+local function mayUse(player, spot)
+	return get(spot, "Neutral") or not get(player, "Neutral") and get(spot, "TeamColor") == get(player, "TeamColor")
+end
+
+local function spawnFrame(world, player)
 	local workspace = world:service("Workspace")
 	for _, spot in workspace:GetDescendants() do
-		if instances.isA(spot, "SpawnLocation") and get(spot, "Enabled") then
+		if instances.isA(spot, "SpawnLocation") and get(spot, "Enabled") and mayUse(player, spot) then
 			return get(spot, "CFrame") + Vector3.new(0, get(spot, "Size").Y / 2 + players.ROOT_HEIGHT, 0)
 		end
 	end
@@ -139,7 +145,7 @@ function players.spawn(player: any)
 		fill(character, scripts)
 	end
 	local place = get(player, "RespawnLocation")
-	character:PivotTo(if place then get(place, "CFrame") + Vector3.new(0, 4, 0) else spawnFrame(world))
+	character:PivotTo(if place then get(place, "CFrame") + Vector3.new(0, 4, 0) else spawnFrame(world, player))
 	instances.setParent(character, world:service("Workspace"))
 	set(player, "Character", character)
 end
@@ -244,6 +250,10 @@ classes.describe({
 				local player = self:GetPlayerByUserId(id)
 				return if player then instances.nameOf(player) else `User{id}`
 			end,
+			GetUserIdFromNameAsync = function(self, name)
+				local player = instances.findChild(self, types.expect(name, 1, "string"))
+				return if player then get(player, "UserId") else error("Players:GetUserIdFromNameAsync() failed: Unknown user", 0)
+			end,
 			CreateHumanoidModelFromDescription = buildFigure,
 			CreateHumanoidModelFromDescriptionAsync = buildFigure,
 			CreateHumanoidModelFromUserId = buildFigure,
@@ -270,6 +280,7 @@ classes.describe({
 					instances.fire(self, "CharacterAdded", character)
 					if world.localPlayer == self then
 						players.renewScreens(world)
+						set(get(world:service("Workspace"), "CurrentCamera"), "CameraSubject", character:FindFirstChildOfClass("Humanoid"))
 					end
 				end
 			end,
@@ -314,11 +325,6 @@ classes.describe({
 				instances.setParent(instances.create(className), self)
 			end
 		end,
-	},
-	Teams = {
-		methods = {
-			GetTeams = function(self) return self:GetChildren() end,
-		},
 	},
 })
 

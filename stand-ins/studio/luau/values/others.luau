@@ -143,7 +143,7 @@ others.PhysicalProperties = {
 local makeContent = types.define("Content", {
 	operators = {
 		__eq = function(a, b) return a.Uri == b.Uri and a.Object == b.Object end,
-		__tostring = function(self) return self.Uri or "Object" end,
+		__tostring = function(self) return self.Uri or self.SourceType.Name end,
 	},
 	computed = {
 		Uri = function() return nil end,

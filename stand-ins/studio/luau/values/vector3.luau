@@ -62,6 +62,9 @@ local COMPONENTS = {
 
 local members = getmetatable(vector.zero)
 members.__type = "Vector3"
+function members.__newindex(_, key)
+	error(`{key} cannot be assigned to`, 2)
+end
 function members.__index(self, key)
 	if key == "Magnitude" or key == "magnitude" then
 		return vector.magnitude(self)
