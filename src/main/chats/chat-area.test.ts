@@ -114,6 +114,22 @@ test('the current project comes first and "Unsorted" last, unless it is the curr
   expect(await sidebar(page, 'unconnected')).toEqual(['Unsorted: 1', 'Newest: 0', 'Walls: 1'])
 })
 
+test('the sidebar marks a chat that ended with an error, and one that was not looked at', async () => {
+  const { page, area } = openPage()
+  const chatId = await chatIn(page, { id: 'unconnected', name: 'Unsorted' })
+  const marks = async () => {
+    const chat = (await page.listChatsByProject('unconnected'))[0]?.chats[0]
+    return [chat?.errored, chat?.unread, chat?.messageCount]
+  }
+  expect(await marks()).toEqual([false, false, 1])
+  for (const role of ['error', 'system']) await page.appendChatMessage({ chatId, role, text: 'No answer' })
+  await page.setChatUnread(chatId, true)
+  expect(await marks()).toEqual([true, true, 3])
+  await page.appendChatMessage({ chatId, role: 'user', text: 'Again' })
+  expect(await marks()).toEqual([false, true, 4])
+  expect(await area.chatProjectId(chatId)).toBeUndefined()
+})
+
 test('a renamed or merged project takes its chats along', async () => {
   const { page, area } = openPage()
   const doors = await page.projects.create({ name: 'Doors', place: { key: 'place:1', name: 'One' } })
