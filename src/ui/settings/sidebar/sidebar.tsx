@@ -1,6 +1,5 @@
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
-import { focusComposer } from '../../chat/composer/focus.ts'
 import { createDeleteDialog, DeleteDialog } from '../../shell/controls/dialog.tsx'
 import { EmptyState } from '../../shell/controls/empty-state.tsx'
 import { Skeleton, SkeletonStack } from '../../shell/controls/skeleton.tsx'
@@ -97,12 +96,6 @@ export function Sidebar({
   const [newProjectName, setNewProjectName] = useState('')
   const [isNamingProject, setIsNamingProject] = useState(false)
 
-  const sidebar = useRef<HTMLDivElement>(null)
-  // The focus does not stay in what nobody sees.
-  useLayoutEffect(() => {
-    if (collapsed && sidebar.current?.contains(document.activeElement)) focusComposer()
-  }, [collapsed])
-
   const list = useRef<HTMLDivElement>(null)
   const listFocus = useListFocus(list)
   const firstProjectId = shownGroups[0]?.projectId
@@ -120,7 +113,7 @@ export function Sidebar({
 
   return (
     <>
-      <div ref={sidebar} className={styles.sidebar} hidden={collapsed}>
+      <div className={styles.sidebar} hidden={collapsed}>
         <nav className={styles.entries} aria-label="Chats">
           <Entry
             icon={<IconSearch className={styles.icon} />}

@@ -211,9 +211,11 @@ test('a narrow window gives the rail the room of the sidebar, and takes it back'
   await button('Show plan & subagents').click()
   await expect.element(page.getByRole('region', { name: 'Subagents' })).toBeVisible()
   await expect.element(button('Coins')).not.toBeInTheDocument()
+  page.getByRole('separator', { name: 'Right panel width' }).element().focus()
   await button('Show sidebar').click()
   await expect.element(button('Coins')).toBeVisible()
   await expect.element(page.getByRole('region', { name: 'Subagents' })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
   await page.viewport(1280, 800)
 })
 

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { CommandPalette } from '../../settings/palette/command-palette.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
 import { tesselyn } from '../bridges.ts'
@@ -42,6 +43,12 @@ export function WorkingWindow() {
   useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
   const hasChat = activeChatId !== null
   const layout = layoutOf({ ...state, windowWidth: useWindowWidth(), hasChat })
+  // Who closes a column while working in it goes on writing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then is the focus lost
+  useLayoutEffect(() => {
+    const { activeElement, body } = document
+    if (activeElement === body || activeElement?.closest('[hidden]')) focusComposer()
+  }, [layout.sidebarShows, layout.railShows])
 
   const studio = useStudioConnection(workspace.projects.resolvePlace)
   const appearance = useAppearance()
