@@ -11,20 +11,21 @@ interface KnownPlace {
   name: string
 }
 
-/**
- * Every name under which this same place may have notes and a project from before. The place that was open before it is
- * a different one, unless it has the same key or was published just now.
- */
+/** The place that was open before is a different one, unless it has the same key or was published just now. */
+export const isSamePlace = (key: string, studioWindowId: string, previousKey: string | null): boolean =>
+  previousKey === key || (previousKey === WINDOW_KEY + studioWindowId && key.startsWith(PUBLISHED_KEY))
+
+/** Every name under which this same place may have notes and a project from before. */
 export function earlierPlaceKeys(key: string, studioWindowId: string, previous: KnownPlace): string[] {
   const windowKey = studioWindowId && WINDOW_KEY + studioWindowId
-  const isSamePlace = previous.key === key || (previous.key === windowKey && key.startsWith(PUBLISHED_KEY))
+  const isSame = isSamePlace(key, studioWindowId, previous.key)
   const previousName = previous.name === NO_PLACE_NAME ? '' : previous.name
   const [experience = '', place] = previousName.split(PLACE_LABEL_SEP)
   return [
-    isSamePlace && previous.key,
+    isSame && previous.key,
     studioWindowId,
     windowKey,
-    isSamePlace && previousName,
-    isSamePlace && place !== undefined && experience,
+    isSame && previousName,
+    isSame && place !== undefined && experience,
   ].filter((name): name is string => Boolean(name) && name !== key)
 }

@@ -5,7 +5,7 @@ import { NO_PLACE_NAME } from '../names.ts'
 import { readPlainPref, writePref } from '../prefs.ts'
 import { createStore } from '../store.ts'
 import type { ChatList } from './chat-list.ts'
-import { earlierPlaceKeys, isPlaceKey } from './place-keys.ts'
+import { earlierPlaceKeys, isPlaceKey, isSamePlace } from './place-keys.ts'
 
 export interface ProjectsState {
   /** New chats are filed here. */
@@ -77,8 +77,11 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
       if (!key) return
       const name = label?.trim()
       const previous = { key: store.get().placeKey, name: store.get().placeName }
-      const earlierKeys = earlierPlaceKeys(key, studioWindowId?.trim() ?? '', previous)
-      set({ placeKey: key, ...(name && { placeName: name }) })
+      const windowId = studioWindowId?.trim() ?? ''
+      const earlierKeys = earlierPlaceKeys(key, windowId, previous)
+      // The name of a new place comes later; until then it must not go by that of the last one.
+      const nameSoFar = isSamePlace(key, windowId, previous.key) ? previous.name : NO_PLACE_NAME
+      set({ placeKey: key, placeName: name || nameSoFar })
 
       const isNews = key !== previous.key || name !== previous.name
       if (name && isNews && earlierKeys.length > 0) {

@@ -105,6 +105,19 @@ test('a place that is published keeps its notes and its project', async () => {
   expect(asked('project:resolvePlace').at(-1)).toMatchObject({ key: 'place:9', fromKeys: ['studio:w1', 'studio:w1'] })
 })
 
+test('a place that has no name yet does not go by the name of the last one', async () => {
+  const { projects, inProject } = await openWindow()
+  const nameAfter = async (...place: Parameters<typeof projects.resolvePlace>) => {
+    await projects.resolvePlace(...place)
+    return inProject().placeName
+  }
+  expect(await nameAfter('place:1', 'Shop', 'w1')).toBe('Shop')
+  expect(await nameAfter('place:1', null, 'w1')).toBe('Shop')
+  expect(await nameAfter('studio:w2', null, 'w2')).toBe('No place')
+  expect(await nameAfter('studio:w2', 'Arena', 'w2')).toBe('Arena')
+  expect(await nameAfter('place:9', null, 'w2')).toBe('Arena')
+})
+
 test('a late answer about a place that is no longer open changes nothing', async () => {
   const { projects, inProject } = await openWindow([], [project('a', 1, [{ key: 'place:2', name: 'Arena' }])])
   const first = projects.resolvePlace('place:1', 'Shop', 'w1')
