@@ -60,7 +60,7 @@ test('without the service stack there is no account, and links open in the brows
   const { result } = await renderHook(() => ({ auth: useAuthState(), ...useAccount() }))
   expect(await result.current.refresh()).toBeUndefined()
   expect([result.current.auth, result.current.account]).toEqual([undefined, undefined])
-  await openDiscord()
+  openDiscord()
   expect(open).toHaveBeenCalledWith(expect.stringMatching(/^https:/), '_blank', 'noopener,noreferrer')
   open.mockRestore()
 })

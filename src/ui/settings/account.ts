@@ -3,6 +3,7 @@ import type { StackBridge } from '../../bridge/stack-bridge.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 import type { AccountSnapshot, AuthState, UpdateStatuses } from '../../shared/stack.ts'
 import { stackBridge } from '../shell/bridges.ts'
+import { openInBrowser } from '../shell/open-in-browser.ts'
 import { createStore, useStore } from '../shell/store.ts'
 
 /** The answer to a question, then whatever is pushed. Nothing without the bridge or before the first answer. */
@@ -84,11 +85,4 @@ export function useAccount() {
   return { account, refresh, syncFromCache }
 }
 
-/** Opens one link outside the application. */
-export function openDiscordUrl(url: string): void {
-  const bridge = stackBridge()
-  if (bridge) bridge.openExternalUrl(url).catch(() => {})
-  else window.open(url, '_blank', 'noopener,noreferrer')
-}
-
-export const openDiscord = async (): Promise<void> => openDiscordUrl(DISCORD_INVITE_URL)
+export const openDiscord = (): void => openInBrowser(DISCORD_INVITE_URL)

@@ -39,7 +39,7 @@ export const CrashScreen = ({ message }: { message?: string }) => (
       <Button kind="primary" onClick={() => location.reload()}>
         Reload
       </Button>
-      <Button title="Discord" aria-label="Discord" data-icon-only onClick={() => openDiscord()}>
+      <Button title="Discord" aria-label="Discord" data-icon-only onClick={openDiscord}>
         <IconDiscord />
       </Button>
     </div>

@@ -3,6 +3,6 @@ import { stackBridge, stackFn } from './bridges.ts'
 /** Opens a web page outside the window. */
 export function openInBrowser(url: string): void {
   const openExternalUrl = stackFn(stackBridge(), 'openExternalUrl')
-  if (openExternalUrl) void openExternalUrl(url)
+  if (openExternalUrl) openExternalUrl(url).catch((cause) => console.warn('[app] page not opened', cause))
   else window.open(url, '_blank', 'noopener,noreferrer')
 }
