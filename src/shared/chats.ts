@@ -7,6 +7,9 @@ export const UNCONNECTED_ID = 'unconnected'
 export const UNCONNECTED_NAME = 'Unsorted'
 export const NEW_CHAT_TITLE = 'New chat'
 
+/** The text under which the page sends a message that is only pictures. */
+export const IMAGES_ONLY_TASK = 'See the attached image(s).'
+
 /** What a message may carry beside its text; the page decides, the store copies it unchanged. */
 export interface ChatMessageExtras extends Partial<PlanDocument> {
   toolError?: boolean

@@ -1,9 +1,7 @@
-import { NEW_CHAT_TITLE } from '../../shared/chats.ts'
+import { IMAGES_ONLY_TASK, NEW_CHAT_TITLE } from '../../shared/chats.ts'
 import { PLAN_REF_RE, unescapeMention } from '../../shared/plan-mentions.ts'
 import { cutHead, oneLine } from '../../shared/text.ts'
 
-/** The text under which the page sends a message that is only pictures. */
-const IMAGE_ONLY = 'See the attached image(s).'
 const PROVISIONAL_TITLE_MAX = 56
 const MODEL_TITLE_MAX = 48
 /** A cut at a blank before this position would leave too little of a title. */
@@ -20,7 +18,7 @@ export function provisionalChatTitle(text: string): string {
 }
 
 /** Pictures alone give a title no words to go by. */
-export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGE_ONLY
+export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGES_ONLY_TASK
 
 /** What is left of a model's answer once quotes, full stops and surplus words are gone; nothing when it is no title. */
 export function sanitizeModelTitle(answer: string): string | undefined {

@@ -1,3 +1,4 @@
+import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
 import { readComposerDraft, writeComposerDraft } from '../../shell/chat-memory.ts'
 import { change, createStore } from '../../shell/store.ts'
@@ -6,9 +7,6 @@ import type { TextHome } from './text-home.ts'
 
 export const MAX_COMPOSER_IMAGES = 5
 const MAX_REMEMBERED_CHATS = 30
-
-/** What the agent reads when the user sends nothing but images. */
-const IMAGES_ONLY_TEXT = 'See the attached image(s).'
 
 /** A message of the user before it is sent. */
 export interface Message extends DraftExtras {
@@ -20,14 +18,14 @@ export const isEmptyMessage = ({ text, attachments, planMentions }: Message): bo
 
 /** The message as the agent reads it. */
 export function taskOf({ text, attachments, planMentions }: Message): string {
-  const words = text || (attachments.length > 0 ? IMAGES_ONLY_TEXT : '')
+  const words = text || (attachments.length > 0 ? IMAGES_ONLY_TASK : '')
   return [words, serializePlanMentions(planMentions)].filter(Boolean).join('\n\n')
 }
 
 /** The message that became this task, as the user wrote it. */
 export function messageOf(task: string, attachments: readonly ComposerAttachment[] = []): Message {
   const { clean, mentions } = extractPlanMentions(task)
-  return { text: clean === IMAGES_ONLY_TEXT ? '' : clean, attachments, planMentions: mentions }
+  return { text: clean === IMAGES_ONLY_TASK ? '' : clean, attachments, planMentions: mentions }
 }
 
 export interface DraftState extends DraftExtras {

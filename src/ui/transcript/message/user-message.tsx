@@ -1,4 +1,5 @@
 import { type MouseEvent, useMemo, useRef, useState } from 'react'
+import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
 import { extractPlanMentions } from '../../../shared/plan-mentions.ts'
 import type { MessageImage } from '../../chat/log-entry.ts'
 import { Skeleton } from '../../shell/controls/skeleton.tsx'
@@ -7,9 +8,6 @@ import { useStoredImages } from '../media/stored-images.ts'
 import { MessageBody } from './message-body.tsx'
 import { useOverflow } from './use-overflow.ts'
 import styles from './user-message.module.css'
-
-/** The task that a message of images alone carries; it says nothing to its sender. */
-const IMAGES_ONLY_TASK = 'See the attached image(s).'
 
 interface UserMessageProps {
   text: string
@@ -49,6 +47,7 @@ export function UserMessage({ text, attachments = [] }: UserMessageProps) {
           ))}
         </ul>
       )}
+      {/* Images alone go under words that say nothing to their sender. */}
       {clean && clean !== IMAGES_ONLY_TASK && (
         <div ref={box} className={styles.text} data-expanded={expanded}>
           <MessageBody text={clean} />
