@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
-import { normalizeDetails } from '../capture/asset-details.ts'
+import { normalizeDetails } from '../assets/asset-details.ts'
 import { userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 

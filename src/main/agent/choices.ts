@@ -1,8 +1,8 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { type Countdown, type CountdownClock, startCountdown } from '../../shared/countdown.ts'
 import { parseAskQuestionInput } from '../../shared/questions.ts'
-import { type AssetLookup, assetCard } from '../capture/asset-details.ts'
-import { type AssetPick, type AssetPickOutcome, parseAssetPickInput } from '../capture/asset-pick.ts'
+import { type AssetLookup, assetCard } from '../assets/asset-details.ts'
+import { type AssetPick, type AssetPickOutcome, parseAssetPickInput } from '../assets/asset-pick.ts'
 import type { Cards } from './cards.ts'
 import { allow, deny, type ToolCall } from './core-state.ts'
 

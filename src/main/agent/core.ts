@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolvePickerModels } from '../../shared/models.ts'
-import { type AssetLookup, createAssetLookup } from '../capture/asset-details.ts'
+import { type AssetLookup, createAssetLookup } from '../assets/asset-details.ts'
 import { createMemoryService } from '../prompts/memory-service.ts'
 import { createProjectNotes } from '../prompts/project-notes.ts'
 import { createPrompts } from '../prompts/prompts.ts'

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
 import { proposeScriptEdit, type ScriptEditProposal } from '../studio/script-edits.ts'
-import { VerificationTracker } from '../studio/verification.ts'
 import { BARE_CONTEXT, userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 import { createRunContext, type RunContext } from './run-context.ts'
+import { VerificationTracker } from './verification.ts'
 
 const DOOR = 'game.Workspace.Door'
 let control: Awaited<ReturnType<typeof userControl>>

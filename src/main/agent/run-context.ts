@@ -3,8 +3,6 @@ import type { Outcome } from '../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../studio/script-edits.ts'
-import type { VerificationTracker } from '../studio/verification.ts'
-import { RETRY_SUMMARY_SUFFIX } from '../studio/verification-reasons.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import { errorResult } from '../tools/tool-result.ts'
 import type { Checklists } from './checklists.ts'
@@ -15,6 +13,8 @@ import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { RunReader } from './run-reader.ts'
 import { checkPlaceUnchanged, linkToWindow } from './studio-windows.ts'
+import type { VerificationTracker } from './verification.ts'
+import { RETRY_SUMMARY_SUFFIX } from './verification-reasons.ts'
 
 export interface RunContextOptions
   extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {

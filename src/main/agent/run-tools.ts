@@ -5,7 +5,6 @@ import type { ChatSkills } from '../prompts/chat-skills.ts'
 import type { MemoryService } from '../prompts/memory-service.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
-import { VerificationTracker } from '../studio/verification.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
@@ -22,6 +21,7 @@ import { createRunBudget } from './run-guards.ts'
 import type { RunReader } from './run-reader.ts'
 import { createToolServers } from './tool-servers.ts'
 import { createTurnHooks } from './turn-hooks.ts'
+import { VerificationTracker } from './verification.ts'
 
 export interface RunToolsOptions {
   state: CoreState

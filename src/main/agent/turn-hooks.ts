@@ -10,7 +10,6 @@ import type {
 } from '@anthropic-ai/claude-agent-sdk'
 import { isRecord } from '../../shared/outside-data.ts'
 import { bareToolName } from '../../shared/tool-names.ts'
-import type { VerificationTracker } from '../studio/verification.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import { PLAN_PARKED_MESSAGE } from './plan-messages.ts'
@@ -20,6 +19,7 @@ import type { RunContext } from './run-context.ts'
 import { createChecklistNudge, createRepeatGuard, type RunBudget } from './run-guards.ts'
 import type { RunReader } from './run-reader.ts'
 import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from './subagent-input.ts'
+import type { VerificationTracker } from './verification.ts'
 
 export interface TurnHooksOptions {
   state: CoreState

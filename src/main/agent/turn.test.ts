@@ -13,7 +13,6 @@ import {
   STUDIO_TOOL_NAMES,
   toolsForMode,
 } from '../../shared/tool-names.ts'
-import { VerificationTracker } from '../studio/verification.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'
 import { BARE_CONTEXT, userControl } from './control-fixture.ts'
@@ -24,6 +23,7 @@ import { createRunReader } from './run-reader.ts'
 import { findRuntimeProgram } from './runtime-program.ts'
 import { createToolServers } from './tool-servers.ts'
 import { createTurnHooks } from './turn-hooks.ts'
+import { VerificationTracker } from './verification.ts'
 
 const names = STUDIO_TOOL_NAMES
 

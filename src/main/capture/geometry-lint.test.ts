@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestPlace } from '../studio/studio-fixture.ts'
 import { buildLintCode } from './geometry-lint.ts'
-import { openTestPlace } from './studio-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openTestPlace>>
 beforeAll(async () => {

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
+import { openTestPlace } from '../studio/studio-fixture.ts'
 import { type PlaytestOptions, runOneShotPlaytest } from './playtest.ts'
-import { openTestPlace } from './studio-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openTestPlace>>
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
-import { openTestPlace } from './studio-fixture.ts'
+import { openTestPlace } from '../studio/studio-fixture.ts'
 import { capturePlayViewport, RUN_STOPPED_NO_PLAY, type ViewportCaptureOptions } from './viewport.ts'
 import {
   buildFocusScreenGuisCode,

@@ -1,7 +1,7 @@
 import type { WebPage } from '../../platform/shell.ts'
 import type { AgentEvent } from '../../shared/agent-events.ts'
-import { createOrphanTextBuffer } from '../chats/orphan-text.ts'
 import type { DeliverEvent } from './event-delivery.ts'
+import { createOrphanTextBuffer } from './orphan-text.ts'
 
 /**
  * Who hears a run: the page that asked for it. Once that was closed or loaded anew, nobody listens until a page opens

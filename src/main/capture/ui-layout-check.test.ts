@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import { createStudioClient, type StudioClient } from './client.ts'
+import { createStudioClient, type StudioClient } from '../studio/client.ts'
 import { runUiLayoutCheck, UI_VIEWPORTS, type UiLayoutCheck } from './ui-layout-check.ts'
 
 const PASS =

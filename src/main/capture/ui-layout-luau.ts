@@ -1,4 +1,4 @@
-import { luauString } from './luau.ts'
+import { luauString } from '../studio/luau.ts'
 
 /** A screen in whose size the game's UI is laid out again. */
 export interface UiViewport {

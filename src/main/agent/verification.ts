@@ -1,7 +1,7 @@
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
-import { toScriptReadPath } from './luau.ts'
-import { normalizeAction, normalizeKeyCode } from './play-input.ts'
-import { READ_BACK_MARKER } from './script-edits.ts'
+import { toScriptReadPath } from '../studio/luau.ts'
+import { normalizeAction, normalizeKeyCode } from '../studio/play-input.ts'
+import { READ_BACK_MARKER } from '../studio/script-edits.ts'
 import {
   CORE_LOOP_UNPROBED_REASON,
   INPUT_UNPROBED_REASON,

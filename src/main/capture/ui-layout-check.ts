@@ -1,7 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
-import { ALREADY_PLAYING, type StudioLink } from './client.ts'
-import { returnedString } from './luau.ts'
+import { ALREADY_PLAYING, type StudioLink } from '../studio/client.ts'
+import { returnedString } from '../studio/luau.ts'
 import { buildUiLayoutCheckCode, type UiViewport } from './ui-layout-luau.ts'
 
 export const UI_VIEWPORTS = {

@@ -1,6 +1,6 @@
 import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
 import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import { createStudioClient } from '../studio/client.ts'
+import { createStudioClient } from './client.ts'
 
 /** For tests: one open place, the link to it, and a clock with which the game's time passes at once. */
 export async function openTestPlace(place: PlaceOptions = {}) {

@@ -3,7 +3,7 @@ import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
-import type { McpImage } from './capture-shape.ts'
+import type { McpImage } from '../studio/capture-shape.ts'
 
 const DEFAULT_JUDGE_MODEL = 'google/gemini-2.5-flash'
 const JUDGE_TIMEOUT_MS = 60_000
