@@ -1,7 +1,8 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
-import { ALREADY_PLAYING, type StudioLink } from '../studio/client.ts'
+import type { StudioLink } from '../studio/client.ts'
 import { returnedString } from '../studio/luau.ts'
+import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import { buildUiLayoutCheckCode, type UiViewport } from './ui-layout-luau.ts'
 
 export const UI_VIEWPORTS = {
@@ -9,19 +10,15 @@ export const UI_VIEWPORTS = {
   tablet: { label: 'tablet 820x1180', width: 820, height: 1180 },
 } as const satisfies Record<string, UiViewport>
 
-const PLAY_START_SECONDS = 2
 const MAX_SETTLE_SECONDS = 10
 
-export interface UiLayoutCheck {
-  studioId: string
+export interface UiLayoutCheck extends OwnPlayOptions {
   /** All screens when left out. */
   screenGuiNames?: string[]
   /** Luau that opens the state to be measured. */
   setupCode?: string
   waitSeconds?: number
   viewports?: UiViewport[]
-  signal?: AbortSignal
-  sleep?: typeof sleep
 }
 
 /** The live report first, then one for each viewport. */
@@ -33,28 +30,21 @@ const reportIn = (reply: string) => returnedString(reply).trim()
 
 /** Measures the UI of the running game; Play that it has to start, it also stops. */
 export async function runUiLayoutCheck(client: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {
-  const { studioId, signal, sleep: pause = sleep } = check
+  const { studioId, signal } = check
   const studio = client.forWindow(studioId)
+  const measure = () => measureScreens(studio, check)
 
   if (signal?.aborted) return stopped()
   const { state } = await studio.getStudioState()
   if (signal?.aborted) return stopped()
-  const dataModels = state?.availableDataModels ?? []
-  if (dataModels.includes('Server') || dataModels.includes('Client')) return measureScreens(studio, check)
-  if (!dataModels.includes('Edit')) {
+  if (isGameRunning(state)) return measure()
+  if (!state?.availableDataModels.includes('Edit')) {
     return refuse('Studio mode could not be confirmed. Reconnect before checking the layout.')
   }
-
-  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
-  if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
-  // Somebody else's Play, which was only just coming up, stays.
-  if (started.text === ALREADY_PLAYING) return measureScreens(studio, check)
-
-  await pause(PLAY_START_SECONDS * 1000, signal)
-  const result = await measureScreens(studio, check)
-  const left = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
-  if (left.ok) return result
-  return refuse(`Layout check could not finish cleanup: ${left.error}. Stop Play in Studio before continuing.`)
+  const played = await inOwnPlay(studio, check, measure)
+  if (!played.ok) return played
+  if (played.stopError === undefined) return played.result
+  return refuse(`Layout check could not finish cleanup: ${played.stopError}. Stop Play in Studio before continuing.`)
 }
 
 async function measureScreens(studio: StudioLink, check: UiLayoutCheck): Promise<UiLayoutCheckResult> {

@@ -1,7 +1,8 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import { extractMcpImage, type McpImage } from '../studio/capture-shape.ts'
-import { ALREADY_PLAYING, type StudioLink } from '../studio/client.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import {
   buildFocusScreenGuisCode,
   buildHideCaptureChromeCode,
@@ -11,23 +12,19 @@ import {
 
 export const CAPTURE_TIMEOUT_MS = 20_000
 
-const PLAY_START_MS = 2000
 const DEFAULT_WAIT_SECONDS = 1.5
 const MAX_WAIT_SECONDS = 10
 
 /** How a tool answers when the run ended before it could start Play. */
 export const RUN_STOPPED_NO_PLAY = 'The run was stopped, so Play was not started.'
 
-export interface ViewportCaptureOptions {
-  studioId: string
+export interface ViewportCaptureOptions extends OwnPlayOptions {
   captureId: string
   /** Luau that brings the game into the state to be seen. */
   setupCode?: string
   waitSeconds?: number
   /** All screens stay visible when there is none. */
   screenGuiNames?: string[]
-  signal?: AbortSignal
-  sleep?: typeof sleep
 }
 
 export type ViewportCapture = Outcome<{ image: McpImage }>
@@ -41,23 +38,14 @@ export async function capturePlayViewport(
   client: StudioLink,
   options: ViewportCaptureOptions,
 ): Promise<ViewportCapture> {
-  const { studioId, signal, sleep: pause = sleep } = options
-  const studio = client.forWindow(studioId)
+  const studio = client.forWindow(options.studioId)
+  const capture = () => captureRunningGame(studio, options)
 
   const { state } = await studio.getStudioState()
-  const isPlaying = state?.availableDataModels.some((name) => name === 'Server' || name === 'Client')
-  if (isPlaying) return captureRunningGame(studio, options)
-
-  if (signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
-  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
-  if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
-  // Somebody else's Play, which was only just coming up, stays.
-  if (started.text === ALREADY_PLAYING) return captureRunningGame(studio, options)
-
-  await pause(PLAY_START_MS, signal)
-  const captured = await captureRunningGame(studio, options)
-  await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
-  return captured
+  if (isGameRunning(state)) return capture()
+  if (options.signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
+  const played = await inOwnPlay(studio, options, capture)
+  return played.ok ? played.result : played
 }
 
 async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOptions): Promise<ViewportCapture> {
