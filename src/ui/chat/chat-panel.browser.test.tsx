@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
 import { openChatPage } from '../testing/chat-page.tsx'
 import { createTestBridge, DONE } from '../testing/test-bridge.ts'
-import { noteComposerKeystroke } from './composer/typing-guard.ts'
+import { noteComposerKeystroke } from '../transcript/review/typing-guard.ts'
 
 beforeEach(() => localStorage.clear())
 

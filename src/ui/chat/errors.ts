@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../shared/chats.ts'
-import type { LogEntry } from './log-entry.ts'
+import type { LogEntry } from '../transcript/log-entry.ts'
 
 /** What the user reads about a failure, and what can be done about it. */
 export interface ParsedError {

@@ -1,4 +1,4 @@
-import type { LogEntry } from './log-entry.ts'
+import type { LogEntry } from '../transcript/log-entry.ts'
 
 /** The text of the row that marks where plan mode was turned on. */
 export const PLAN_MODE_MARKER_TEXT = 'on'

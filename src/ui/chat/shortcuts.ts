@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { isInPopup } from '../shell/controls/popups.ts'
 import { isComposing, type Keybindings, matchesWindowBinding } from '../shell/keybindings.ts'
-import { composerTypingGuardActive } from './composer/typing-guard.ts'
+import { composerTypingGuardActive } from '../transcript/review/typing-guard.ts'
 import type { ChatPanel, ChatPanelState } from './panel/controller.ts'
 
 type Waiting = Pick<ChatPanelState, 'review' | 'pendingPlanDraft' | 'input' | 'busy'>

@@ -1,4 +1,4 @@
-import type { LogEntry, LogKind } from '../chat/log-entry.ts'
+import type { LogEntry, LogKind } from '../transcript/log-entry.ts'
 
 let count = 0
 

@@ -1,13 +1,13 @@
 import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
 import { isComposing } from '../../shell/keybindings.ts'
 import { useStore } from '../../shell/store.ts'
+import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
 import type { ChatPanel } from '../panel/controller.ts'
 import { isMutatingReview } from '../panel/reviews.ts'
 import { attachFiles, imageFilesOf } from './attachments.ts'
 import styles from './message-field.module.css'
 import { placeholderOf } from './placeholder.ts'
 import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
-import { noteComposerKeystroke } from './typing-guard.ts'
 
 export interface MessageFieldProps {
   panel: ChatPanel

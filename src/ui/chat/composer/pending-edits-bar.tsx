@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 import { readAutoKeep, usePref } from '../../shell/prefs.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import { EditDiffPeek } from '../../transcript/edits/edit-diff-peek.tsx'
+import { groupEditPeeks } from '../../transcript/edits/pending-edits.ts'
 import type { ChatPanel } from '../panel/controller.ts'
-import { groupEditPeeks } from '../panel/pending-edits.ts'
 
 /** What the agent changed, to be kept or undone once it rests. */
 export function PendingEditsBar({ panel }: { panel: ChatPanel }) {

@@ -1,4 +1,4 @@
-import type { LogEntry } from '../log-entry.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import { messageOf } from '../panel/draft.ts'
 
 /** Earlier prompts, brought back one by one with the arrow keys. */

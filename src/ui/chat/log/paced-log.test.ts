@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LogEntry, LogKind } from '../log-entry.ts'
+import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import { nextRevealCount } from './paced-log.ts'
 
 const rows = (kind: LogKind, count: number) =>

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import type { LogEntry, LogKind } from '../log-entry.ts'
+import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 
 /** The agent's work comes in bursts; it is shown one row after the other, so that it can be followed. */
 const PACED_KINDS: ReadonlySet<LogKind> = new Set(['tool-call', 'tool-result', 'thinking'])

@@ -8,11 +8,11 @@ import {
   writePref,
 } from '../../shell/prefs.ts'
 import { change, createStore } from '../../shell/store.ts'
-import type { LogEntry } from '../log-entry.ts'
+import { collectPendingEditPeeks, type PendingEdit } from '../../transcript/edits/pending-edits.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import { type Draft, messageOf } from './draft.ts'
 import type { Outbox } from './outbox.ts'
-import { collectPendingEditPeeks, type PendingEdit } from './pending-edits.ts'
 import type { Problems } from './problems.ts'
 import type { Reviews } from './reviews.ts'
 

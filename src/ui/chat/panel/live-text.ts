@@ -1,5 +1,5 @@
 import { change, createStore } from '../../shell/store.ts'
-import { createLiveStreamStore } from '../live-stream.ts'
+import { createLiveStreamStore } from '../../transcript/live-stream.ts'
 
 /** A chat that nobody sees shows its text less often, and gets no frames when the whole window is hidden. */
 const HIDDEN_STREAM_FLUSH_MS = 500

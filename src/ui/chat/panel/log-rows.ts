@@ -1,6 +1,6 @@
 import type { AppendMessageRequest, ChatMessage } from '../../../shared/chats.ts'
-import type { LogEntry, LogKind } from '../log-entry.ts'
-import { reorderStrandedToolResults, toolCallHasResult } from '../tool-results.ts'
+import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
+import { reorderStrandedToolResults, toolCallHasResult } from '../../transcript/tool-results.ts'
 
 /** What a row may carry beside its text. */
 export type RowFields = Partial<Omit<LogEntry, 'id' | 'kind' | 'text' | 'createdAt'>>

@@ -1,7 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
 import { agentFn } from '../../shell/bridges.ts'
-import type { MessageImage } from '../log-entry.ts'
+import type { MessageImage } from '../../transcript/log-entry.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 
 /** Keeps the images of a message with the application, which then knows them by their ids. */

@@ -12,7 +12,7 @@ import {
 } from '../../shell/model-prefs.ts'
 import { reasoningEffortPrefIsSet, writeReasoningEffort } from '../../shell/prefs.ts'
 import { change, createStore, type Store } from '../../shell/store.ts'
-import type { LogEntry } from '../log-entry.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { PanelInputs } from './inputs.ts'
 
 export interface ModelState {

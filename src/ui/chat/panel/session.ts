@@ -1,7 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
-import type { LogEntry } from '../log-entry.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import { planSessionAfterRemoval } from '../plan-mode.ts'
 import type { EventHandlers } from './run-events.ts'
 import type { StoredChat } from './stored-chat.ts'

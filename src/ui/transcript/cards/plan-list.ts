@@ -1,5 +1,5 @@
 import type { PlanStepStatus } from '../../../shared/plans.ts'
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 
 /** One plan of a chat. */
 export interface PlanListItem {

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import type { PendingEditGroup } from '../../chat/panel/pending-edits.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { Expand } from '../../shell/controls/expand.tsx'
 import { ScriptPath } from '../../shell/controls/script-path.tsx'
@@ -7,6 +6,7 @@ import { IconChevron } from '../../shell/icons.tsx'
 import { DiffStat } from '../steps/diff-stat.tsx'
 import { CodeView } from './code-view.tsx'
 import styles from './edit-diff-peek.module.css'
+import type { PendingEditGroup } from './pending-edits.ts'
 
 interface EditDiffPeekProps {
   /** One a script. */

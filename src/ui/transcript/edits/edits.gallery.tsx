@@ -1,6 +1,6 @@
-import type { PendingEdit, PendingEditGroup } from '../../chat/panel/pending-edits.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { EditDiffPeek } from './edit-diff-peek.tsx'
+import type { PendingEdit, PendingEditGroup } from './pending-edits.ts'
 
 const edit = (id: string, peek: string): PendingEdit => ({ id, peek, added: 1, removed: 1, createdAt: 0, userIdx: 0 })
 const door: PendingEditGroup = {

@@ -1,4 +1,4 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import styles from './media-card.module.css'
 import { UiMotionCard } from './motion-card.tsx'
 import { UiScreenshotCard } from './screenshot-card.tsx'

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { tesselyn } from '../../shell/bridges.ts'
 import { Badge } from '../../shell/controls/badge.tsx'
 import { Skeleton } from '../../shell/controls/skeleton.tsx'
 import { IconPlay } from '../../shell/icons.tsx'
+import type { LogEntry } from '../log-entry.ts'
 import { usePanelMediaActive } from '../panel-context.ts'
 import styles from './media-card.module.css'
 

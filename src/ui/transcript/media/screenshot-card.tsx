@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { Skeleton } from '../../shell/controls/skeleton.tsx'
+import type { LogEntry } from '../log-entry.ts'
 import { ImageLightbox } from './image-lightbox.tsx'
 import styles from './media-card.module.css'
 import { useStoredImages } from './stored-images.ts'

@@ -4,8 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { AskedQuestion } from '../../../shared/reviews.ts'
-import { noteComposerKeystroke } from '../../chat/composer/typing-guard.ts'
 import { QuestionsReview } from './questions-review.tsx'
+import { noteComposerKeystroke } from './typing-guard.ts'
 
 const question = (id: string, allowMultiple = false): AskedQuestion => ({
   id,

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
-import { composerTypingGuardActive } from '../../chat/composer/typing-guard.ts'
 import { Button, IconButton } from '../../shell/controls/button.tsx'
 import { KeyCaps } from '../../shell/controls/key-cap.tsx'
 import { IconChevron, IconQuestions } from '../../shell/icons.tsx'
@@ -19,6 +18,7 @@ import {
 import { useCardKeys } from './card-keys.ts'
 import { QuestionItem } from './question-item.tsx'
 import styles from './questions-review.module.css'
+import { composerTypingGuardActive } from './typing-guard.ts'
 
 interface QuestionsReviewProps {
   review: ReviewOf<'questions'>

@@ -1,5 +1,5 @@
 import { cutHead } from '../../../shared/text.ts'
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import type { ActionCategory } from './categories.ts'
 import type { Wording } from './wording.ts'
 

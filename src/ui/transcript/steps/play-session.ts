@@ -1,5 +1,5 @@
 import { bareToolName } from '../../../shared/tool-names.ts'
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { type ActionOp, actionsOf, isDiscarded, type RunItem } from './action-op.ts'
 import { str, type ToolCall, toolInput } from './tool-call.ts'
 

@@ -1,4 +1,4 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'
 import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
 import { playtestErrorCount, playtestSeconds } from './play-session.ts'

@@ -1,6 +1,6 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { PLANNING } from './live-status.ts'
 import { partitionByParent } from './step-model.ts'
 import { TranscriptSteps } from './transcript-steps.tsx'

@@ -1,5 +1,5 @@
 import { isRecord, trimmedText } from '../../../shared/outside-data.ts'
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 
 /** The row of a tool call, as far as its wording reads it: the tool's name and what the model gave it. */
 export type ToolCall = Pick<LogEntry, 'text' | 'toolInput'>

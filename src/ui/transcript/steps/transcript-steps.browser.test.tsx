@@ -2,9 +2,9 @@ import '../../shell/tokens.css'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { TooltipProvider } from '../../shell/controls/tooltip.tsx'
 import { call, failure, result, row } from '../../testing/log-rows.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { TranscriptSteps } from './transcript-steps.tsx'
 
 const steps = (entries: LogEntry[], generating = false) => (

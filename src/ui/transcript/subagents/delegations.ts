@@ -1,5 +1,5 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { formatDuration } from '../../shell/durations.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import { partitionByParent } from '../steps/step-model.ts'

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { useTickingNow } from '../../shell/clock.ts'
 import { EmptyState } from '../../shell/controls/empty-state.tsx'
+import type { LogEntry } from '../log-entry.ts'
 import rail from '../rail/rail.module.css'
 import { RailBack } from '../rail/rail-back.tsx'
 import { DelegationDetail } from './delegation-detail.tsx'

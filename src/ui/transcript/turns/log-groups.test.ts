@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { call, row } from '../../testing/log-rows.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledGroups } from './log-groups.ts'
 
 const user = (more = {}) => row('user', 'Go on', more)

@@ -1,4 +1,4 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 
 /** A part of the log that is drawn as one: a user's message, the agent's turn, or the place where plan mode began. */
 export type LogGroup =

@@ -1,8 +1,8 @@
 import { useContext } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { SuggestNextStepsCard } from '../cards/next-steps-card.tsx'
 import { OfferActionCard } from '../cards/offer-card.tsx'
 import { ResultCard } from '../cards/result-card.tsx'
+import type { LogEntry } from '../log-entry.ts'
 import { TranscriptActionsContext } from '../panel-context.ts'
 
 interface SuggestionCardProps {

@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import type { NewestTurn } from './agent-turn.tsx'
 import { groupLogIntoBlocks, type LogGroup, reuseSettledGroups } from './log-groups.ts'
 import { Stretch } from './stretch.tsx'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { shapeOfTurn, type TurnSituation, workStartedAt } from './turn-shape.ts'
 
 const said = (text: string) => row('assistant', text)

@@ -1,4 +1,4 @@
-import type { LogEntry } from '../../chat/log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import {

@@ -1,7 +1,7 @@
-import { createLiveStreamStore, type LiveTurnState } from '../../chat/live-stream.ts'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import type { GalleryArea } from '../../shell/gallery/area.ts'
 import { call, result, row, thought } from '../../testing/log-rows.ts'
+import { createLiveStreamStore, type LiveTurnState } from '../live-stream.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { PLANNING } from '../steps/live-status.ts'
 import { Transcript, type TranscriptProps } from './transcript.tsx'
 

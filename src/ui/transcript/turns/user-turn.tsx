@@ -1,7 +1,7 @@
 import { createContext, memo, useContext } from 'react'
-import type { LogEntry } from '../../chat/log-entry.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconUndo } from '../../shell/icons.tsx'
+import type { LogEntry } from '../log-entry.ts'
 import { CopyButton } from '../message/copy-button.tsx'
 import { UserMessage } from '../message/user-message.tsx'
 import { NearContext } from '../panel-context.ts'

@@ -1,8 +1,8 @@
-import { countDiffSigns, editDiffPeek } from '../../transcript/edits/diff-text.ts'
-import { buildEditDiffPreview, editDiffFromLegacyResult } from '../../transcript/edits/edit-preview.ts'
-import { isDiscarded } from '../../transcript/steps/action-op.ts'
-import { str, toolOf } from '../../transcript/steps/tool-call.ts'
 import type { LogEntry } from '../log-entry.ts'
+import { isDiscarded } from '../steps/action-op.ts'
+import { str, toolOf } from '../steps/tool-call.ts'
+import { countDiffSigns, editDiffPeek } from './diff-text.ts'
+import { buildEditDiffPreview, editDiffFromLegacyResult } from './edit-preview.ts'
 
 /** A script edit that the agent applied and the user has not kept yet. */
 export interface PendingEdit {
