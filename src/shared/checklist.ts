@@ -1,4 +1,4 @@
-import type { Outcome } from './outcome.ts'
+import { type Outcome, refuse } from './outcome.ts'
 import { isRecord, trimmedText } from './outside-data.ts'
 import type { TodoItem } from './plans.ts'
 import { cutHead } from './text.ts'
@@ -16,16 +16,16 @@ export const isCompleted = (item: TodoItem): boolean => item.status === 'complet
 const itemText = (value: unknown) => cutHead(trimmedText(value), TEXT_MAX)
 
 export function normalizeTodoItem(raw: unknown, i: number): Outcome<{ value: TodoItem }> {
-  const refuse = (complaint: string) => ({ ok: false, error: `items[${i}]${complaint}` }) as const
+  const refuseItem = (complaint: string) => refuse(`items[${i}]${complaint}`)
   if (typeof raw === 'string') {
     const content = itemText(raw)
-    if (!content) return refuse(' must be a non-empty string')
+    if (!content) return refuseItem(' must be a non-empty string')
     return { ok: true, value: { content, activeForm: content, status: 'pending' } }
   }
-  if (!isRecord(raw)) return refuse(' must be an object with content, activeForm, status')
+  if (!isRecord(raw)) return refuseItem(' must be an object with content, activeForm, status')
   const content = itemText(raw.content)
-  if (!content) return refuse('.content must be a non-empty string')
-  if (!isTodoStatus(raw.status)) return refuse(`.status must be one of: ${TODO_STATUSES.join(', ')}`)
+  if (!content) return refuseItem('.content must be a non-empty string')
+  if (!isTodoStatus(raw.status)) return refuseItem(`.status must be one of: ${TODO_STATUSES.join(', ')}`)
   return { ok: true, value: { content, activeForm: itemText(raw.activeForm) || content, status: raw.status } }
 }
 
@@ -40,8 +40,8 @@ export function normalizeTodoItems(raw: unknown): TodoItem[] {
 
 export function parseTaskListItems(input: unknown): Outcome<{ value: TodoItem[] }> {
   const given = isRecord(input) ? input.items : undefined
-  if (!Array.isArray(given)) return { ok: false, error: 'items must be an array (empty ends the checklist)' }
-  if (given.length > TASK_LIST_MAX_ITEMS) return { ok: false, error: `items must be at most ${TASK_LIST_MAX_ITEMS}` }
+  if (!Array.isArray(given)) return refuse('items must be an array (empty ends the checklist)')
+  if (given.length > TASK_LIST_MAX_ITEMS) return refuse(`items must be at most ${TASK_LIST_MAX_ITEMS}`)
   const items: TodoItem[] = []
   for (const [i, raw] of given.entries()) {
     const item = normalizeTodoItem(raw, i)

@@ -1,4 +1,4 @@
-import type { Outcome } from './outcome.ts'
+import { type Outcome, refuse } from './outcome.ts'
 import { isRecord, trimmedText } from './outside-data.ts'
 import type { NextStepTask } from './plans.ts'
 
@@ -13,22 +13,22 @@ export const formatSuggestNextStepPrompt = ({ title, description }: NextStepTask
 
 export function parseSuggestNextStepsInput(input: unknown): Outcome<{ value: { tasks: NextStepTask[] } }> {
   const given = isRecord(input) ? input.tasks : undefined
-  if (!Array.isArray(given)) return { ok: false, error: 'tasks must be an array of {title, description} objects' }
-  if (given.length < 3 || given.length > 5) return { ok: false, error: 'tasks must contain 3–5 items' }
+  if (!Array.isArray(given)) return refuse('tasks must be an array of {title, description} objects')
+  if (given.length < 3 || given.length > 5) return refuse('tasks must contain 3–5 items')
   const tasks: NextStepTask[] = []
   for (const [i, raw] of given.entries()) {
-    const refuse = (complaint: string) => ({ ok: false, error: `tasks[${i}]${complaint}` }) as const
+    const refuseTask = (complaint: string) => refuse(`tasks[${i}]${complaint}`)
     if (typeof raw === 'string') {
       const title = stripLeadingTaskDecorators(raw.trim())
-      if (!title) return refuse(' must be a non-empty string')
+      if (!title) return refuseTask(' must be a non-empty string')
       tasks.push({ title, description: '' })
       continue
     }
-    if (!isRecord(raw)) return refuse(' must be {title, description}')
+    if (!isRecord(raw)) return refuseTask(' must be {title, description}')
     const title = trimmedText(raw.title)
-    if (!title) return refuse('.title must be a non-empty string')
+    if (!title) return refuseTask('.title must be a non-empty string')
     const description = trimmedText(raw.description)
-    if (!description) return refuse('.description must be a non-empty string')
+    if (!description) return refuseTask('.description must be a non-empty string')
     tasks.push({ title: stripLeadingTaskDecorators(title), description: stripLeadingTaskDecorators(description) })
   }
   return { ok: true, value: { tasks } }

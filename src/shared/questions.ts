@@ -1,4 +1,4 @@
-import type { Outcome } from './outcome.ts'
+import { type Outcome, refuse } from './outcome.ts'
 import { isRecord, trimmedText } from './outside-data.ts'
 import type { AskedQuestion, QuestionAnswer } from './reviews.ts'
 
@@ -17,7 +17,7 @@ const isNamed = (value: unknown): value is string => trimmedText(value) !== ''
 export function parseAskQuestionInput(input: unknown): Outcome<{ value: Questionnaire }> {
   const given = isRecord(input) ? input : {}
   if (!Array.isArray(given.questions) || given.questions.length === 0) {
-    return { ok: false, error: 'questions must be a non-empty array' }
+    return refuse('questions must be a non-empty array')
   }
   const questions: AskedQuestion[] = []
   for (const raw of given.questions) {
@@ -30,20 +30,20 @@ export function parseAskQuestionInput(input: unknown): Outcome<{ value: Question
 }
 
 function parseQuestion(raw: unknown): Outcome<{ value: AskedQuestion }> {
-  if (!isRecord(raw)) return { ok: false, error: 'each question must be an object' }
+  if (!isRecord(raw)) return refuse('each question must be an object')
   const { id, prompt } = raw
-  if (!isNamed(id)) return { ok: false, error: 'each question needs a non-empty id' }
-  const refuse = (complaint: string) => ({ ok: false, error: `question "${id}" ${complaint}` }) as const
+  if (!isNamed(id)) return refuse('each question needs a non-empty id')
+  const refuseQuestion = (complaint: string) => refuse(`question "${id}" ${complaint}`)
 
-  if (!isNamed(prompt)) return refuse('needs a non-empty prompt')
-  if (!Array.isArray(raw.options) || raw.options.length < 2) return refuse('needs at least 2 options')
+  if (!isNamed(prompt)) return refuseQuestion('needs a non-empty prompt')
+  if (!Array.isArray(raw.options) || raw.options.length < 2) return refuseQuestion('needs at least 2 options')
   const options: AskedQuestion['options'] = []
   for (const option of raw.options) {
-    if (!isRecord(option)) return refuse('has an invalid option')
+    if (!isRecord(option)) return refuseQuestion('has an invalid option')
     const { id: optionId, label } = option
-    if (!isNamed(optionId)) return refuse('has an option without an id')
-    if (!isNamed(label)) return refuse(`option "${optionId}" needs a label`)
-    if (optionId === FREEFORM_OPTION_ID) return refuse('must not include the reserved Other option id')
+    if (!isNamed(optionId)) return refuseQuestion('has an option without an id')
+    if (!isNamed(label)) return refuseQuestion(`option "${optionId}" needs a label`)
+    if (optionId === FREEFORM_OPTION_ID) return refuseQuestion('must not include the reserved Other option id')
     options.push({ id: optionId, label })
   }
   return {

@@ -1,9 +1,10 @@
 /** What Roblox tells everybody about an asset of its Creator Store. */
 
 import type { AssetCard } from '../../shared/assets.ts'
-import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isPositiveInteger, isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
+import { networkErrorMessage } from '../network-error.ts'
 
 const ECONOMY_API = 'https://economy.roblox.com/v2/assets'
 const CATALOG_API = 'https://catalog.roblox.com/v1/catalog/items/details'
@@ -145,7 +146,6 @@ export function assetCard(assetId: number, details?: AssetDetails, thumbnailUrl?
 /** Looks assets up at Roblox. Nothing here throws: what does not answer is left out. */
 export function createAssetLookup({ fetch = globalThis.fetch } = {}) {
   async function fetchEconomyDetails(assetId: number): Promise<Outcome<{ data: Json }>> {
-    const refuse = (error: string) => ({ ok: false, error }) as const
     let reply: Response
     let body: string
     try {
@@ -155,9 +155,7 @@ export function createAssetLookup({ fetch = globalThis.fetch } = {}) {
       })
       body = await reply.text()
     } catch (cause) {
-      const isSlow = cause instanceof Error && /^(?:Timeout|Abort)Error$/.test(cause.name)
-      const reason = isSlow ? 'the request timed out (network too slow or offline)' : errorMessage(cause)
-      return refuse(`economy details request failed: ${reason}`)
+      return refuse(`economy details request failed: ${networkErrorMessage(cause)}`)
     }
     const data = parseJson(body)
     if (!reply.ok) {
@@ -185,7 +183,7 @@ export function createAssetLookup({ fetch = globalThis.fetch } = {}) {
   }
 
   async function details(assetId: number): Promise<Outcome<{ details: AssetDetails }>> {
-    if (!isPositiveInteger(assetId)) return { ok: false, error: 'assetId must be a positive integer' }
+    if (!isPositiveInteger(assetId)) return refuse('assetId must be a positive integer')
     const economy = await fetchEconomyDetails(assetId)
     if (!economy.ok) return economy
     return { ok: true, details: normalizeDetails(assetId, economy.data, await fetchCatalogEntry(assetId)) }

@@ -1,6 +1,6 @@
 /** The choice between a few Creator Store assets that the agent can hand to the user. */
 
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 
@@ -24,7 +24,6 @@ export interface AssetPick {
 
 export function parseAssetPickInput(input: unknown): Outcome<{ value: AssetPick }> {
   const given = isRecord(input) ? input : {}
-  const refuse = (error: string) => ({ ok: false, error }) as const
   if (!Array.isArray(given.candidates)) return refuse('candidates must be an array of 2 to 4 asset ids')
 
   const found = new Map<number, PickCandidate>()

@@ -1,8 +1,9 @@
 import { modelSupportsVision } from '../../shared/models.ts'
-import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
+import { networkErrorMessage } from '../network-error.ts'
 import type { McpImage } from '../studio/capture-shape.ts'
 
 const DEFAULT_JUDGE_MODEL = 'google/gemini-2.5-flash'
@@ -31,11 +32,6 @@ Be strict and concrete. Invent nothing, do not praise, never return the image, a
 /** Also stands in the question when the agent grades a picture itself. */
 export const VISUAL_TASTE_APPENDIX =
   'Also check: the primary Play or Start button is clearly larger than the secondaries; secondaries are opaque or nearly so on dark backdrops; there is no ornate gold or sunburst chrome; and title, play or landing screens have no bordered glass or action card around the menu, because the screen is the panel.'
-
-const isTimeout = (cause: unknown) => cause instanceof Error && /^(?:Timeout|Abort)Error$/.test(cause.name)
-
-const networkErrorMessage = (cause: unknown): string =>
-  isTimeout(cause) ? 'the request timed out (network too slow or offline)' : errorMessage(cause)
 
 /** The words of a model's reply, whatever else it holds. */
 function extractAssistantText(reply: unknown): string {

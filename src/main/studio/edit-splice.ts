@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { ScriptEdit } from '../../shared/reviews.ts'
 import { cutHead } from '../../shared/text.ts'
 
@@ -65,7 +65,7 @@ export function applyEditsSequentially(source: string, edits: ScriptEdit[]): Out
   let text = source
   for (const [index, edit] of edits.entries()) {
     const fault = editFault(text, edit)
-    if (fault) return { ok: false, error: `edit ${index + 1}/${edits.length}: ${fault}` }
+    if (fault) return refuse(`edit ${index + 1}/${edits.length}: ${fault}`)
     text = applyEdit(text, edit)
   }
   return { ok: true, result: text }

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
 
 /** The services under which a game keeps its scripts; everything else belongs to the engine. */
@@ -85,11 +85,11 @@ export function parseLuauJson(reply: string): Outcome<{ value: unknown }> {
   const text = returnedString(reply).trim()
   const start = text.indexOf('{')
   const end = text.lastIndexOf('}')
-  if (start < 0 || end < start) return { ok: false, error: `Studio returned no result: ${cutHead(reply, 300)}` }
+  if (start < 0 || end < start) return refuse(`Studio returned no result: ${cutHead(reply, 300)}`)
   try {
     return { ok: true, value: JSON.parse(text.slice(start, end + 1)) }
   } catch {
-    return { ok: false, error: `Studio returned unreadable output: ${cutHead(reply, 300)}` }
+    return refuse(`Studio returned unreadable output: ${cutHead(reply, 300)}`)
   }
 }
 

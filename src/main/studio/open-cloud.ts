@@ -62,14 +62,12 @@ export function fillCloudPlaceholders(
 ): Outcome<{ endpoint: string }> {
   const { universe, place } = cloudPlaceholders(endpoint)
   if (universe && !universeId) {
-    return {
-      ok: false,
-      error:
-        'This place is not part of a published game yet (no universe id), so there is nothing to call. Publish it to Roblox first.',
-    }
+    return refuse(
+      'This place is not part of a published game yet (no universe id), so there is nothing to call. Publish it to Roblox first.',
+    )
   }
   if (place && !placeId) {
-    return { ok: false, error: 'This place has not been published yet (no place id). Publish it to Roblox first.' }
+    return refuse('This place has not been published yet (no place id). Publish it to Roblox first.')
   }
   return {
     ok: true,
@@ -98,10 +96,10 @@ function bodyText(body: unknown): Outcome<{ text: string }> {
     text = typeof body === 'string' ? body : JSON.stringify(body)
   } catch {
     if (typeof body === 'string') {
-      return { ok: false, error: 'body must be JSON (an object, or a JSON-encoded string).' }
+      return refuse('body must be JSON (an object, or a JSON-encoded string).')
     }
   }
-  if (text === undefined) return { ok: false, error: 'body could not be encoded as JSON.' }
+  if (text === undefined) return refuse('body could not be encoded as JSON.')
   return text.length > MAX_BODY_CHARS ? { ok: false, error: 'body is too large.' } : { ok: true, text }
 }
 

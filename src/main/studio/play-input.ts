@@ -132,7 +132,7 @@ export function normalizePlayInputSteps(
   const normalized: PlayInputStep[] = []
   for (const [index, written] of steps.entries()) {
     const outcome = normalizeStep(kind, written)
-    if (!outcome.ok) return { ok: false, error: `step ${index + 1}: ${outcome.error}` }
+    if (!outcome.ok) return refuse(`step ${index + 1}: ${outcome.error}`)
     normalized.push(outcome.step)
   }
   return { ok: true, steps: normalized }

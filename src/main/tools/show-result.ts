@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { ShowResultBlock, ShowResultValue } from '../../shared/result-cards.ts'
 import { cutHead } from '../../shared/text.ts'
@@ -81,7 +81,7 @@ export function parseShowResultInput(input: { title?: unknown; blocks?: unknown 
     const blocks = input.blocks.map(parseBlock)
     return { ok: true, value: title ? { title, blocks } : { blocks } }
   } catch (fault) {
-    if (fault instanceof InputFault) return { ok: false, error: fault.message }
+    if (fault instanceof InputFault) return refuse(fault.message)
     throw fault
   }
 }
