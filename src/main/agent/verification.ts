@@ -114,9 +114,11 @@ export class VerificationTracker {
   #checkedSinceChange = new Set<string>()
   #editedScripts = new Set<string>()
   #uiBuilders = new Set<string>()
-  #inputBound = false
-  #inputProbed = true
+  /** Code that reacts to input was written, and nothing has been pressed since. */
+  #inputUnprobed = false
+  /** Somebody has seen the place since its last change. */
   #looked = true
+  /** The game has been played since the last change, and what it did was read. */
   #loopProbed = false
 
   constructor({ canSee }: { canSee: boolean }) {
@@ -144,7 +146,7 @@ export class VerificationTracker {
   }
 
   owesVerification(): boolean {
-    return !this.#run.userSpokeSinceChange && this.#run.unverified && this.#run.changes > 0
+    return !this.#run.userSpokeSinceChange && this.#run.unverified
   }
 
   onToolDone(name: string, input: ToolInput = {}, result?: unknown, admittedAt?: number): void {
@@ -183,7 +185,7 @@ export class VerificationTracker {
     if (run.uiUnchecked) return UI_UNCHECKED_REASON
     if (run.changes === 0) return undefined
     if (isBuild && !this.#loopProbed) return CORE_LOOP_UNPROBED_REASON
-    if (this.#inputBound && !this.#inputProbed) return INPUT_UNPROBED_REASON
+    if (this.#inputUnprobed) return INPUT_UNPROBED_REASON
     const changesTheLook = run.sceneChanges >= SCENE_CHANGES_BEFORE_LOOK || run.visualEdits > 0 || isBuild
     if (this.#canSee && !this.#looked && changesTheLook) return VISUAL_UNSEEN_REASON
     return run.unverified ? unverifiedReason(run.changes) : undefined
@@ -215,10 +217,7 @@ export class VerificationTracker {
     const run = this.#run
     run.scriptsChanged = true
     const code = JSON.stringify(input)
-    if (INPUT_BINDING.test(code)) {
-      this.#inputBound = true
-      this.#inputProbed = false
-    }
+    if (INPUT_BINDING.test(code)) this.#inputUnprobed = true
     const target = trimmedText(input.target_file)
     if (!target) return
     const path = toScriptReadPath(target)
@@ -253,7 +252,7 @@ export class VerificationTracker {
       return
     }
     if (drivesInput(name, input)) {
-      if (input.kind !== 'navigate') this.#inputProbed = true
+      if (input.kind !== 'navigate') this.#inputUnprobed = false
       run.effectUnobserved = true
       return
     }
