@@ -2,7 +2,7 @@ import { IconButton } from '../../shell/controls/button.tsx'
 import { IconArrowUp, IconClose, IconEdit } from '../../shell/icons.tsx'
 import { useFields } from '../../shell/store.ts'
 import type { ChatPanel } from '../panel/controller.ts'
-import type { QueuedMessage } from '../panel/queue.ts'
+import type { QueuedMessage } from '../panel/message-queue.ts'
 import styles from './queued-messages.module.css'
 
 function labelOf({ text, attachments }: QueuedMessage): string {

@@ -6,7 +6,7 @@ import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/l
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
-import { latestPlanSwitchId } from '../plan-mode.ts'
+import { latestPlanSwitchId } from '../panel/plan-mode.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 

@@ -12,15 +12,15 @@ import { createEdits } from './edits.ts'
 import { isApiKeyMissing, NO_INPUTS, type PanelInputs } from './inputs.ts'
 import { createLiveText } from './live-text.ts'
 import { loadChat } from './load-chat.ts'
-import { createModelChoice } from './model-choice.ts'
+import { createMessageQueue } from './message-queue.ts'
+import { createModels } from './models.ts'
 import { createNextMessage } from './next-message.ts'
 import { createOutbox } from './outbox.ts'
 import { type PageMemory, pageMemory } from './page-memory.ts'
 import { createPermissions } from './permissions.ts'
-import { createPlanMode } from './plan-mode-switch.ts'
+import { createPlanMode } from './plan-mode.ts'
 import { createPlans } from './plans.ts'
 import { createProblems } from './problems.ts'
-import { createQueue } from './queue.ts'
 import { createReconnect } from './reconnect.ts'
 import { reviewEvents } from './review-events.ts'
 import { createReviews } from './reviews.ts'
@@ -106,10 +106,10 @@ export function createChatPanel(options: ChatPanelOptions) {
   })
   const problems = createProblems({ log })
   const permissions = createPermissions({ bridge, chatId })
-  const models = createModelChoice({ inputs, rows: log.rows })
+  const models = createModels({ inputs, rows: log.rows })
   const gate = createSendGate({ inputs, models, problems })
   const reviews = createReviews({ bridge, run, draft, problems })
-  const queue = createQueue({ bridge, home, run, reviews, draft, log, outbox })
+  const queue = createMessageQueue({ bridge, home, run, reviews, draft, log, outbox })
   const planMode = createPlanMode({ bridge, chatId, log, run, reviews })
   const plans = createPlans({
     bridge,

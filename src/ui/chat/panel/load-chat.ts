@@ -6,13 +6,13 @@ import { filterHistoryForDisplay } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { rowOfMessage } from './log-rows.ts'
-import type { Models } from './model-choice.ts'
+import type { MessageQueue } from './message-queue.ts'
+import type { Models } from './models.ts'
 import type { Outbox } from './outbox.ts'
 import type { Permissions } from './permissions.ts'
-import type { PlanMode } from './plan-mode-switch.ts'
+import type { PlanMode } from './plan-mode.ts'
 import type { Plans } from './plans.ts'
 import { errorNotice, type Problems } from './problems.ts'
-import type { Queue } from './queue.ts'
 import type { Reviews } from './reviews.ts'
 import type { Session } from './session.ts'
 import { settleTextsOnTheWay } from './texts-on-the-way.ts'
@@ -28,7 +28,7 @@ export interface LoadChatOptions {
   problems: Problems
   models: Models
   run: CurrentRun
-  queue: Queue
+  queue: MessageQueue
   outbox: Outbox
   /** The rows are there. The chat last ran against this place. */
   onRows(place: { openChatPlaceKey?: string; openChatPlaceName?: string }): void

@@ -23,7 +23,7 @@ export async function saveImages(
 }
 
 /** The images of a message that was sent, as the composer holds them; nothing when one of them is gone. */
-export async function readImages(
+export async function loadImages(
   bridge: Tesselyn,
   images: readonly MessageImage[] = [],
 ): Promise<ComposerAttachment[] | undefined> {

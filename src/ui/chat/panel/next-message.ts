@@ -2,16 +2,16 @@ import type { Store } from '../../shell/store.ts'
 import type { CurrentRun } from './current-run.ts'
 import { messageOf } from './draft.ts'
 import type { PanelInputs } from './inputs.ts'
-import type { Models } from './model-choice.ts'
+import type { MessageQueue, QueuedMessage } from './message-queue.ts'
+import type { Models } from './models.ts'
 import type { Plans } from './plans.ts'
-import type { Queue, QueuedMessage } from './queue.ts'
 import type { Reviews } from './reviews.ts'
 import type { RunStart } from './run-start.ts'
 import type { Sending } from './sending.ts'
 
 export interface NextMessageOptions {
   inputs: Store<PanelInputs>
-  queue: Queue
+  queue: MessageQueue
   run: CurrentRun
   reviews: Reviews
   plans: Plans
@@ -25,7 +25,7 @@ export function createNextMessage(options: NextMessageOptions) {
   const { inputs, queue, run, reviews, plans, models, starts, sending } = options
 
   function send(message: QueuedMessage) {
-    if (sending.trySend({ ...messageOf(message.text, message.attachments) })) queue.remove(message.id)
+    if (sending.trySend(messageOf(message.text, message.attachments))) queue.remove(message.id)
   }
 
   return {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { call, row } from '../../testing/log-rows.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
+import { findPlanEntryIndex } from './plans.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -182,4 +184,9 @@ test('steps of the plan are ticked off, on screen and in store', async () => {
   const { chatId } = panel.get()
   page.reload()
   expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['pending', 'done'])
+})
+
+test('a plan is found by its own id, not by the call that proposed it', () => {
+  const log = [call('propose_plan', {}, { toolUseId: 'p' }), row('plan', '', { toolUseId: 'p' })]
+  expect(findPlanEntryIndex(log, 'p')).toBe(1)
 })

@@ -5,10 +5,9 @@ import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
 import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
-import { findPlanEntryIndex } from '../plan-mode.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import type { PlanMode } from './plan-mode-switch.ts'
+import type { PlanMode } from './plan-mode.ts'
 import type { Problems } from './problems.ts'
 import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
@@ -44,6 +43,9 @@ const documentOf = ({ planSummary, planDescription, planBody, planSteps }: PlanD
   planBody,
   planSteps,
 })
+
+export const findPlanEntryIndex = (log: readonly LogEntry[], planId: string): number =>
+  log.findIndex(({ kind, toolUseId }) => kind === 'plan' && toolUseId === planId)
 
 const allPending = (steps: readonly string[] = []): PlanStepStatus[] => steps.map(() => 'pending')
 

@@ -7,7 +7,7 @@ import { change, createStore } from '../../shell/store.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, type Message, messageOf, taskOf } from './draft.ts'
-import { readImages, saveImages } from './message-images.ts'
+import { loadImages, saveImages } from './message-images.ts'
 import type { Outbox } from './outbox.ts'
 import type { Problems } from './problems.ts'
 import type { Session } from './session.ts'
@@ -126,7 +126,7 @@ export function createRunStart(options: RunStartOptions) {
       draft.giveBack(current.message)
     } else {
       draft.giveBack(messageOf(row.text))
-      void readImages(bridge, row.attachments).then((images = []) => draft.addAttachments(images))
+      void loadImages(bridge, row.attachments).then((images = []) => draft.addAttachments(images))
     }
     return true
   }

@@ -3,7 +3,7 @@ import { readAllowSendWithoutStudio } from '../../shell/prefs.ts'
 import { change, createStore, type Store } from '../../shell/store.ts'
 import type { Message } from './draft.ts'
 import { isApiKeyMissing, type PanelInputs } from './inputs.ts'
-import type { ModelState } from './model-choice.ts'
+import type { ModelState } from './models.ts'
 import type { Problems } from './problems.ts'
 
 export const IMAGES_NOT_SUPPORTED_NOTICE = 'This model cannot read images. Pick another model to attach one.'

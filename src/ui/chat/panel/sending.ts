@@ -8,10 +8,10 @@ import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, isEmptyMessage, type Message, messageOf } from './draft.ts'
-import { readImages } from './message-images.ts'
+import { loadImages } from './message-images.ts'
+import type { MessageQueue } from './message-queue.ts'
 import type { Outbox } from './outbox.ts'
 import type { ErrorNotice, Problems } from './problems.ts'
-import type { Queue } from './queue.ts'
 import type { Reviews } from './reviews.ts'
 import type { RunStart } from './run-start.ts'
 import type { SendGate } from './send-gate.ts'
@@ -25,7 +25,7 @@ export interface SendingOptions {
   run: CurrentRun
   starts: RunStart
   draft: Draft
-  queue: Queue
+  queue: MessageQueue
   reviews: Reviews
   outbox: Outbox
   problems: Problems
@@ -135,7 +135,7 @@ export function createSending(options: SendingOptions) {
     if (!row) return sendAgain(turn.retryTask ?? '')
 
     starts.reserve()
-    const attachments = await readImages(bridge, row.attachments)
+    const attachments = await loadImages(bridge, row.attachments)
     if (!attachments) {
       starts.release()
       return problems.record("Couldn't reattach the image from that message. Attach it again and send.", turn)

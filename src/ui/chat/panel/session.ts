@@ -2,13 +2,21 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { agentFn } from '../../shell/bridges.ts'
 import { change, createStore } from '../../shell/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
-import { planSessionAfterRemoval } from '../plan-mode.ts'
 import type { EventHandlers } from './run-events.ts'
 import type { StoredChat } from './stored-chat.ts'
 
 export interface SessionState {
   /** How full the agent's memory of the chat is; nothing while unknown. */
   contextTokens?: number
+}
+
+/** The agent's session after the rows from this index on are gone: kept, from the last run before them, or dropped. */
+export function planSessionAfterRemoval(
+  log: readonly LogEntry[],
+  index: number,
+): { keepSession: boolean; resumeAt?: string } {
+  const before = log.slice(0, index).findLast(({ kind, runId }) => kind === 'user' && runId)
+  return before ? { keepSession: true, resumeAt: before.chainUuid } : { keepSession: false }
 }
 
 /** The agent's own memory of the chat, with which the next run goes on. */
@@ -79,9 +87,9 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
 
     /** These rows from the index on have left the chat, and the stored chat has forgotten its session with them. */
     rewind(rows: readonly LogEntry[], index: number) {
-      const plan = planSessionAfterRemoval(rows, index)
-      resumeAt = plan.resumeAt
-      if (!plan.keepSession) sessionId = undefined
+      const left = planSessionAfterRemoval(rows, index)
+      resumeAt = left.resumeAt
+      if (!left.keepSession) sessionId = undefined
       void store()
     },
   }

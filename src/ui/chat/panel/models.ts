@@ -25,8 +25,8 @@ export interface ModelState {
   lastTurn?: { modelId: string; finishedAt: number }
 }
 
-/** The model that the chat's next run uses. */
-export function createModelChoice({ inputs, rows }: { inputs: Store<PanelInputs>; rows(): readonly LogEntry[] }) {
+/** The models on offer, and the one that the chat's next run uses. */
+export function createModels({ inputs, rows }: { inputs: Store<PanelInputs>; rows(): readonly LogEntry[] }) {
   const state = createStore<ModelState>({ pickerModels: [] })
   /** The chat ran on it last; taken up as soon as it is offered. */
   let chatLastModel: string | undefined
@@ -106,4 +106,4 @@ export function createModelChoice({ inputs, rows }: { inputs: Store<PanelInputs>
   }
 }
 
-export type Models = ReturnType<typeof createModelChoice>
+export type Models = ReturnType<typeof createModels>

@@ -41,7 +41,7 @@ export interface QueueOptions {
 }
 
 /** What the user wrote while the agent was busy. */
-export function createQueue({ bridge, home, run, reviews, draft, log, outbox }: QueueOptions) {
+export function createMessageQueue({ bridge, home, run, reviews, draft, log, outbox }: QueueOptions) {
   const state = createStore<QueueState>({ queued: readQueuedMessages(home.key()).map(restoredMessage), offered: [] })
   /** The agent may have taken the message already. */
   const isOffered = (id: string) => state.get().offered.includes(id)
@@ -148,7 +148,7 @@ export function createQueue({ bridge, home, run, reviews, draft, log, outbox }: 
   }
 }
 
-export type Queue = ReturnType<typeof createQueue>
+export type MessageQueue = ReturnType<typeof createMessageQueue>
 
 const newMessage = ({ text, attachments }: Message): QueuedMessage => ({ id: `q-${newId(4)}`, text, attachments })
 

@@ -1,10 +1,32 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { change, createStore } from '../../shell/store.ts'
-import { PLAN_MODE_MARKER_TEXT, shouldAppendPlanModeMarker } from '../plan-mode.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { isMutatingReview, type Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
+
+/** The text of the row that marks where plan mode was turned on. */
+const PLAN_MODE_MARKER_TEXT = 'on'
+
+const isPlanSwitchEntry = ({ kind, text }: LogEntry) =>
+  kind === 'plan-mode' || (kind === 'tool-call' && text === 'enter_plan_mode')
+
+/** The newest place in the log where plan mode was turned on; only there it can be left again. */
+export const latestPlanSwitchId = (log: readonly LogEntry[]): string | undefined => log.findLast(isPlanSwitchEntry)?.id
+
+interface PlanModeChange {
+  prev: boolean
+  next: boolean
+  logLength: number
+  /** The chat was only loaded. */
+  fromLoad: boolean
+  busy: boolean
+}
+
+/** Whether the change deserves a row: a run that switches shows it as its own step. */
+export const shouldAppendPlanModeMarker = ({ prev, next, logLength, fromLoad, busy }: PlanModeChange): boolean =>
+  !prev && next && logLength > 0 && !fromLoad && !busy
 
 export interface PlanModeState {
   /** As the agent knows it. */

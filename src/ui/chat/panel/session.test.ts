@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { row } from '../../testing/log-rows.ts'
+import { planSessionAfterRemoval } from './session.ts'
+
+test('the session goes on from the last run that stays', () => {
+  const log = [row('user', 'a', { runId: 'r1', chainUuid: 'c1' }), row('assistant'), row('user', 'b', { runId: 'r2' })]
+  expect(planSessionAfterRemoval(log, 2)).toEqual({ keepSession: true, resumeAt: 'c1' })
+  expect(planSessionAfterRemoval(log, 3)).toEqual({ keepSession: true, resumeAt: undefined })
+  expect(planSessionAfterRemoval(log, 0)).toEqual({ keepSession: false })
+})
