@@ -22,18 +22,25 @@ export function needsInputLabel({
   return pendingPlanDraft && 'Build plan'
 }
 
+const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPanelState): boolean =>
+  isLive || sending || mutating || isSaving || isInheriting
+
 /** Something still goes on without the user: such a chat must not be closed. */
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
-  state.isLive ||
-  state.sending ||
-  state.mutating ||
-  state.isSaving ||
-  state.isInheriting ||
-  state.queued.some(({ restored }) => !restored)
+  isAtWork(state) || state.queued.some(({ restored }) => !restored)
+
+export const isEmptied = (state: ChatPanelState): boolean =>
+  state.chatId !== undefined && state.historyReady && state.log.length === 0 && !isAtWork(state)
 
 export function panelStatusOf(state: ChatPanelState): PanelStatus {
   const label = needsInputLabel(state)
-  return { busy: state.busy, hasMoreToSend: hasMoreToSend(state), needsInput: label !== undefined, label }
+  return {
+    busy: state.busy,
+    hasMoreToSend: hasMoreToSend(state),
+    needsInput: label !== undefined,
+    label,
+    isEmptied: isEmptied(state),
+  }
 }
 
 export const isPlanPending = ({ review, pendingPlanDraft }: ChatPanelState): boolean =>

@@ -247,10 +247,16 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     return fails ? (chance.is(0.5) ? 'before' : 'after') : undefined
   }
 
+  /** A chat tells its window a moment after the change. */
+  function tellWindow() {
+    for (const [id, { panel }] of open) setList(reportStatus(list, id, panelStatusOf(panel.get())).list)
+  }
+
   async function calmDown() {
     for (let round = 0; round < 5; round += 1) {
       await deliver(main)
       vi.advanceTimersByTime(1000)
+      tellWindow()
     }
   }
 
@@ -266,7 +272,8 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       for (const word of wordsIn(text)) found.get(word)?.push(place)
     }
     for (const [id, { panel }] of open) {
-      const { input, queued } = panel.get()
+      const { chatId, input, queued } = panel.get()
+      if (panel !== active() && !(chatId && listed().includes(chatId))) continue
       look(`composer of ${id}`, input)
       for (const { text } of queued) look(`queue of ${id}`, text)
     }
@@ -289,8 +296,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
         await flush()
       }
       hasSettled ||= main.requests.length + main.answers.length === 0
-      // A page tells its window a moment after the change.
-      for (const [id, { panel }] of open) setList(reportStatus(list, id, panelStatusOf(panel.get())).list)
+      tellWindow()
     },
 
     /** What the open chats show, and what the application knows, once all is quiet. */

@@ -6,7 +6,7 @@ import { useStore } from '../../shell/store.ts'
 import type { ChatPanelProps } from '../chat-panel.tsx'
 import { type ChatPanel, createChatPanel } from './controller.ts'
 import type { PanelInputs } from './inputs.ts'
-import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
+import { hasMoreToSend, isEmptied, needsInputLabel } from './panel-state.ts'
 
 /** Without an answer the application counts as the one that users have. */
 const PACKAGED: PanelInputs['stack'] = { isPackaged: true }
@@ -63,9 +63,10 @@ export function useChatPanel(props: ChatPanelProps): ChatPanel {
   const busy = useStore(panel, (state) => state.busy)
   const hasMore = useStore(panel, hasMoreToSend)
   const label = useStore(panel, needsInputLabel)
+  const emptied = useStore(panel, isEmptied)
   useEffect(() => {
-    onStatusChange({ busy, hasMoreToSend: hasMore, needsInput: label !== undefined, label })
-  }, [busy, hasMore, label, onStatusChange])
+    onStatusChange({ busy, hasMoreToSend: hasMore, needsInput: label !== undefined, label, isEmptied: emptied })
+  }, [busy, hasMore, label, emptied, onStatusChange])
 
   return panel
 }

@@ -14,7 +14,7 @@ import {
   waitingChats,
 } from './panels.ts'
 
-const idle: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false }
+const idle: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false, isEmptied: false }
 const busy = { ...idle, busy: true }
 
 const report = (list: PanelList, chatId: string, status: PanelStatus) =>
@@ -44,6 +44,12 @@ test('a first message on its way is not mistaken for a free new chat', () => {
   const { list: sending } = reportStatus(second, second.activePanelId, busy)
   expect(look(leaveInBackground(sending, sending.activePanelId))).toBe('new new [new]')
   expect(look(startNewChat(sending))).toBe('new new [new]')
+})
+
+test('a chat that was emptied closes once it is left', () => {
+  const { list } = report(showChat(showChat(firstPanels(), 'a'), 'b'), 'b', { ...idle, isEmptied: true })
+  expect(look(list)).toBe('new a [b]')
+  expect(look(showChat(list, 'a'))).toBe('new [a]')
 })
 
 test('a chat left in the background keeps no other empty one', () => {

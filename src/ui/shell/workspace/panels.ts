@@ -10,6 +10,8 @@ export interface PanelStatus {
   needsInput: boolean
   /** What it waits for, such as "Approve script edit". */
   label?: string
+  /** All that was said in it was taken back, and nothing goes on. */
+  isEmptied: boolean
 }
 
 /** An open chat. A new one has no chat until its first message, and keeps its id when it gets one. */
@@ -27,15 +29,16 @@ export interface PanelList {
   activePanelId: string
 }
 
-const IDLE: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false }
+const IDLE: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false, isEmptied: false }
 
 const newPanel = (id: string, chatId: string | null): ChatPanelEntry => ({ id, chatId, status: IDLE })
 const newDraft = () => newPanel(`draft-${newId()}`, null)
 
-const withPanel = (panels: readonly ChatPanelEntry[], panel: ChatPanelEntry): PanelList => ({
-  panels: panels.includes(panel) ? panels : [...panels, panel],
-  activePanelId: panel.id,
-})
+/** An emptied chat is in no list. Once it is left it closes, and the next new chat goes on with what is written there. */
+const withPanel = (panels: readonly ChatPanelEntry[], panel: ChatPanelEntry): PanelList => {
+  const others = panels.filter((other) => other === panel || !other.status.isEmptied)
+  return { panels: others.includes(panel) ? others : [...others, panel], activePanelId: panel.id }
+}
 
 export const firstPanels = (): PanelList => withPanel([], newDraft())
 

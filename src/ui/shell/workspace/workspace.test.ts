@@ -54,7 +54,13 @@ async function openWindow(chats: ChatRecord[] = [], projects: ProjectRecord[] = 
     activeChat: () => activeChatOf(workspace.panels.get()),
     inProject: () => workspace.projectsStore.get(),
     report: (panelId: string, status: Partial<PanelStatus>) =>
-      workspace.panelReported(panelId, { busy: false, hasMoreToSend: false, needsInput: false, ...status }),
+      workspace.panelReported(panelId, {
+        busy: false,
+        hasMoreToSend: false,
+        needsInput: false,
+        isEmptied: false,
+        ...status,
+      }),
   }
 }
 
