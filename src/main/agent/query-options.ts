@@ -9,7 +9,7 @@ import type { AgentRunRequest } from './run-request.ts'
 
 const MAX_TURNS = { ask: 30, agent: 200 }
 
-/** The runtime's own tool for subagents, and the only one of its tools that the agent gets. */
+/** Under this name the runtime hands out its tool for subagents, the only one of its own tools that the agent gets. */
 const SUBAGENT_ENABLING_TOOL = 'Task'
 
 /** Where the agent runtime is and keeps its things. */
@@ -48,6 +48,7 @@ export function queryOptions({ run, request, provider, from, place }: QueryOptio
     settingsDelivery: 'initialize',
     ...(!modelSupportsVision(model) && { disallowedTools: [...IMAGE_TOOL_NAMES] }),
     permissionMode: 'default',
+    // With any source, the runtime would also delete the sessions that were not used for 30 days.
     settingSources: [],
     strictMcpConfig: true,
     maxTurns: MAX_TURNS[run.mode],
