@@ -1,7 +1,8 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioState } from '../../shared/studio.ts'
 import { sleep } from '../../shared/timing.ts'
-import { ALREADY_PLAYING, type StudioLink } from '../studio/client.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { ALREADY_PLAYING } from '../studio/play-change.ts'
 
 const PLAY_START_MS = 2000
 

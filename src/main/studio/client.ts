@@ -1,10 +1,11 @@
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type { StudioState } from '../../shared/studio.ts'
-import { cutHead } from '../../shared/text.ts'
 import { sleep, waitForCondition } from '../../shared/timing.ts'
+import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
-import { failedResult, isPlayState, isStudioTimeout, okResult, parseStudioState, type StudioResult } from './result.ts'
+import { createPlayChange } from './play-change.ts'
+import { isStudioTimeout, parseStudioState, type StudioResult } from './result.ts'
 
 const TIMING = {
   /** How long a Studio that stopped answering is waited for. */
@@ -15,7 +16,7 @@ const TIMING = {
   playTimeoutMs: 180_000,
   /** From the answer to a start or stop of Play until Studio's mode has changed. */
   playSettleMs: 60_000,
-  captureCooldownMs: 60_000,
+  capturePauseMs: 60_000,
   coldStartPauseMs: 750,
   emptyToolListPauseMs: 500,
 }
@@ -34,12 +35,6 @@ const READ_ONLY_STUDIO_TOOLS = [
   'get_console_output',
   'search_asset',
 ]
-
-const CAPTURE_FAILURES_BEFORE_COOLDOWN = 2
-const MAX_CAPTURE_ERROR_CHARS = 120
-
-/** Answers a start of Play that somebody else has made. */
-export const ALREADY_PLAYING = 'Already in Play mode.'
 
 const PLAY_STOPPED_NOTE =
   '\n(Play was running, so it was stopped first: scripts are edited in Edit mode and the running game would have been stale. Start Play again to test.)'
@@ -90,51 +85,15 @@ export interface StudioClientOptions extends StudioConnectionOptions {
 export function createStudioClient({ timing: ownTiming, ...options }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
-  const nextPlayChange = createQueue()
+  /** By window: all links to one share its game. */
   const playUses = new Map<string | undefined, ReturnType<typeof createQueue>>()
-  const captures = { failures: 0, lastFailedAt: 0, lastError: '' }
+  const capture = createCapturePause(timing.capturePauseMs)
   let tools: { name: string; description: string }[] = []
   let playStoppedForEdit = false
 
   const probe = (windowId?: string) =>
     connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
-
-  /** Nothing when Studio does not answer. */
-  async function readPlayState(windowId?: string): Promise<boolean | undefined> {
-    const report = await probe(windowId)
-    return report.ok ? isPlayState(parseStudioState(report.text)) : undefined
-  }
-
-  async function changePlay(input: ToolInput, windowId?: string): Promise<StudioResult> {
-    const wantPlay = input.is_start === true
-    let playing = await readPlayState(windowId)
-    if (playing === wantPlay) {
-      return okResult(wantPlay ? ALREADY_PLAYING : 'Already in Edit mode (Play is not running).')
-    }
-    const reply = await connection.call(
-      'start_stop_play',
-      input,
-      { timeout: timing.playTimeoutMs, resetTimeoutOnProgress: true },
-      windowId,
-    )
-    if (!reply.ok && (reply.channel === 'absent' || reply.channel === 'foreign_plugin')) return reply
-    // Any other reply tells little: a large place may time out and still start, and a quick reply comes before the change.
-    const changed = await waitForCondition(
-      async () => {
-        playing = await readPlayState(windowId)
-        return playing === wantPlay
-      },
-      { timeoutMs: timing.playSettleMs, intervalMs: timing.probePauseMs, signal: connection.gone },
-    )
-    if (!reply.ok) return changed ? okResult(wantPlay ? 'Game Started' : 'Game Stopped') : reply
-    if (changed) return reply
-    const mode = playing === undefined ? 'not answering' : playing ? 'in Play' : 'in Edit'
-    return failedResult(
-      'text',
-      `${wantPlay ? 'Start' : 'Stop'} was sent, but Studio is still ${mode} after ${timing.playSettleMs / 1000}s. Check get_studio_state before trying again.`,
-      reply.raw,
-    )
-  }
+  const play = createPlayChange({ connection, probe, timing })
 
   async function call(
     name: string,
@@ -142,9 +101,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
     callOptions?: StudioCallOptions,
     windowId?: string,
   ): Promise<StudioResult> {
-    if (name === 'start_stop_play') {
-      return nextPlayChange(() => changePlay(input, trimmedText(input.studio_id) || windowId))
-    }
+    if (name === 'start_stop_play') return play.change(input, trimmedText(input.studio_id) || windowId)
     const first = await connection.call(name, input, callOptions, windowId)
     if (!isStudioTimeout(first) || NO_RECOVERY_TOOLS.includes(name)) return first
 
@@ -160,25 +117,6 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
       ? 'Studio was unresponsive and is answering again. This call may or may not have run: check its effect (read it back) before trying it again.'
       : `Studio still did not answer ${timing.recoveryMs / 1000}s later; it may be busy (a long script, a large build, or Play mode).`
     return { ...first, error: `${first.error}. ${advice}` }
-  }
-
-  /** A covered window fails every capture after a long wait, so a few failures are answered for the next ones. */
-  async function capture(take: () => Promise<StudioResult>): Promise<StudioResult> {
-    const { failures, lastFailedAt, lastError } = captures
-    if (failures >= CAPTURE_FAILURES_BEFORE_COOLDOWN && Date.now() - lastFailedAt < timing.captureCooldownMs) {
-      return failedResult(
-        'transport',
-        `Viewport capture is unavailable right now (it failed ${failures} times in a row; last: ${lastError}). Studio's window is probably covered or minimised: bring it to the front and it recovers on its own. Meanwhile verify numerically (execute_luau / playtest).`,
-      )
-    }
-    const result = await take()
-    if (result.ok) captures.failures = 0
-    else {
-      captures.failures += 1
-      captures.lastFailedAt = Date.now()
-      captures.lastError = cutHead(result.error, MAX_CAPTURE_ERROR_CHARS)
-    }
-    return result
   }
 
   /** The window that Studio calls active, else the first: often none is marked until one has been chosen. */
@@ -220,7 +158,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
       ensureEditMode: () =>
         nextPlayUse(async () => {
-          if ((await readPlayState(windowId)) !== true) return false
+          if ((await play.isPlaying(windowId)) !== true) return false
           const studioId = windowId ?? (await activeStudioId())
           if (!studioId) return false
           const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok

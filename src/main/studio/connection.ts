@@ -131,3 +131,5 @@ export function createStudioConnection({
     },
   }
 }
+
+export type StudioConnection = ReturnType<typeof createStudioConnection>
