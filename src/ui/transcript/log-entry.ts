@@ -33,3 +33,6 @@ export interface LogEntry extends Omit<ChatMessage, 'role' | 'attachments' | 'ra
   /** Its text was on screen already while it streamed. */
   streamed?: boolean
 }
+
+/** A picture or clip, which comes between a call and its result. */
+export const isMedia = (row?: LogEntry): boolean => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'

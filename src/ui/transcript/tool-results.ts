@@ -1,4 +1,4 @@
-import type { LogEntry } from './log-entry.ts'
+import { isMedia, type LogEntry } from './log-entry.ts'
 
 const isResultOf = (result: LogEntry, call?: LogEntry) =>
   call?.kind === 'tool-call' && call.toolUseId === result.toolUseId
@@ -33,5 +33,5 @@ export function toolCallHasResult(rows: readonly LogEntry[], index: number): boo
   const later = rows.slice(index + 1)
   if (call.toolUseId) return later.some((row) => row.kind === 'tool-result' && isResultOf(row, call))
   // Without an id only the very next result can be meant; pictures may come before it.
-  return later.find(({ kind }) => kind !== 'ui-screenshot' && kind !== 'ui-motion')?.kind === 'tool-result'
+  return later.find((row) => !isMedia(row))?.kind === 'tool-result'
 }

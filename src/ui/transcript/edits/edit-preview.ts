@@ -1,5 +1,6 @@
 import { diffArrays } from 'diff'
 import { isRecord } from '../../../shared/outside-data.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { str, toolInput } from '../steps/tool-call.ts'
 import { isCompactEditAck } from './diff-text.ts'
 
@@ -44,3 +45,7 @@ export function editDiffFromLegacyResult(text = ''): string {
     .trim()
   return isCompactEditAck(diff) ? '' : diff
 }
+
+/** What a call of the script editor changed; empty when nothing tells. */
+export const editDiffOf = (call: LogEntry, result?: LogEntry): string =>
+  buildEditDiffPreview(call.toolInput) || editDiffFromLegacyResult(result?.text)

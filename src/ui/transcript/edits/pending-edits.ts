@@ -1,8 +1,8 @@
-import type { LogEntry } from '../log-entry.ts'
+import { isMedia, type LogEntry } from '../log-entry.ts'
 import { isDiscarded } from '../steps/action-op.ts'
 import { str, toolOf } from '../steps/tool-call.ts'
 import { countDiffSigns, editDiffPeek } from './diff-text.ts'
-import { buildEditDiffPreview, editDiffFromLegacyResult } from './edit-preview.ts'
+import { editDiffOf } from './edit-preview.ts'
 
 /** A script edit that the agent applied and the user has not kept yet. */
 export interface PendingEdit {
@@ -36,19 +36,15 @@ const diffSummaryCache = new WeakMap<LogEntry, DiffSummary>()
 function diffSummaryOf(call: LogEntry, result: LogEntry): DiffSummary {
   const known = diffSummaryCache.get(call)
   if (known) return known
-  const diff = buildEditDiffPreview(call.toolInput) || editDiffFromLegacyResult(result.text)
+  const diff = editDiffOf(call, result)
   const summary = { peek: editDiffPeek(diff), counted: countDiffSigns(diff) }
   diffSummaryCache.set(call, summary)
   return summary
 }
 
-const isPicture = (row?: LogEntry) => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'
-
 /** A call without an id is answered by the row behind it. */
 function resultBehind(rows: readonly LogEntry[], index: number): LogEntry | undefined {
-  let at = index + 1
-  while (isPicture(rows[at])) at += 1
-  const next = rows[at]
+  const next = rows.find((row, i) => i > index && !isMedia(row))
   return next?.kind === 'tool-result' && !next.toolUseId ? next : undefined
 }
 

@@ -2,7 +2,7 @@ import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
 import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
 import { parseAskQuestionResultText } from '../cards/questions.ts'
-import { buildEditDiffPreview, editDiffFromLegacyResult } from '../edits/edit-preview.ts'
+import { editDiffOf } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { SeenImages } from '../media/seen-images.tsx'
 import { ActionDetail } from './action-detail.tsx'
@@ -30,7 +30,7 @@ export function ActionRow({ op }: { op: ActionOp }) {
   const failed = showsAsFailed(op.tool, op.result?.toolError)
   const seen = <SeenImages images={op.result?.seenImages} />
 
-  const diff = op.expandable === 'edit' && editDiffOf(op)
+  const diff = op.expandable === 'edit' && editDiffOf(op.call, op.result)
   if (diff) {
     return (
       <>
@@ -66,9 +66,6 @@ export const StepThumbs = ({ ids }: { ids: number[] }) =>
       <AssetRowThumbs ids={ids} />
     </StepBody>
   )
-
-const editDiffOf = ({ call, result }: ActionOp) =>
-  buildEditDiffPreview(call.toolInput) || editDiffFromLegacyResult(result?.text)
 
 /** A call that the user turned down, or that a stop cut off. */
 function DiscardedRow({ op }: { op: ActionOp }) {

@@ -1,6 +1,7 @@
 import { memo, useContext, useState } from 'react'
 import { Badge } from '../../shell/controls/badge.tsx'
 import { Expand } from '../../shell/controls/expand.tsx'
+import { sameItems } from '../../shell/same-items.ts'
 import { TranscriptLiveContext } from '../panel-context.ts'
 import { actionsOf, type RunItem } from './action-op.ts'
 import { ActionRow, StepThumbs } from './action-row.tsx'
@@ -24,11 +25,7 @@ import { ThoughtRow } from './thoughts.tsx'
 const contentOf = (item: RunItem) => (item.kind === 'thought' ? item.entry : item.op)
 
 const holdTheSame = (one: { items: RunItem[] }, other: { items: RunItem[] }) =>
-  one.items.length === other.items.length &&
-  one.items.every((item, i) => {
-    const twin = other.items[i]
-    return twin !== undefined && contentOf(item) === contentOf(twin)
-  })
+  sameItems(one.items.map(contentOf), other.items.map(contentOf))
 
 /** A run whose calls are done: one line for several calls, which opens up into each of them. */
 export const SettledRun = memo(function SettledRun({ items }: { items: RunItem[] }) {

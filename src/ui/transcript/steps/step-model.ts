@@ -1,4 +1,5 @@
-import type { LogEntry } from '../log-entry.ts'
+import { sameItems } from '../../shell/same-items.ts'
+import { isMedia, type LogEntry } from '../log-entry.ts'
 import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'
 import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
 import { playtestErrorCount, playtestSeconds } from './play-session.ts'
@@ -73,14 +74,11 @@ function expandableOf({ tool, category, result }: ActionOp): ActionOp['expandabl
 
 const knownOps = new WeakMap<LogEntry, ActionOp>()
 
-const sameRows = (one: readonly LogEntry[] = [], other: readonly LogEntry[] = []) =>
-  one.length === other.length && one.every((row, i) => row === other[i])
-
 /** The same rows always give the same record, so that a row is drawn again only when something happened to it. */
 export function buildActionOp(call: LogEntry, result?: LogEntry, children?: ChildRows): ActionOp {
   const subEntries = children?.get(call.toolUseId ?? '')
   const known = knownOps.get(call)
-  if (known && known.result === result && sameRows(known.subEntries, subEntries)) return known
+  if (known && known.result === result && sameItems(known.subEntries ?? [], subEntries ?? [])) return known
 
   const tool = toolOf(call)
   const op: ActionOp = { call, result, tool, category: categoryOf(tool), ...describeAction(call), subEntries }
@@ -100,8 +98,6 @@ const CARD_STEPS = {
   'ui-motion': 'motion',
   'suggest-next-steps': 'suggest',
 } as const
-
-const isMedia = (row?: LogEntry) => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'
 
 /** Folds the rows of an agent's turn into notes, cards and runs, each run one kind of work. */
 export function buildTranscriptSteps(rows: readonly LogEntry[], children?: ChildRows): TranscriptStep[] {

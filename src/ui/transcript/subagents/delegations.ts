@@ -1,4 +1,5 @@
 import { formatDuration } from '../../shell/durations.ts'
+import { sameItems } from '../../shell/same-items.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
@@ -101,15 +102,12 @@ export function delegationMetaParts(delegation: Delegation, now: number): string
   ].filter((part) => part !== false)
 }
 
-const haveSameRows = (one: LogEntry[], other: LogEntry[]) =>
-  one.length === other.length && one.every((row, i) => row === other[i])
-
 /** Gives unchanged delegations their previous records, by which the views know that they need not draw them again. */
 export function reuseStableDelegations(next: Delegation[], previous: readonly Delegation[]): Delegation[] {
   const known = new Map(previous.map((delegation) => [delegation.call.id, delegation]))
   return next.map((delegation) => {
     const before = known.get(delegation.call.id)
-    if (!before || !haveSameRows(before.subEntries, delegation.subEntries)) return delegation
+    if (!before || !sameItems(before.subEntries, delegation.subEntries)) return delegation
     const { call, result, status } = delegation
     const isSame = before.call === call && before.result === result && before.status === status
     return isSame ? before : { ...delegation, subEntries: before.subEntries }

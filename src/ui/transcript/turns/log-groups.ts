@@ -1,3 +1,4 @@
+import { sameItems } from '../../shell/same-items.ts'
 import type { LogEntry } from '../log-entry.ts'
 
 /** A part of the log that is drawn as one: a user's message, the agent's turn, or the place where plan mode began. */
@@ -51,9 +52,6 @@ export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): 
   return groups
 }
 
-const sameRows = (one: readonly LogEntry[], other: readonly LogEntry[]) =>
-  one.length === other.length && one.every((row, i) => row === other[i])
-
 function isSameGroup(one: LogGroup, other?: LogGroup): boolean {
   if (one.kind === 'user') return other?.kind === 'user' && one.entry === other.entry && one.index === other.index
   if (one.kind === 'marker') return other?.kind === 'marker' && one.entry === other.entry
@@ -63,7 +61,7 @@ function isSameGroup(one: LogGroup, other?: LogGroup): boolean {
     one.modelId === other.modelId &&
     one.continued === other.continued &&
     one.goesOn === other.goesOn &&
-    sameRows(one.block, other.block)
+    sameItems(one.block, other.block)
   )
 }
 

@@ -1,4 +1,5 @@
 import { memo, useEffect, useRef, useState } from 'react'
+import { sameItems } from '../../shell/same-items.ts'
 import { PlanModeMarker } from '../cards/plan-mode-marker.tsx'
 import { NearContext } from '../panel-context.ts'
 import { AgentTurn, type NewestTurn } from './agent-turn.tsx'
@@ -14,10 +15,7 @@ interface StretchProps {
 }
 
 const isSameStretch = (one: StretchProps, other: StretchProps) =>
-  one.newest === other.newest &&
-  one.chatId === other.chatId &&
-  one.groups.length === other.groups.length &&
-  one.groups.every((group, i) => group === other.groups[i])
+  one.newest === other.newest && one.chatId === other.chatId && sameItems(one.groups, other.groups)
 
 /**
  * A stretch of a chat, which the browser skips as a whole while it is far off screen. It stays in the page, where it can

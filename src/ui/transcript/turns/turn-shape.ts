@@ -1,4 +1,4 @@
-import type { LogEntry } from '../log-entry.ts'
+import { isMedia, type LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import {
@@ -45,7 +45,6 @@ export interface TurnShape {
   endsSilently: boolean
 }
 
-const isMedia = ({ kind }: LogEntry) => kind === 'ui-screenshot' || kind === 'ui-motion'
 const isSuggestion = ({ kind }: LogEntry) => kind === 'suggest-next-steps'
 const isWork = ({ kind }: LogEntry) => kind === 'tool-call' || kind === 'tool-result' || kind === 'thinking'
 
