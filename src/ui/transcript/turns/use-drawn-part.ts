@@ -13,7 +13,8 @@ export function useDrawnPart(length: number, list: RefObject<HTMLElement | null>
   const before = useRef({ from, length })
 
   useEffect(() => {
-    if (from > 0) startTransition(() => setDrawn(drawn + DRAWN_AT_A_TIME))
+    // Not within the effect: React takes more than fifty changes that effects make one after the other for a loop.
+    if (from > 0) queueMicrotask(() => startTransition(() => setDrawn(drawn + DRAWN_AT_A_TIME)))
   }, [from, drawn])
 
   // The browser, too, keeps the reader's place when something comes in above. Both at once would go too far.
