@@ -3,13 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { useDrawnPart } from './use-drawn-part.ts'
 
-function List({ length }: { length: number }) {
+const LINES = Array.from({ length: 300 }, (_, i) => i)
+
+function List() {
   const list = useRef<HTMLUListElement>(null)
-  const from = useDrawnPart(length, list)
+  const from = useDrawnPart(LINES.length, list)
   return (
     <ul ref={list}>
-      {Array.from({ length: length - from }, (_, i) => (
-        <li key={from + i}>{from + i}</li>
+      {LINES.slice(from).map((line) => (
+        <li key={line}>{line}</li>
       ))}
     </ul>
   )
@@ -17,7 +19,7 @@ function List({ length }: { length: number }) {
 
 test('a list of any length is drawn to its start, and React does not take that for an endless loop', async () => {
   const error = vi.spyOn(console, 'error')
-  const screen = await render(<List length={300} />)
-  await expect.poll(() => screen.container.querySelectorAll('li').length).toBe(300)
+  const screen = await render(<List />)
+  await expect.poll(() => screen.container.querySelectorAll('li').length).toBe(LINES.length)
   expect(error).not.toHaveBeenCalled()
 })
