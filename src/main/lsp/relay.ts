@@ -1,10 +1,10 @@
 import { type ChildProcessWithoutNullStreams, spawn as spawnProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Message, MessageWriter } from 'vscode-jsonrpc/node'
 import type { WebPage } from '../../platform/shell.ts'
 import type { LspMessage } from '../../shared/channels.ts'
 import { type Handlers, safeSend } from '../channels.ts'
+import { luauLspFiles } from './resources.ts'
 import { createRestartPolicy } from './restart-policy.ts'
 
 export interface LspRelayOptions {
@@ -28,15 +28,13 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
     if (server || !protocol) return
     // An attempt that fails at once counts as a short life, or a missing program would be tried for ever.
     startedAt = Date.now()
-    const program = join(folder, process.platform === 'win32' ? 'luau-lsp.exe' : 'luau-lsp')
+    const { binPath: program, definitionsPath, documentationPath } = luauLspFiles(folder)
     if (!existsSync(program)) {
       throw new Error(`${program} is missing. Fetch the luau-lsp language server into the resources folder.`)
     }
-    const definitions = join(folder, 'globalTypes.None.d.luau')
-    const documentation = join(folder, 'en-us.json')
     const child = spawn(
       program,
-      ['lsp', `--definitions:@roblox=${definitions}`, `--docs=${documentation}`, '--no-flags-enabled'],
+      ['lsp', `--definitions:@roblox=${definitionsPath}`, `--docs=${documentationPath}`, '--no-flags-enabled'],
       { windowsHide: true },
     )
     trace('[luau-lsp] spawned', program)

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { resolveLuauLspResources, resolveStudioMcpCommand } from './locate.ts'
+import { resolveStudioMcpCommand } from './locate.ts'
 
 test.each([
   ['darwin', {}, { command: '/Applications/RobloxStudio.app/Contents/MacOS/StudioMCP', args: [] }],
@@ -14,12 +14,4 @@ test.each([
   ],
 ] as const)('on %s with %j Studio is started by %j', (platform, env, command) => {
   expect(resolveStudioMcpCommand({ platform, env, exists: () => true })).toMatchObject(command)
-})
-
-test('the analyser is taken from the first folder that holds it', () => {
-  const folders = { env: { TESSELYN_LUAU_LSP_DIR: '/own' }, platform: 'linux', workingFolder: '/work-folder' } as const
-  const inWorkingFolder = join('/work-folder', 'resources', 'luau-lsp')
-  const exists = (path: string) => path === join(inWorkingFolder, 'luau-lsp')
-  expect(resolveLuauLspResources({ ...folders, exists })).toMatchObject({ dir: inWorkingFolder, found: true })
-  expect(resolveLuauLspResources({ ...folders, exists: () => false })).toMatchObject({ dir: '/own', found: false })
 })

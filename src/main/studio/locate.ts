@@ -4,7 +4,7 @@ import { join } from 'node:path'
 interface Machine {
   env?: NodeJS.ProcessEnv
   platform?: NodeJS.Platform
-  exists?: (path: string) => boolean
+  exists?(path: string): boolean
 }
 
 export interface StudioMcpCommand {
@@ -33,38 +33,4 @@ export function resolveStudioMcpCommand({
     return { command: env.ComSpec || 'cmd.exe', args: ['/c', path], found }
   }
   return { command: path, args: [], found }
-}
-
-export interface LuauLspResources {
-  dir: string
-  binPath: string
-  /** What Luau knows of Roblox's classes. */
-  definitionsPath: string
-  found: boolean
-}
-
-/** The Luau analyser: in the folder named by the user's setting, in the packaged application or in the source tree. */
-export function resolveLuauLspResources({
-  env = process.env,
-  platform = process.platform,
-  exists = existsSync,
-  resourcesPath = (process as { resourcesPath?: string }).resourcesPath,
-  workingFolder = process.cwd(),
-}: Machine & { resourcesPath?: string; workingFolder?: string } = {}): LuauLspResources {
-  const applicationFolder = join(import.meta.dirname, '..', '..')
-  const folders = [
-    env.TESSELYN_LUAU_LSP_DIR || undefined,
-    ...[resourcesPath, workingFolder, applicationFolder].map(
-      (folder) => folder && join(folder, 'resources', 'luau-lsp'),
-    ),
-  ].filter((folder) => folder !== undefined)
-  const program = platform === 'win32' ? 'luau-lsp.exe' : 'luau-lsp'
-  const holder = folders.find((folder) => exists(join(folder, program)))
-  const dir = holder ?? folders[0] ?? ''
-  return {
-    dir,
-    binPath: join(dir, program),
-    definitionsPath: join(dir, 'globalTypes.None.d.luau'),
-    found: holder !== undefined,
-  }
 }

@@ -1,6 +1,15 @@
 import { LuauState } from 'luau-web'
 import { beforeAll, expect, test } from 'vitest'
-import { blank, longBracket, luauNumber, luauString, markerBody, parseLuauJson, returnedString } from './luau.ts'
+import {
+  blankComments,
+  blankCommentsAndStrings,
+  longBracket,
+  luauNumber,
+  luauString,
+  markerBody,
+  parseLuauJson,
+  returnedString,
+} from './luau.ts'
 
 let evaluate: (expression: string) => Promise<unknown>
 
@@ -62,6 +71,6 @@ test.each([
   ['[[ --\n ]] x', '[[ --\n ]] x', '     \n    x'],
   ["f'open\nx.y", "f'open\nx.y", "f'    \nx.y"],
 ])('comments and strings of %j turn into blanks', (code, withoutComments, withoutStrings) => {
-  expect(blank(code, false)).toBe(withoutComments)
-  expect(blank(code, true)).toBe(withoutStrings)
+  expect(blankComments(code)).toBe(withoutComments)
+  expect(blankCommentsAndStrings(code)).toBe(withoutStrings)
 })

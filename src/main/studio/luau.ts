@@ -98,14 +98,17 @@ const LONG_STRING = /\[(?<long>=*)\[.*?(?:\]\k<long>\]|$)/s
 const QUOTED_STRING = /(?<quote>["'`])(?:\\z\s*|\\.|(?!\k<quote>)[^\\\n])*\k<quote>?/s
 const COMMENT_OR_STRING = new RegExp([COMMENT, LONG_STRING, QUOTED_STRING].map((part) => part.source).join('|'), 'gs')
 
-/** The code with its comments, and if asked its strings, turned into blanks; every position stays where it was. */
-export function blank(code: string, blankStrings: boolean): string {
-  const blanks = (text: string) => text.replace(/[^\n]/g, ' ')
-  return code.replace(COMMENT_OR_STRING, (match) => {
-    if (match.startsWith('--')) return blanks(match)
-    if (!blankStrings) return match
-    if (match.startsWith('[')) return blanks(match)
-    const closed = match.length > 1 && match.endsWith(match.charAt(0))
-    return match.charAt(0) + (closed ? blanks(match.slice(1, -1)) + match.charAt(0) : blanks(match.slice(1)))
+/** Every position in the code stays where it was. */
+const blanks = (text: string) => text.replace(/[^\n]/g, ' ')
+
+export const blankComments = (code: string): string =>
+  code.replace(COMMENT_OR_STRING, (match) => (match.startsWith('--') ? blanks(match) : match))
+
+/** The quotes of a string stay. */
+export const blankCommentsAndStrings = (code: string): string =>
+  code.replace(COMMENT_OR_STRING, (match) => {
+    if (match.startsWith('--') || match.startsWith('[')) return blanks(match)
+    const quote = match.charAt(0)
+    const isClosed = match.length > 1 && match.endsWith(quote)
+    return isClosed ? quote + blanks(match.slice(1, -1)) + quote : quote + blanks(match.slice(1))
   })
-}

@@ -5,7 +5,7 @@ import {
   isActionableAdvisory,
   type LuauValidation,
   onlyNewDiagnostics,
-} from '../studio/luau-validation.ts'
+} from '../lsp/luau-validation.ts'
 import { readBackNote, type ScriptEditProposal } from '../studio/script-edits.ts'
 import { keyClashNote } from './key-clash.ts'
 import { readScriptEdit } from './script-edit-input.ts'

@@ -1,6 +1,6 @@
 import type { DiffCounts } from '../../shared/agent-events.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { checkLuau, formatDiagnostics, hasBlockingErrors, type LuauValidation } from '../studio/luau-validation.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors, type LuauValidation } from '../lsp/luau-validation.ts'
 import {
   diffLineStats,
   proposeScriptEdit,

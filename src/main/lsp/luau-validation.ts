@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
-import { type LuauLspResources, resolveLuauLspResources } from './locate.ts'
+import { type LuauLspResources, resolveLuauLspResources } from './resources.ts'
 
 export interface LuauDiagnostic {
   line: number

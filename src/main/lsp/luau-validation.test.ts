@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { resolveLuauLspResources } from './locate.ts'
 import {
   onlyNewDiagnostics,
   parseLuauDiagnostics,
   selectActionableAdvisories,
   validateLuauSource,
 } from './luau-validation.ts'
+import { resolveLuauLspResources } from './resources.ts'
 
 const standIn = join(import.meta.dirname, '../../../stand-ins/luau-lsp')
 const resources = resolveLuauLspResources({ env: { TESSELYN_LUAU_LSP_DIR: standIn } })
