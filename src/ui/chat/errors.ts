@@ -1,6 +1,3 @@
-import type { ChatMessage } from '../../shared/chats.ts'
-import type { LogEntry } from '../transcript/log-entry.ts'
-
 /** What the user reads about a failure, and what can be done about it. */
 export interface ParsedError {
   friendly: string
@@ -216,6 +213,7 @@ const RULES: Rule[] = [
   [/^Cancelled\.?$/i, 'Request cancelled.', 'Send again when you are ready.', 'none'],
 ]
 
+/** Put before the text of whatever failed. */
 const WRAPPERS = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
 /** A key that is refused, not one that is missing. */
@@ -236,8 +234,7 @@ export function parseError(raw: string): ParsedError {
 
 /** What stands behind these words is the technical detail. */
 const DETAIL_PREFIXES = [
-  /^agent query failed:\s*([\s\S]*)$/i,
-  /^Failed to start:\s*([\s\S]*)$/i,
+  ...WRAPPERS,
   /^Run ended early\s*\(([\s\S]*)\)\.?\s*$/i,
   /^Approve failed:\s*([\s\S]*)$/i,
   /^stopped after \d+ edit\(s\): ([\s\S]*)$/i,
@@ -308,31 +305,4 @@ export function parseBlockedMessage(raw: string): string {
     return 'Switch Studio back to the original place, or start a new chat for the place you have open now.'
   }
   return /Blocked/i.test(raw) ? 'Check Studio and try approving again.' : raw
-}
-
-/** Some failures also come as a reply of the agent, word for word. */
-const repeatsError = (text: string, rawError: string): boolean => text.trim() !== '' && text.trim() === rawError.trim()
-
-/** The rows without replies of the last turn that only repeat the error; the rows themselves when there are none. */
-export function stripErrorLikeAssistants(rows: LogEntry[], rawError: string): LogEntry[] {
-  const lastUser = rows.findLastIndex(({ kind }) => kind === 'user')
-  if (lastUser < 0) return rows
-  const kept = rows.filter(
-    ({ kind, text }, i) => !(i > lastUser && kind === 'assistant' && repeatsError(text, rawError)),
-  )
-  return kept.length === rows.length ? rows : kept
-}
-
-/** A stored chat without its errors, which stand above the composer, and without replies that repeat them. */
-export function filterHistoryForDisplay(messages: readonly ChatMessage[]): ChatMessage[] {
-  const repeated = new Set<ChatMessage>()
-  for (const [at, { role, text, rawError = text }] of messages.entries()) {
-    if (role !== 'error') continue
-    const asked = messages.findLastIndex((message, i) => i < at && message.role === 'user')
-    if (asked < 0) continue
-    for (const message of messages.slice(asked + 1, at)) {
-      if (message.role === 'assistant' && repeatsError(message.text, rawError)) repeated.add(message)
-    }
-  }
-  return messages.filter((message) => message.role !== 'error' && !repeated.has(message))
 }

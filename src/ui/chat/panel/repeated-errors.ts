@@ -1,0 +1,29 @@
+import type { ChatMessage } from '../../../shared/chats.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
+
+/** Some failures also come as a reply of the agent, word for word. */
+const repeatsError = (text: string, rawError: string): boolean => text.trim() !== '' && text.trim() === rawError.trim()
+
+/** The rows without replies of the last turn that only repeat the error; the rows themselves when there are none. */
+export function stripErrorLikeAssistants(rows: LogEntry[], rawError: string): LogEntry[] {
+  const lastUser = rows.findLastIndex(({ kind }) => kind === 'user')
+  if (lastUser < 0) return rows
+  const kept = rows.filter(
+    ({ kind, text }, i) => !(i > lastUser && kind === 'assistant' && repeatsError(text, rawError)),
+  )
+  return kept.length === rows.length ? rows : kept
+}
+
+/** A stored chat without its errors, which stand above the composer, and without replies that repeat them. */
+export function filterHistoryForDisplay(messages: readonly ChatMessage[]): ChatMessage[] {
+  const repeated = new Set<ChatMessage>()
+  for (const [at, { role, text, rawError = text }] of messages.entries()) {
+    if (role !== 'error') continue
+    const asked = messages.findLastIndex((message, i) => i < at && message.role === 'user')
+    if (asked < 0) continue
+    for (const message of messages.slice(asked + 1, at)) {
+      if (message.role === 'assistant' && repeatsError(message.text, rawError)) repeated.add(message)
+    }
+  }
+  return messages.filter((message) => message.role !== 'error' && !repeated.has(message))
+}
