@@ -8,11 +8,11 @@ import { selectScriptInStudio } from '../agent/select-script.ts'
 import { SKILLS_CATALOG } from '../agent/user-skills.ts'
 import { extractAssetIds } from '../assets/asset-ids.ts'
 import { type Handlers, later } from '../channels.ts'
+import type { createMemorySwitch } from '../memory/memory-switch.ts'
 import type { getStack } from '../stack/stack.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 import { isStudioRunning } from '../studio/is-studio-running.ts'
-import type { createMemorySwitch } from './memory-switch.ts'
 import type { RunDesk } from './run-desk.ts'
 
 const MAX_IMAGE_CHARS = 5_500_000

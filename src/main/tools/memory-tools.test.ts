@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createMemoryService } from '../prompts/memory-service.ts'
+import { createMemoryService } from '../memory/memory-service.ts'
 import { testDataFolder } from '../stores/test-data-folder.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
 import { connectTools } from './tool-fixture.ts'

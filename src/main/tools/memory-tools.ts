@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { MEMORY_TYPES } from '../prompts/memory-topics.ts'
+import { MEMORY_TYPES } from '../memory/memory-topics.ts'
 import { type ToolGroup, tool } from './tool.ts'
 import type { ChatMemory } from './tool-context.ts'
 import { errorResult, textResult } from './tool-result.ts'

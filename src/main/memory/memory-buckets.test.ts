@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { createMemoryService } from '../prompts/memory-service.ts'
-import { createProjectNotes } from '../prompts/project-notes.ts'
+import { createCoreState } from '../agent/core-state.ts'
 import { testDataFolder } from '../stores/test-data-folder.ts'
-import { createCoreState } from './core-state.ts'
 import { createMemoryBuckets } from './memory-buckets.ts'
+import { createMemoryService } from './memory-service.ts'
+import { createProjectNotes } from './project-notes.ts'
 
 const folder = testDataFolder()
 

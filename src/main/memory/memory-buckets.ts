@@ -1,8 +1,8 @@
 import type { MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import type { Outcome } from '../../shared/outcome.ts'
-import type { MemoryService } from '../prompts/memory-service.ts'
-import type { ProjectNotesStore } from '../prompts/project-notes.ts'
-import type { CoreState } from './core-state.ts'
+import type { CoreState } from '../agent/core-state.ts'
+import type { MemoryService } from './memory-service.ts'
+import type { ProjectNotesStore } from './project-notes.ts'
 
 /** A project as memory knows it: its bucket also takes in those of its places. */
 interface MemoryProject {
