@@ -22,7 +22,13 @@ function outline(block: LogEntry[], situation: TurnSituation) {
 test.each<[string, LogEntry[], TurnSituation, string, string | undefined]>([
   ['words after work are the answer', [...luau(), said('Done')], ended, 'tool-call tool-result', 'Done'],
   ['so are words before it, when none follow', [said('A'), ...luau()], ended, 'tool-call tool-result', 'A'],
-  ['pieces read as one', [...luau(), said('Hel'), said('lo')], ended, 'tool-call tool-result', 'Hello'],
+  [
+    'one in two messages has two paragraphs',
+    [...luau(), said('A.'), said('B.')],
+    ended,
+    'tool-call tool-result',
+    'A.\n\nB.',
+  ],
   ['what came twice is said once', [said('Hi'), said('Hi')], ended, '', 'Hi'],
   ['a remark that the answer repeats goes', [said('Hi'), ...luau(), said('Hi')], ended, 'tool-call tool-result', 'Hi'],
   ['thoughts after the answer do not hide it', [said('Hi'), thought()], ended, 'thinking', 'Hi'],

@@ -99,14 +99,14 @@ function lastWords(body: readonly LogEntry[]): number {
   return body[last]?.kind === 'assistant' ? last : -1
 }
 
-/** An answer may come in several rows: they read as one, and what came twice is said once. */
+/** An answer may come in several messages: each is a paragraph of it, and what came twice is said once. */
 function joinReply(body: readonly LogEntry[], last: number): { start: number; reply?: LogEntry } {
   const row = body[last]
   if (!row) return { start: -1 }
   const start = body.findLastIndex(({ kind }, i) => i < last && kind !== 'assistant') + 1
   const texts = body.slice(start, last + 1).map(({ text }) => text)
   if (texts.length === 1) return { start, reply: row }
-  return { start, reply: { ...row, text: texts.filter((text, i) => text !== texts[i - 1]).join('') } }
+  return { start, reply: { ...row, text: texts.filter((text, i) => text !== texts[i - 1]).join('\n\n') } }
 }
 
 function countCutOff(rows: readonly LogEntry[]): number {
