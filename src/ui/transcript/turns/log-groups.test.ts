@@ -28,6 +28,11 @@ test('a turn at work is there before its first row, and stays the same turn', ()
   expect(after).toMatchObject({ after: question.id, modelId: 'anthropic/opus' })
 })
 
+test('a message that joined a run is answered by the model of that run', () => {
+  const log = [user({ model: 'anthropic/opus' }), said('a'), user({ midRun: true }), said('b')]
+  expect(groupLogIntoBlocks(log)[3]).toMatchObject({ modelId: 'anthropic/opus' })
+})
+
 test('only the turn that runs now goes on after a message in between', () => {
   const inBetween = () => [user(), said('a'), user({ midRun: true }), said('b')]
   expect(outline([...inBetween(), ...inBetween()], true)).toEqual([

@@ -21,9 +21,9 @@ export interface AgentGroup {
 /** With the agent at work, its turn is there before its first row. */
 export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): LogGroup[] {
   const groups: LogGroup[] = []
-  let question: LogEntry | undefined
+  let modelId: string | undefined
   const answer = (block: LogEntry[], after?: string): AgentGroup => {
-    return { kind: 'agent', block, after, modelId: question?.model, continued: false, goesOn: false }
+    return { kind: 'agent', block, after, modelId, continued: false, goesOn: false }
   }
 
   for (const [i, entry] of log.entries()) {
@@ -31,14 +31,14 @@ export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): 
     if (entry.kind === 'user') {
       if (last?.kind === 'agent') last.continued = entry.midRun === true
       groups.push({ kind: 'user', entry, index: i })
-      question = entry
+      // A message that joined a run is answered by the model that is at work there.
+      modelId = entry.model ?? modelId
     } else if (entry.kind === 'plan-mode') {
       groups.push({ kind: 'marker', entry })
     } else if (last?.kind === 'agent') {
       last.block.push(entry)
     } else {
       groups.push(answer([entry], log[i - 1]?.id))
-      question = undefined
     }
   }
   if (!isAtWork) return groups
