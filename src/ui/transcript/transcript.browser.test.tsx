@@ -74,6 +74,16 @@ test('only what changed is drawn again while a run streams', async () => {
   observer.disconnect()
 })
 
+test('what the agent says once more is not written a second time', async () => {
+  const store = createLiveStreamStore()
+  const live = { store, hasText: true, hasThinking: false }
+  store.setText('The door opens')
+  await render(chat([asked, edit, edited, row('assistant', 'The door opens.')], { agentBusy: true, live }))
+  await expect.element(page.getByText('The door opens')).toBeVisible() // Two of them would fail.
+  store.setText('The door opens, untested')
+  await expect.element(page.getByText('The door opens, untested')).toBeVisible()
+})
+
 test('a long chat opens at its end, and its reader keeps the place while the rest is drawn above', async () => {
   const log = Array.from({ length: 300 }, (_, i) => [row('user', `Ask ${i}`), row('assistant', `Answer ${i}`)]).flat()
   const scroller = document.body.appendChild(document.createElement('div'))

@@ -82,11 +82,7 @@ export function TranscriptSteps({
             compacting={step === last && generating}
           />
         ))}
-        {live?.hasText && (
-          <div className={styles.note}>
-            <LiveReplyText store={live.store} />
-          </div>
-        )}
+        {live?.hasText && <LiveReplyText store={live.store} said={last?.kind === 'note' ? last.entry.text : ''} />}
         {/* There is always one last line, so that nothing jumps when a call, a thought or a text begins or ends. */}
         {thinks && <LiveThought store={live.store} startedAt={live.thinkingStartedAt} />}
         {status && <LiveStatusLine status={status} hideOrb={thinks} />}
@@ -95,10 +91,19 @@ export function TranscriptSteps({
   )
 }
 
-/** The text that streams in right now: only this view is drawn again for it. */
-const LiveReplyText = ({ store }: { store: LiveStreamStore }) => (
-  <MessageBody text={useSyncExternalStore(store.subscribe, store.getText)} />
-)
+/**
+ * The text that streams in right now: only this view is drawn again for it. Asked whether its work is checked, the agent
+ * often says once more what it has just said; that shows only from where it becomes something else.
+ */
+function LiveReplyText({ store, said }: { store: LiveStreamStore; said: string }) {
+  const text = useSyncExternalStore(store.subscribe, store.getText)
+  if (said.startsWith(text.trim())) return null
+  return (
+    <div className={styles.note}>
+      <MessageBody text={text} />
+    </div>
+  )
+}
 
 function keyOf(step: TranscriptStep): string {
   if (step.kind !== 'run') return step.entry.id
