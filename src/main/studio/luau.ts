@@ -93,7 +93,7 @@ export function parseLuauJson(reply: string): Outcome<{ value: unknown }> {
   }
 }
 
-const COMMENT = /--\[(?<comment>=*)\[.*?(?:\]\k<comment>\]|$)|--[^\n]*/s
+const COMMENT = /--\[(?<comment>=*)\[.*?(?:\]\k<comment>\]|$)|--[^\r\n]*/s
 const LONG_STRING = /\[(?<long>=*)\[.*?(?:\]\k<long>\]|$)/s
 const QUOTED_STRING = /(?<quote>["'`])(?:\\z\s*|\\.|(?!\k<quote>)[^\\\n])*\k<quote>?/s
 const COMMENT_OR_STRING = new RegExp([COMMENT, LONG_STRING, QUOTED_STRING].map((part) => part.source).join('|'), 'gs')

@@ -16,7 +16,7 @@ const answering = {
 }
 
 test('code cannot hide from whoever approves it', async () => {
-  const code = `print("tidy")${' '.repeat(300)}workspace:ClearAllChildren()\n-- \u202E)(yortseD:emag`
+  const code = `print("tidy")${' '.repeat(300)}workspace:ClearAllChildren()\n-- \u202E)(yortseD:emag\n-- Tidy.\rgame:Shutdown()`
   await render(
     <ExecuteReview
       review={{ kind: 'execute', permission: 'execute', toolName: '', description: ' ', code }}
@@ -28,6 +28,7 @@ test('code cannot hide from whoever approves it', async () => {
   expect(pane.scrollWidth).toBe(pane.clientWidth)
   expect(pane.textContent).toContain('workspace:ClearAllChildren()')
   expect(pane.textContent).toContain('[U+202E]')
+  expect(pane.textContent).toContain('-- Tidy.\ngame:Shutdown()')
 })
 
 test('a script cannot pass for another one by how its name is read', async () => {

@@ -27,6 +27,8 @@ test.each<[string, string, string, string[]]>([
   ['a new script', '', lines(12), Array.from({ length: 12 }, (_, i) => `+${i + 1}`)],
   ['a script in place of blank lines', '\n\n', '\n\na', ['+1', '+2', '+3']],
   ['a line break at the end', 'a\nb', 'a\nb\n', [' 1', '-2', '+2']],
+  ['other line ends', 'a\r\nb\r\n', 'a\r\nc\r\n', [' 1', '-2', '+2']],
+  ['code behind a comment that a carriage return ends', 'a', 'a\n-- b\rc()', ['-1', '+1', '+2', '+3']],
 ])('%s', (_, oldSource, newSource, rows) => {
   expect(buildReviewDiffRows(oldSource, newSource).map(short)).toEqual(rows)
 })

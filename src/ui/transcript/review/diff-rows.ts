@@ -9,12 +9,13 @@ const CONTEXT = 3
 /** A text this short is shown whole. */
 const SHOWN_WHOLE = 2 * CONTEXT + 4
 
-const linesOf = (text: string) => text.replace(/\n$/, '').split('\n')
+/** A lone carriage return ends a comment in Luau: what stands behind it runs, and gets a line of its own. */
+const linesOf = (text: string) => text.split(/\r\n?|\n/)
 
 function allRows(oldSource: string, newSource: string) {
   let [oldNo, newNo] = [0, 0]
   return diffLines(oldSource, newSource).flatMap(({ added, removed, value }) =>
-    linesOf(value).map((text) => {
+    linesOf(value.replace(/\r?\n$/, '')).map((text) => {
       if (!added) oldNo++
       if (!removed) newNo++
       const kind = added ? 'add' : removed ? 'del' : 'same'
@@ -45,4 +46,4 @@ export function buildReviewDiffRows(oldSource: string, newSource: string): Revie
 
 /** Code that no change is told of: every line as it stands. */
 export const plainRows = (code: string): ReviewDiffRow[] =>
-  code.split('\n').map((text, i) => ({ kind: 'same', lineNo: i + 1, text }))
+  linesOf(code).map((text, i) => ({ kind: 'same', lineNo: i + 1, text }))
