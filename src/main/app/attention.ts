@@ -4,28 +4,25 @@ import { safeSend } from '../channels.ts'
 
 const DEDUP_MS = 8000
 
-function bringWindowToFront({ app }: Shell, window: ShellWindow): void {
-  if (window.isDestroyed()) return
-  if (window.isMinimized()) window.restore()
-  if (!window.isVisible()) window.show()
-  window.focus()
-  if (app.platform !== 'win32') return
-  // Windows keeps applications in the background from taking the focus. One that was on top for a moment gets it.
-  app.stealFocus()
-  window.setAlwaysOnTop(true)
-  window.show()
-  window.focus()
-  window.setAlwaysOnTop(false)
-}
-
 /** Draws the user's eye to a chat that waits for them. */
-export function createAttention(shell: Shell) {
-  const { app, notifications, shortcuts, windows } = shell
+export function createAttention({ app, notifications, shortcuts, windows }: Shell) {
   const recentKeys = new Map<string, number>()
+  const openWindow = () => windows.all().find((window) => !window.isDestroyed())
 
   function focusMainWindow(): ShellWindow | undefined {
-    const window = windows.all().find((open) => !open.isDestroyed())
-    if (window) bringWindowToFront(shell, window)
+    const window = openWindow()
+    if (!window) return undefined
+    if (window.isMinimized()) window.restore()
+    if (!window.isVisible()) window.show()
+    window.focus()
+    if (app.platform === 'win32') {
+      // Windows keeps applications in the background from taking the focus. One that was on top for a moment gets it.
+      app.stealFocus()
+      window.setAlwaysOnTop(true)
+      window.show()
+      window.focus()
+      window.setAlwaysOnTop(false)
+    }
     return window
   }
 
@@ -34,7 +31,7 @@ export function createAttention(shell: Shell) {
       app.dock.bounce()
       return
     }
-    const window = windows.all().find((open) => !open.isDestroyed())
+    const window = openWindow()
     if (!window || app.platform !== 'win32') return
     window.flash(true)
     const stop = window.on('focus', () => {

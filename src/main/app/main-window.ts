@@ -52,7 +52,7 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
       appVersion: app.version,
       isPackaged: app.isPackaged,
     })
-    if (entry.source === 'override' || entry.reason !== 'no-override') {
+    if (entry.reason !== 'no-override') {
       const version = entry.bundleVersion ?? 'bundled'
       console.info(`[updates] renderer entry: ${entry.source} (${entry.reason}) version=${version}`)
     }

@@ -1,5 +1,5 @@
-import { type ImageBlock, imageBlocks } from '../studio/capture-shape.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { type ImageBlock, imageBlocks } from '../studio/pictures.ts'
 
 const MAX_SHOTS = 3
 const MAX_FAILURES = 2

@@ -1,7 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
-import { extractMcpImage, type McpImage } from '../studio/capture-shape.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { extractMcpImage, type McpImage } from '../studio/pictures.ts'
 import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import {
   buildFocusScreenGuisCode,

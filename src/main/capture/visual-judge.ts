@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
 import { networkErrorMessage } from '../network-error.ts'
-import type { McpImage } from '../studio/capture-shape.ts'
+import type { McpImage } from '../studio/pictures.ts'
 
 const DEFAULT_JUDGE_MODEL = 'google/gemini-2.5-flash'
 const JUDGE_TIMEOUT_MS = 60_000

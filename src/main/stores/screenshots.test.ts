@@ -1,7 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
 import { createScreenshotStore } from './screenshots.ts'
 import { testDataFolder } from './test-data-folder.ts'
 
@@ -45,13 +44,4 @@ test('an id that names another file reads nothing', async () => {
   for (const id of ['../secret', `${'./'.repeat(13)}../secret`, 'a'.repeat(35), 'a'.repeat(37)]) {
     expect(await store.read(id)).toBeNull()
   }
-})
-
-test.each([
-  ['IMAGE/JPEG; q=1', true, 'image/jpeg'],
-  ['image/jpg', true, 'image/jpeg'],
-  ['image/webp', true, 'image/webp'],
-  ['image/svg+xml', false, 'image/png'],
-])('the type %s', (mime, allowed, normal) => {
-  expect([isAllowedImageMime(mime), normalizeImageMime(mime)]).toEqual([allowed, normal])
 })

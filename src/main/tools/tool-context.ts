@@ -6,7 +6,7 @@ import type { ShowResultValue } from '../../shared/result-cards.ts'
 import type { RunHooks } from '../agent/core-state.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
 import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
-import type { McpImage } from '../studio/capture-shape.ts'
+import type { McpImage } from '../studio/pictures.ts'
 import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
 import type { ToolRunner } from './tool.ts'
 

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { describeCaptureShape, extractMcpImage, imageSizeFromBase64 } from './capture-shape.ts'
+import { describeCaptureShape, extractMcpImage, imageSizeFromBase64 } from './pictures.ts'
 
 const picture = async (format: 'png' | 'jpeg') => {
   const image = sharp({ create: { width: 1920, height: 1080, channels: 3, background: 'teal' } })
