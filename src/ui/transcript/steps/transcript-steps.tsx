@@ -82,7 +82,11 @@ export function TranscriptSteps({
             compacting={step === last && generating}
           />
         ))}
-        {live?.hasText && <LiveReplyText store={live.store} said={last?.kind === 'note' ? last.entry.text : ''} />}
+        {live?.hasText && (
+          <div className={styles.note}>
+            <LiveReplyText store={live.store} said={last?.kind === 'note' ? last.entry.text : ''} />
+          </div>
+        )}
         {/* There is always one last line, so that nothing jumps when a call, a thought or a text begins or ends. */}
         {thinks && <LiveThought store={live.store} startedAt={live.thinkingStartedAt} />}
         {status && <LiveStatusLine status={status} hideOrb={thinks} />}
@@ -97,12 +101,7 @@ export function TranscriptSteps({
  */
 function LiveReplyText({ store, said }: { store: LiveStreamStore; said: string }) {
   const text = useSyncExternalStore(store.subscribe, store.getText)
-  if (said.startsWith(text.trim())) return null
-  return (
-    <div className={styles.note}>
-      <MessageBody text={text} />
-    </div>
-  )
+  return !said.startsWith(text.trim()) && <MessageBody text={text} />
 }
 
 function keyOf(step: TranscriptStep): string {
