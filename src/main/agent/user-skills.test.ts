@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
+import { createProjectNotes } from '../memory/project-notes.ts'
+import { testDataFolder } from '../stores/test-data-folder.ts'
 import { createPlaceThemes } from './user-skills.ts'
 
+const folder = testDataFolder()
+
 test('a project keeps the look that was chosen for it', async () => {
-  const kept = new Map<string, string>()
-  const themes = createPlaceThemes({
-    getUiTheme: async (key) => kept.get(key),
-    setUiTheme: async (key, theme) => kept.set(key, theme),
-    clearUiTheme: async (key) => kept.delete(key),
-  })
+  const notes = folder.keep(createProjectNotes({ dataFolder: folder.path() }))
+  const themes = createPlaceThemes(notes)
   expect(await themes.choose(null, 'ui-studded')).toEqual({ ok: false, error: 'Connect a place in Studio first.' })
   expect(await themes.choose('place:1', 'dark')).toEqual({ ok: false, error: 'Unknown capability "dark".' })
   expect(await themes.choose('place:1', 'ui-studded')).toEqual({ ok: true })
-  expect([...kept]).toEqual([['place:1', 'ui-theme-studs']])
+  expect(await notes.getUiTheme('place:1')).toBe('ui-theme-studs')
   expect([await themes.chosen('place:1'), await themes.chosen('place:2'), await themes.chosen(null)]).toEqual([
     ['ui-studded'],
     [],

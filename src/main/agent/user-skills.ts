@@ -1,8 +1,10 @@
 import type { Outcome } from '../../shared/outcome.ts'
 import type { SkillsCatalog, UserSkill } from '../../shared/skills.ts'
+import type { ProjectNotesStore } from '../memory/project-notes.ts'
+import type { ThemeSkill } from '../prompts/skill-catalogue.ts'
 
 /** The looks that a place's interface can have; without one the agent builds plain Roblox UI. */
-const USER_SKILLS: UserSkill[] = [
+const USER_SKILLS: (UserSkill & { skillName: ThemeSkill })[] = [
   { id: 'ui-rounded', skillName: 'ui-theme-rounded', title: 'Rounded', subtitle: 'Soft panels and pill buttons' },
   { id: 'ui-studded', skillName: 'ui-theme-studs', title: 'Studded', subtitle: 'Classic brick and stud look' },
 ]
@@ -23,15 +25,8 @@ export const SKILLS_CATALOG: SkillsCatalog = {
   ],
 }
 
-/** The part of the project notes that keeps a project's look, by the name of its skill. */
-export interface ThemeNotes {
-  getUiTheme(projectKey: string): Promise<string | undefined>
-  setUiTheme(projectKey: string, theme: string): Promise<unknown>
-  clearUiTheme(projectKey: string): Promise<unknown>
-}
-
 /** The look that the user chose for each project. */
-export const createPlaceThemes = (notes: ThemeNotes) => ({
+export const createPlaceThemes = (notes: Pick<ProjectNotesStore, 'getUiTheme' | 'setUiTheme' | 'clearUiTheme'>) => ({
   async chosen(projectKey: string | null | undefined): Promise<string[]> {
     const theme = projectKey ? await notes.getUiTheme(projectKey) : undefined
     return USER_SKILLS.filter((skill) => skill.skillName === theme).map((skill) => skill.id)

@@ -1,16 +1,12 @@
 import { join } from 'node:path'
-import { entriesOf } from '../../shared/outside-data.ts'
+import { entriesOf, textOf } from '../../shared/outside-data.ts'
+import { currentSkillName, isThemeSkill, type ThemeSkill } from '../prompts/skill-catalogue.ts'
 import { createJsonStore } from '../stores/json-store.ts'
-
-export type ProjectUiTheme = 'ui-theme-studs' | 'ui-theme-rounded'
-
-const isProjectUiTheme = (value: unknown): value is ProjectUiTheme =>
-  value === 'ui-theme-studs' || value === 'ui-theme-rounded'
 
 interface ProjectNotes {
   /** What older versions knew of a project, in one text; memory takes it over once. */
   notes: ReadonlyMap<string, string>
-  uiThemes: ReadonlyMap<string, ProjectUiTheme>
+  uiThemes: ReadonlyMap<string, ThemeSkill>
 }
 
 /** A few things kept for each project key: the look that the user chose for its interface, and old notes. */
@@ -24,8 +20,8 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
       ),
       uiThemes: new Map(
         entriesOf(uiThemes).flatMap(([key, stored]) => {
-          const theme = stored === 'ui-theme-sim' ? 'ui-theme-rounded' : stored
-          return isProjectUiTheme(theme) ? [[key, theme]] : []
+          const theme = currentSkillName(textOf(stored))
+          return isThemeSkill(theme) ? [[key, theme]] : []
         }),
       ),
     }),
@@ -46,11 +42,11 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
       return (await store.load()).notes.get(projectKey) ?? ''
     },
 
-    async getUiTheme(projectKey: string): Promise<ProjectUiTheme | undefined> {
+    async getUiTheme(projectKey: string): Promise<ThemeSkill | undefined> {
       return (await store.load()).uiThemes.get(projectKey)
     },
 
-    setUiTheme: (projectKey: string, theme: ProjectUiTheme) =>
+    setUiTheme: (projectKey: string, theme: ThemeSkill) =>
       store.change((state, save) => {
         if (state.uiThemes.get(projectKey) === theme) return
         save({ ...state, uiThemes: new Map(state.uiThemes).set(projectKey, theme) })

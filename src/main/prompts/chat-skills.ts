@@ -1,5 +1,5 @@
 import type { ChatKey } from '../agent/core-state.ts'
-import type { SkillPart } from '../tools/skill-tool.ts'
+import type { SkillPart } from './skill-library.ts'
 
 const keyOf = (name: string, layout = '') => `${name}::${layout}`
 

@@ -64,6 +64,9 @@ export type ThemeSkill = keyof typeof THEMES
 
 export const isThemeSkill = (name: string): name is ThemeSkill => Object.hasOwn(THEMES, name)
 
+/** The older name of a theme still stands in chats and settings. */
+export const currentSkillName = (name: string) => (name === 'ui-theme-sim' ? 'ui-theme-rounded' : name)
+
 /** Kinds of screens for which there is a recipe. */
 export const LAYOUTS = [
   'shop-grid',

@@ -2,8 +2,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { CONTENT_FOLDER } from '../content.ts'
-import type { SkillPart } from '../tools/skill-tool.ts'
 import {
+  currentSkillName,
   isThemeSkill,
   LAYOUTS,
   SKILL_NAMES,
@@ -19,6 +19,14 @@ export interface SkillTexts {
   /** How a kind of screen is laid out, in any look or in that of a theme. */
   layout(slug: string, theme?: ThemeSkill): string | undefined
 }
+
+export interface SkillPart {
+  name: string
+  layout?: string
+  text: string
+}
+
+export const labelOf = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
 
 interface ActivationOptions {
   layout?: string
@@ -42,11 +50,19 @@ export function readSkillTexts(folder = join(CONTENT_FOLDER, 'skills')): SkillTe
   }
 }
 
-/** The older name of a theme still stands in chats and settings. */
-const currentName = (name: string) => (name === 'ui-theme-sim' ? 'ui-theme-rounded' : name)
-
 /** The skills that the agent can load into a chat. */
-export function createSkillLibrary(texts = readSkillTexts()) {
+export interface SkillLibrary {
+  names: readonly string[]
+  layouts: readonly string[]
+  /** A line for each skill. Blender comes last, and only where it can be used. */
+  catalogue(options?: { blender?: boolean }): string[]
+  /** The catalogue with all that the agent needs to choose from it. */
+  list(options?: { blender?: boolean }): string
+  /** The texts that a skill brings. Nothing is loaded unless all of the request can be met. */
+  activate(name: string, options?: ActivationOptions): Activation
+}
+
+export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
   const bodies = new Map(SKILL_NAMES.map((name) => [name as string, texts.skill(name) ?? '']))
   const hasText = (name: string) => Boolean(bodies.get(name))
   const names = SKILL_NAMES.filter((name) => (name === UI_PACK ? UI_PACK_PARTS.every(hasText) : hasText(name)))
@@ -55,13 +71,12 @@ export function createSkillLibrary(texts = readSkillTexts()) {
   const partsOf = (...wanted: string[]): SkillPart[] =>
     wanted.filter(hasText).map((name) => ({ name, text: bodies.get(name) ?? '' }))
 
-  /** Blender comes last, and only where it can be used. */
-  const catalogue = ({ blender = false } = {}): string[] =>
+  const catalogue = ({ blender = false } = {}) =>
     [...names.filter((name) => name !== 'blender'), ...names.filter((name) => blender && name === 'blender')].map(
       (name) => `- ${name}: ${SKILLS[name]}`,
     )
 
-  const list = (options?: { blender?: boolean }): string =>
+  const list = (options?: { blender?: boolean }) =>
     [
       'Available skills (activate_skill name):',
       ...catalogue(options),
@@ -97,12 +112,11 @@ export function createSkillLibrary(texts = readSkillTexts()) {
     catalogue,
     list,
 
-    /** The texts that a skill brings. Nothing is loaded unless all of the request can be met. */
-    activate(requested: string, { layout, theme, icons = false }: ActivationOptions = {}): Activation {
-      const name = currentName(requested)
+    activate(requested, { layout, theme, icons = false } = {}) {
+      const name = currentSkillName(requested)
       if (!names.some((known) => known === name)) return refuse(`Unknown skill "${name}". Valid skills:\n${list()}`)
       if (name === UI_PACK) {
-        const look = uiLook(layout, theme && currentName(theme))
+        const look = uiLook(layout, theme && currentSkillName(theme))
         if (!look.ok) return look
         return { ok: true, parts: [...partsOf(...UI_PACK_PARTS), ...look.parts, ...(icons ? partsOf(ICONS) : [])] }
       }
@@ -121,5 +135,3 @@ export function createSkillLibrary(texts = readSkillTexts()) {
     },
   }
 }
-
-export type SkillLibrary = ReturnType<typeof createSkillLibrary>

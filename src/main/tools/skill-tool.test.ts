@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
+import type { SkillLibrary } from '../prompts/skill-library.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
-import type { SkillLibrary } from './skill-tool.ts'
 import { connectTools } from './tool-fixture.ts'
 
 const skills: SkillLibrary = {
   names: ['doors', 'blender', 'ui-create'],
   layouts: ['shop-grid'],
-  list: ({ blender }) => (blender ? 'doors, blender' : 'doors'),
-  activate(name, { layout }) {
+  catalogue: () => [],
+  list: (options) => (options?.blender ? 'doors, blender' : 'doors'),
+  activate(name, { layout } = {}) {
     if (name === 'doors') return { ok: true, parts: [{ name, text: 'Hinges' }] }
     if (name !== 'ui-create') return { ok: false, error: `Unknown skill "${name}".` }
     return {

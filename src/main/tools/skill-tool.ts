@@ -1,27 +1,11 @@
 import { z } from 'zod'
-import type { Outcome } from '../../shared/outcome.ts'
+import { labelOf, type SkillLibrary, type SkillPart } from '../prompts/skill-library.ts'
 import { HOST_WRITTEN, tool } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
 import { errorResult, LONG_RESULT_CHARS, textResult } from './tool-result.ts'
 
-export interface SkillPart {
-  name: string
-  layout?: string
-  text: string
-}
-
-/** The texts that the agent can load, by name. */
-export interface SkillLibrary {
-  names: readonly string[]
-  layouts: readonly string[]
-  list(options: { blender: boolean }): string
-  activate(name: string, options: { layout?: string; theme?: string; icons?: boolean }): Outcome<{ parts: SkillPart[] }>
-}
-
 const NO_LAYOUT_NOTE =
   '\n\nNOTE: You activated ui-create with no layout. On CREATE, re-call activate_skill({ name: "ui-create", layout: "<slug>" }) when the screen matches a slug (fullscreen-landing for title/play, hud-zone-system for always-on HUD, centered-dialog for confirm). Unthemed CREATE still needs the skeleton.'
-
-export const labelOf = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
 
 const labels = (parts: SkillPart[]) => parts.map(labelOf).join(', ')
 
