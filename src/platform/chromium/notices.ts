@@ -18,7 +18,7 @@ const NOTIFIERS: Partial<Record<string, Notifier>> = {
     args: (title, body) => [
       ...['-e', 'on run {noticeTitle, noticeBody}'],
       ...['-e', 'display notification noticeBody with title noticeTitle sound name "default"'],
-      ...['-e', 'end run', title, body],
+      ...['-e', 'end run', '--', title, body],
     ],
   },
 }
