@@ -91,8 +91,7 @@ async function bareRuntime() {
 const compareRuns = (name: string, measure: (run: () => Promise<void>) => Promise<number>) =>
   compare(
     name,
-    1.15,
-    ROUNDS,
+    { rounds: ROUNDS, aim: 1.15 },
     () => measure(orvane),
     () => measure(bareRuntime),
   )

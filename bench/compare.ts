@@ -4,17 +4,17 @@ export const median = (values: number[]) =>
 /** Takes both in turn, so that a busy moment of the machine meets both. */
 export async function compare(
   name: string,
-  aim: number,
-  rounds: number,
+  { rounds, aim }: { rounds: number; aim?: number },
   ours: () => Promise<number>,
   bare: () => Promise<number>,
 ) {
-  const [times, bareTimes]: number[][] = [[], []]
+  const times: number[] = []
+  const bareTimes: number[] = []
   for (let round = 0; round < rounds; round += 1) {
-    bareTimes?.push(await bare())
-    times?.push(await ours())
+    bareTimes.push(await bare())
+    times.push(await ours())
   }
-  const [time, bareTime] = [median(times ?? []), median(bareTimes ?? [])]
-  const ratio = (time / bareTime).toFixed(2)
-  console.log(`${name}: ${ratio} times (aim: at most ${aim}), ${time.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`)
+  const [time, bareTime] = [median(times), median(bareTimes)]
+  const ratio = `${(time / bareTime).toFixed(2)} times${aim ? ` (aim: at most ${aim})` : ''}`
+  console.log(`${name}: ${ratio}, ${time.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`)
 }

@@ -52,8 +52,7 @@ async function firstPicture(address: string): Promise<number> {
 
 await compare(
   'First useful picture',
-  3,
-  7,
+  { rounds: 7, aim: 3 },
   () => firstPicture(ours),
   () => firstPicture(empty),
 )

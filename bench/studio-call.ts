@@ -7,6 +7,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { createStudioClient } from '../src/main/studio/client.ts'
 import { startStudio } from '../stand-ins/studio/start-studio.ts'
+import { compare } from './compare.ts'
 
 const ROUNDS = 40
 const CALLS = 10
@@ -27,24 +28,20 @@ async function time(call: () => Promise<unknown>): Promise<number> {
   return (performance.now() - start) / CALLS
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0
-
-/** The two take turns, so that a busy machine slows both. */
-async function compare(label: string, name: string, input: Record<string, unknown>) {
-  const times = { client: [] as number[], bare: [] as number[] }
-  for (let round = 0; round < ROUNDS; round += 1) {
-    times.bare.push(await time(() => bare.callTool({ name, arguments: input })))
-    times.client.push(await time(() => client.call(name, input)))
-  }
-  const [ours, theirs] = [median(times.client), median(times.bare)]
-  console.log(
-    `${label.padEnd(24)} ${ours.toFixed(2)} ms, bare ${theirs.toFixed(2)} ms: ${(ours / theirs).toFixed(2)} times`,
+const compareCalls = (label: string, name: string, input: Record<string, unknown>) =>
+  compare(
+    label,
+    { rounds: ROUNDS },
+    () => time(() => client.call(name, input)),
+    () => time(() => bare.callTool({ name, arguments: input })),
   )
-}
 
 try {
-  await compare('a small call', 'execute_luau', { code: 'return 1' })
-  await compare('a script of 1,000 lines', 'script_read', { target_file: LARGE, should_read_entire_file: true })
+  await compareCalls('A small call to Studio', 'execute_luau', { code: 'return 1' })
+  await compareCalls('Reading a script of 1,000 lines', 'script_read', {
+    target_file: LARGE,
+    should_read_entire_file: true,
+  })
 } finally {
   await Promise.all([client.close(), bare.close()])
   await studio.close()

@@ -61,20 +61,20 @@ async function compare(calls: typeof CALLS) {
   for (const [name, input] of calls) {
     const before = tools.studio.requests.length
     const answer = await tools.ask(name, input)
-    const calls = tools.studio.requests.slice(before)
+    const made = tools.studio.requests.slice(before)
     const bare: number[] = []
     const whole: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
       bare.push(
         await timed(async () => {
-          for (const { tool, arguments: given } of calls) await studio.callTool({ name: tool, arguments: given })
+          for (const { tool, arguments: given } of made) await studio.callTool({ name: tool, arguments: given })
         }),
       )
       whole.push(await timed(() => tools.ask(name, input)))
     }
     const [bareMs, toolMs] = [median(bare), median(whole)]
     const label = `${name} ${JSON.stringify(input)}`.padEnd(70)
-    const figures = [`${calls.length}`.padStart(5), bareMs.toFixed(1).padStart(6), toolMs.toFixed(1).padStart(6)]
+    const figures = [`${made.length}`.padStart(5), bareMs.toFixed(1).padStart(6), toolMs.toFixed(1).padStart(6)]
     console.log(`${label} ${figures.join(' ')} ${(toolMs / bareMs).toFixed(2).padStart(6)}  ${answer.length}`)
   }
 }

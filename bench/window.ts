@@ -61,14 +61,13 @@ async function barePage() {
   return { evaluate, close }
 }
 
-await compare('Start until the page answers', 1.5, 5, orvaneWindow, emptyWindow)
+await compare('Start until the page answers', { rounds: 5, aim: 1.5 }, orvaneWindow, emptyWindow)
 
 const application = startApplication()
 const [orvane, bare] = await Promise.all([openedPage(join(application.dataFolder, 'browser')), barePage()])
 await compare(
   'A bridge call',
-  1.2,
-  9,
+  { rounds: 9, aim: 1.2 },
   () => orvane.evaluate<number>(timeOf('tesselyn.isFullScreen()')),
   () => bare.evaluate(timeOf("new Promise((done) => { resolve = done; bare('') })")),
 )
