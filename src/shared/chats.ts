@@ -10,6 +10,14 @@ export const NEW_CHAT_TITLE = 'New chat'
 /** The text under which the page sends a message that is only pictures. */
 export const IMAGES_ONLY_TASK = 'See the attached image(s).'
 
+/** The results of calls that were not carried out. By these texts the transcript knows them again. */
+export const CALL_REJECTED = 'Rejected by user'
+export const CALL_STOPPED = 'Run stopped'
+export const CALL_DISCONNECTED = 'Studio disconnected'
+
+/** The last row of a run that was cut off. */
+export const RUN_STOPPED = 'Stopped'
+
 /** What a message may carry beside its text; the page decides, the store copies it unchanged. */
 export interface ChatMessageExtras extends Partial<PlanDocument> {
   toolError?: boolean

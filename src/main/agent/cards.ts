@@ -1,4 +1,5 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import { CALL_REJECTED } from '../../shared/chats.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type {
   ApproveReviewOptions,
@@ -42,7 +43,7 @@ export interface WaitingCall {
 }
 
 export const rejectedByUser = (message: string): PermissionResult =>
-  deny(message ? `Rejected by user: ${message}` : 'Rejected by user')
+  deny(message ? `${CALL_REJECTED}: ${message}` : CALL_REJECTED)
 
 /** Tool calls that wait for the user. Each is answered once: by whoever takes it off the list first. */
 export function createCards({ state }: { state: CoreState }) {

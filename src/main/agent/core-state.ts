@@ -5,6 +5,7 @@
 
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import type { AgentEventEnvelope, DiffCounts } from '../../shared/agent-events.ts'
+import { CALL_STOPPED } from '../../shared/chats.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
@@ -59,7 +60,7 @@ export interface ToolCall {
 export const allow = (input: Record<string, unknown>): PermissionResult => ({ behavior: 'allow', updatedInput: input })
 export const deny = (message: string): PermissionResult => ({ behavior: 'deny', message })
 /** Also ends the query, so that the model does not go on after a stop. */
-export const runStopped = (): PermissionResult => ({ behavior: 'deny', message: 'Run stopped', interrupt: true })
+export const runStopped = (): PermissionResult => ({ behavior: 'deny', message: CALL_STOPPED, interrupt: true })
 
 /** The accounting around a run. */
 export interface RunHooks {

@@ -1,3 +1,4 @@
+import { CALL_STOPPED } from '../../shared/chats.ts'
 import { isCompleted } from '../../shared/checklist.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
@@ -62,7 +63,7 @@ export function createRunContext({
 
   /** An edit that needed no question may reach its turn long after it was allowed. */
   function objection(): string | undefined {
-    if (state.isGone(run)) return 'Run stopped'
+    if (state.isGone(run)) return CALL_STOPPED
     if (!state.studio) return 'Studio is disconnected'
     return play.conflicts(run, STUDIO_TOOL_NAMES.editScript) ? PLAY_CONFLICT : undefined
   }

@@ -5,6 +5,7 @@ import {
   type ChatRecord,
   NEW_CHAT_TITLE,
   type PlanDocumentPatch,
+  RUN_STOPPED,
   UNCONNECTED_ID,
   UNCONNECTED_NAME,
 } from '../../shared/chats.ts'
@@ -204,5 +205,5 @@ function withTitle(chat: ChatRecord, title: string): ChatRecord {
 /** A run that a quit or a crash cut off ends with a visible stop. */
 function markInterrupted(chat: ChatRecord, createdAt: number): ChatRecord {
   if (!IN_FLIGHT_ROLES.has(chat.messages.at(-1)?.role ?? '')) return chat
-  return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: 'Stopped', createdAt }] }
+  return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: RUN_STOPPED, createdAt }] }
 }

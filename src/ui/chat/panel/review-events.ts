@@ -1,3 +1,4 @@
+import { CALL_DISCONNECTED, CALL_STOPPED } from '../../../shared/chats.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { LiveText } from './live-text.ts'
@@ -31,7 +32,7 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
     'review-resolved'({ toolUseID, outcome, reason }) {
       reviews.resolved(toolUseID, outcome)
       if (outcome !== 'cancelled') return
-      const text = reason === 'disconnect' ? 'Studio disconnected' : 'Run stopped'
+      const text = reason === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
       log.append('tool-result', text, { toolError: true, toolUseId: toolUseID })
     },
   }) satisfies Partial<EventHandlers>

@@ -1,3 +1,4 @@
+import { CALL_DISCONNECTED, CALL_STOPPED, RUN_STOPPED } from '../../../shared/chats.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
@@ -43,11 +44,11 @@ export function runEndEvents(options: RunEndOptions) {
       if (reason === 'disconnect') {
         work.keepPartialTexts()
         log.append('system', 'Stopped: Studio disconnected')
-        settleCalls('Studio disconnected')
+        settleCalls(CALL_DISCONNECTED)
         reconnect.cutOff(turn)
       } else {
         live.clear()
-        settleCalls('Run stopped')
+        settleCalls(CALL_STOPPED)
       }
       problems.record(message, turn)
       run.end()
@@ -58,8 +59,8 @@ export function runEndEvents(options: RunEndOptions) {
         live.clear()
       } else {
         work.keepPartialTexts()
-        log.append('system', 'Stopped')
-        settleCalls('Run stopped')
+        log.append('system', RUN_STOPPED)
+        settleCalls(CALL_STOPPED)
       }
       run.end()
     },

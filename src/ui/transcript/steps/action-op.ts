@@ -1,3 +1,4 @@
+import { CALL_DISCONNECTED, CALL_REJECTED, CALL_STOPPED } from '../../../shared/chats.ts'
 import { cutHead } from '../../../shared/text.ts'
 import type { LogEntry } from '../log-entry.ts'
 import type { ActionCategory } from './categories.ts'
@@ -27,19 +28,15 @@ export type RunItem = { kind: 'thought'; entry: LogEntry } | { kind: 'action'; o
 export const actionsOf = (items: readonly RunItem[]): ActionOp[] =>
   items.flatMap((item) => (item.kind === 'action' ? item.op : []))
 
-const REJECTED = 'Rejected by user'
-export const DISCONNECTED = 'Studio disconnected'
-const CUT_OFF_RESULT_TEXTS = ['Run stopped', DISCONNECTED]
-
 /** Whether the run ended under the call, so that this text is no answer to it. */
-export const isCutOff = (result: LogEntry): boolean => CUT_OFF_RESULT_TEXTS.includes(result.text)
+export const isCutOff = (result: LogEntry): boolean => [CALL_STOPPED, CALL_DISCONNECTED].includes(result.text)
 
 /** Whether the user turned the call down with words on what to do instead. */
-export const isSentBack = (result?: LogEntry): boolean => result?.text.startsWith(`${REJECTED}:`) === true
+export const isSentBack = (result?: LogEntry): boolean => result?.text.startsWith(`${CALL_REJECTED}:`) === true
 
 /** Whether the call was turned down or cut off, so that nothing came of it. */
 export const isDiscarded = ({ result }: Pick<ActionOp, 'result'>): boolean =>
-  result !== undefined && (result.text === REJECTED || isSentBack(result) || isCutOff(result))
+  result !== undefined && (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result))
 
 const ERROR_LINE_MAX = 90
 

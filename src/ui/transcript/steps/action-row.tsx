@@ -1,3 +1,4 @@
+import { CALL_DISCONNECTED } from '../../../shared/chats.ts'
 import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
 import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
@@ -7,7 +8,7 @@ import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { SeenImages } from '../media/seen-images.tsx'
 import { ActionDetail } from './action-detail.tsx'
 import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
-import { type ActionOp, DISCONNECTED, isDiscarded, isSentBack } from './action-op.ts'
+import { type ActionOp, isDiscarded, isSentBack } from './action-op.ts'
 import styles from './action-row.module.css'
 import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
@@ -69,7 +70,7 @@ export const StepThumbs = ({ ids }: { ids: number[] }) =>
 
 /** A call that the user turned down, or that a stop cut off. */
 function DiscardedRow({ op }: { op: ActionOp }) {
-  const cutOff = op.result?.text === DISCONNECTED
+  const cutOff = op.result?.text === CALL_DISCONNECTED
   const lead = cutOff ? 'Cancelled' : isSentBack(op.result) ? 'Requested changes' : 'Discarded'
   return (
     <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>

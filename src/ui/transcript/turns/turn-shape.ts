@@ -1,3 +1,4 @@
+import { RUN_STOPPED } from '../../../shared/chats.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
@@ -55,7 +56,7 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
   const bodyEnd = rows.findLastIndex(({ kind }) => kind !== 'system') + 1
   const body = rows.slice(0, bodyEnd)
   const notices = rows.slice(bodyEnd)
-  const stop = notices.find(({ text }) => text === 'Stopped')
+  const stop = notices.find(({ text }) => text === RUN_STOPPED)
   const ended = !continued && !inProgress && !parkedPlanToolUseId && !parkedToolUseId
 
   // While the turn still works, its last words are a remark on the way, not the answer.
