@@ -66,6 +66,24 @@ test('without Studio a message stays where it was written', async () => {
   expect(app.asked('agent:run')).toEqual([])
 })
 
+test.each([1200, 765, 500])('the answer stands exactly over the composer in %i pixels', async (width) => {
+  await page.viewport(width, 400)
+  const app = createTestBridge()
+  const { field } = await openChatPage(app)
+  await field.fill('Count the doors')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  app.run().send({ type: 'assistant-text', text: 'A door. '.repeat(400) }, DONE)
+  const answer = page.getByText(/^A door/)
+  await expect.element(answer).toBeVisible()
+
+  const sides = (element: Element | null) => {
+    const { left, right } = element?.getBoundingClientRect() ?? {}
+    return [left, right]
+  }
+  expect(sides(answer.element())).toEqual(sides(field.element().closest('[class*="composer"]')))
+})
+
 test('subagents at work are told, and shown on a press', async () => {
   const app = createTestBridge()
   const onOpenDelegate = vi.fn()
