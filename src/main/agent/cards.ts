@@ -8,6 +8,7 @@ import type {
   ReviewOutcome,
   ReviewRecord,
 } from '../../shared/reviews.ts'
+import { checkPlaceUnchanged } from '../studio/studio-windows.ts'
 import {
   type ActiveRun,
   type CoreState,
@@ -19,7 +20,6 @@ import {
   stopReason,
   type ToolCall,
 } from './core-state.ts'
-import { checkPlaceUnchanged } from './studio-windows.ts'
 
 /** What the user sees of a waiting call, and what each answer makes of it. */
 export interface Card {

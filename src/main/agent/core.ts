@@ -10,7 +10,9 @@ import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import { createSkillLibrary } from '../prompts/skill-library.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient } from '../studio/client.ts'
+import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
+import { createSnapshots } from '../studio/snapshot.ts'
 import { collectManifest } from '../tools/manifest.ts'
 import { buildStudioToolServer } from '../tools/server.ts'
 import { createCards } from './cards.ts'
@@ -30,8 +32,6 @@ import { createBriefing } from './run-briefing.ts'
 import { createRunTools } from './run-tools.ts'
 import { createRuns, type RunsOptions } from './runs.ts'
 import { lastContextTokens } from './session-tokens.ts'
-import { createSnapshots } from './snapshot.ts'
-import { createStudioLink } from './studio-link.ts'
 import { createPlaceThemes } from './user-skills.ts'
 
 export interface AgentCoreOptions
@@ -80,7 +80,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     hasKey: () => hasOwnKey() || hasAccount(),
     debug: options.debug,
   })
-  const link = createStudioLink({
+  const link = createLiveLink({
     state,
     snapshots,
     createClient:

@@ -1,7 +1,7 @@
 import type { Outcome } from '../../shared/outcome.ts'
 import { type AppliedScriptEdit, rollbackAppliedEdit } from '../studio/script-edits.ts'
+import { checkPlaceUnchanged, linkToWindow } from '../studio/studio-windows.ts'
 import type { CoreState } from './core-state.ts'
-import { checkPlaceUnchanged, linkToWindow } from './studio-windows.ts'
 
 const MAX_EDITS = 100
 

@@ -5,6 +5,7 @@ import { trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../shared/reviews.ts'
 import { cutHead } from '../../shared/text.ts'
+import { checkPlaceUnchanged } from '../studio/studio-windows.ts'
 import { type Cards, rejectedByUser } from './cards.ts'
 import {
   type ActiveRun,
@@ -26,7 +27,6 @@ import {
   PLAN_MODE_DECLINED_MESSAGE,
 } from './plan-messages.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
-import { checkPlaceUnchanged } from './studio-windows.ts'
 
 /** The user can still say no while the switch to plan mode counts down. */
 const SWITCH_DELAY_MS = 5_000

@@ -1,8 +1,8 @@
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import type { AgentSnapshot, StudioState } from '../../shared/studio.ts'
 import { bareToolName, MUTATING_TOOL_KINDS } from '../../shared/tool-names.ts'
+import { isWindowClosed, linkToWindow } from '../studio/studio-windows.ts'
 import type { ActiveRun, CoreState, RunId } from './core-state.ts'
-import { isWindowClosed, linkToWindow } from './studio-windows.ts'
 
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
 

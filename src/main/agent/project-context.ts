@@ -1,7 +1,7 @@
 import { raceWithTimeout } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { linkToWindow } from '../studio/studio-windows.ts'
 import type { CoreState } from './core-state.ts'
-import { linkToWindow } from './studio-windows.ts'
 
 /** Reading the layout of a place takes several calls, so one serves every run of a minute. */
 const KEEP_MS = 60_000

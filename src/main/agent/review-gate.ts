@@ -6,6 +6,7 @@ import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { proposeScriptEdit } from '../studio/script-edits.ts'
+import { linkToWindow } from '../studio/studio-windows.ts'
 import { readScriptEdit } from '../tools/script-edit-input.ts'
 import { actionDetail, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
@@ -13,7 +14,6 @@ import { allow, type CoreState, deny, runStopped, type ToolCall } from './core-s
 import type { PermissionStore } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
-import { linkToWindow } from './studio-windows.ts'
 
 const PLAY_STARTED_MEANWHILE =
   'Play mode was started by another chat while this was waiting for approval. Reject this one, or stop it there first.'

@@ -5,12 +5,12 @@ import type { MemoryService } from '../memory/memory-service.ts'
 import type { ProjectNotesStore } from '../memory/project-notes.ts'
 import type { Prompts } from '../prompts/prompts.ts'
 import type { RemotePrompt } from '../prompts/remote-sections.ts'
+import { linkToWindow } from '../studio/studio-windows.ts'
 import type { ProjectManifest } from '../tools/manifest.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { ProjectContext } from './project-context.ts'
 import type { AgentRunRequest } from './run-request.ts'
-import { linkToWindow } from './studio-windows.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
 const MEMORY_IMPORT_WAIT_MS = 6000

@@ -4,6 +4,7 @@ import { COMPACT_COMMAND } from '../../shared/context-window.ts'
 import { modelSupportsVision } from '../../shared/models.ts'
 import { errorMessage } from '../../shared/outcome.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
+import type { LiveLink } from '../studio/live-link.ts'
 import type { Cards } from './cards.ts'
 import type { Checklists } from './checklists.ts'
 import { type Conversation, createConversation } from './conversation.ts'
@@ -20,12 +21,11 @@ import { fetchKeyUsage, largerUsage, summarizeMeter } from './run-meter.ts'
 import { createRunReader, type RunReader } from './run-reader.ts'
 import { type AgentRunRequest, runRefusal } from './run-request.ts'
 import type { RunTools } from './run-tools.ts'
-import type { StudioLink } from './studio-link.ts'
 import { createSubagents, type Subagents } from './subagents.ts'
 
 export interface RunsOptions {
   state: CoreState
-  link: Pick<StudioLink, 'connect'>
+  link: Pick<LiveLink, 'connect'>
   play: Pick<PlayOwnership, 'runEnded'>
   cards: Pick<Cards, 'cancel'>
   checklists: Pick<Checklists, 'clearIfDone'>

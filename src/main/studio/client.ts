@@ -6,6 +6,7 @@ import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
 import { createPlayChange } from './play-change.ts'
 import { isStudioTimeout, parseStudioState, type StudioResult } from './result.ts'
+import { openWindows } from './studio-windows.ts'
 
 const TIMING = {
   /** How long a Studio that stopped answering is waited for. */
@@ -121,10 +122,8 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
   /** The window that Studio calls active, else the first: often none is marked until one has been chosen. */
   async function activeStudioId(): Promise<string | undefined> {
-    const reply = await call('list_roblox_studios', {})
-    const studios = reply.ok && isRecord(reply.json) && Array.isArray(reply.json.studios) ? reply.json.studios : []
-    const studio = studios.find((candidate) => candidate?.active) ?? studios[0]
-    return String(studio?.id ?? '') || undefined
+    const windows = await openWindows({ call })
+    return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 
   function linkTo(windowId?: string): StudioLink {

@@ -1,22 +1,27 @@
 import { errorMessage } from '../../shared/outcome.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
-import type { StudioClient } from '../studio/client.ts'
-import type { CoreState } from './core-state.ts'
+import type { StudioClient } from './client.ts'
 import type { Snapshots } from './snapshot.ts'
 
 /** A link whose program lives but no longer reaches Studio is started anew, though not all the time. */
 const RECYCLE_AFTER_FAILS = 4
 const RECYCLE_MIN_INTERVAL_MS = 45_000
 
-export interface StudioLinkOptions {
-  state: CoreState
+export interface LiveLinkOptions {
+  /** Where everybody finds the link and what it told last. */
+  state: {
+    studio?: StudioClient
+    snapshot?: AgentSnapshot
+    /** Stops the runs that cannot do without Studio. */
+    stop(reason: 'disconnect'): unknown
+  }
   snapshots: Snapshots
   createClient(): StudioClient
   now?: () => number
 }
 
 /** Keeps the one live client and the last snapshot. A Studio that fails is told in the snapshot, never thrown. */
-export function createStudioLink({ state, snapshots, createClient, now = Date.now }: StudioLinkOptions) {
+export function createLiveLink({ state, snapshots, createClient, now = Date.now }: LiveLinkOptions) {
   let connecting: Promise<AgentSnapshot> | undefined
   let recycledAt = 0
   let isClosed = false
@@ -101,4 +106,4 @@ export function createStudioLink({ state, snapshots, createClient, now = Date.no
   }
 }
 
-export type StudioLink = ReturnType<typeof createStudioLink>
+export type LiveLink = ReturnType<typeof createLiveLink>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import { createStudioClient } from '../studio/client.ts'
+import { createStudioClient } from './client.ts'
 import { selectScriptInStudio } from './select-script.ts'
 
 test('a script is shown in the Explorer by its path, whatever its name holds', async () => {

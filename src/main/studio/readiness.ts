@@ -2,8 +2,8 @@
 
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'
-import type { StudioClient } from '../studio/client.ts'
-import { isAbsentToolMessage, isForeignPluginInterceptionMessage, type StudioResult } from '../studio/result.ts'
+import type { StudioClient } from './client.ts'
+import { isAbsentToolMessage, isForeignPluginInterceptionMessage, type StudioResult } from './result.ts'
 
 interface RequiredTool {
   name: string

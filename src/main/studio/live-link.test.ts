@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { StudioClient } from '../studio/client.ts'
-import { failedResult, okResult } from '../studio/result.ts'
-import { type ActiveRun, type CoreState, createCoreState, type RunId } from './core-state.ts'
+import { type ActiveRun, type CoreState, createCoreState, type RunId } from '../agent/core-state.ts'
+import type { StudioClient } from './client.ts'
+import { createLiveLink, type LiveLink } from './live-link.ts'
+import { failedResult, okResult } from './result.ts'
 import { createSnapshots } from './snapshot.ts'
-import { createStudioLink, type StudioLink } from './studio-link.ts'
 
 interface Program {
   starts: Promise<void> | undefined
@@ -16,7 +16,7 @@ let programs: Program[]
 let next: Partial<Program>
 let now: number
 let state: CoreState
-let link: StudioLink
+let link: LiveLink
 
 function createClient(): StudioClient {
   const program: Program = { starts: undefined, answers: true, exited: false, closed: false, ...next }
@@ -58,7 +58,7 @@ beforeEach(() => {
     hasKey: () => true,
     now: () => now,
   })
-  link = createStudioLink({ state, snapshots, createClient, now: () => now })
+  link = createLiveLink({ state, snapshots, createClient, now: () => now })
 })
 
 test('a program that does not start is told in the snapshot and tried again', async () => {

@@ -1,5 +1,5 @@
 import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
-import type { StudioClient } from '../studio/client.ts'
+import type { StudioClient } from './client.ts'
 import {
   buildProjectKey,
   displayPlaceName,

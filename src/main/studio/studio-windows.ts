@@ -1,8 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { StudioWindow } from '../../shared/studio.ts'
-import type { StudioClient, StudioLink } from '../studio/client.ts'
-import type { CoreState } from './core-state.ts'
+import type { StudioClient, StudioLink } from './client.ts'
 import { isProjectKey } from './place-names.ts'
 
 type WindowId = string | null | undefined
@@ -36,7 +35,7 @@ export async function isWindowClosed(studio: StudioClient, windowId: WindowId): 
 }
 
 /** Whether what was meant for a place may still be applied: a place that was closed is not replaced by the next one. */
-export async function checkPlaceUnchanged({ studio }: Pick<CoreState, 'studio'>, windowId: WindowId): Promise<Outcome> {
+export async function checkPlaceUnchanged({ studio }: { studio?: StudioClient }, windowId: WindowId): Promise<Outcome> {
   if (!studio || !(await isWindowClosed(studio, windowId))) return { ok: true }
   return refuse(
     'The active Roblox Studio place changed since this was proposed. Refusing to apply it to a different place. Switch back to the original place (or start a new run against the current one).',

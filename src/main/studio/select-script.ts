@@ -1,7 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import type { StudioClient } from '../studio/client.ts'
-import { returnedString } from '../studio/luau.ts'
-import { selectScriptInStudioLuau } from '../studio/script-luau.ts'
+import type { StudioClient } from './client.ts'
+import { returnedString } from './luau.ts'
+import { selectScriptInStudioLuau } from './script-luau.ts'
 
 /** Shows the user a script in Studio's Explorer. */
 export async function selectScriptInStudio(
