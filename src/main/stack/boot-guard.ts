@@ -1,12 +1,6 @@
-import { isRecord } from '../../shared/outside-data.ts'
-import {
-  clearActiveBundle,
-  type RendererLayout,
-  readJson,
-  remove,
-  writeNote,
-  writeRefusedBundle,
-} from './page-bundles.ts'
+import { isFilledText, isPositiveInteger } from '../../shared/outside-data.ts'
+import { readRecordSync } from '../stores/small-files.ts'
+import { clearActiveBundle, type RendererLayout, remove, writeNote, writeRefusedBundle } from './page-bundles.ts'
 
 const MAX_RENDERER_BOOT_ATTEMPTS = 3
 
@@ -30,11 +24,9 @@ export interface RevertNotice {
 const NO_ATTEMPTS: BootState = { attempts: 0, bundleVersion: null }
 
 export function readBootState(layout: RendererLayout): BootState {
-  const record = readJson(layout.boot)
-  if (!isRecord(record)) return NO_ATTEMPTS
-  const attempts = Number.isInteger(record.attempts) ? Math.max(0, record.attempts as number) : 0
-  const bundleVersion = typeof record.bundleVersion === 'string' ? record.bundleVersion : null
-  return bundleVersion ? { attempts, bundleVersion } : NO_ATTEMPTS
+  const { attempts, bundleVersion } = readRecordSync(layout.boot)
+  if (!isFilledText(bundleVersion)) return NO_ATTEMPTS
+  return { attempts: isPositiveInteger(attempts) ? attempts : 0, bundleVersion }
 }
 
 const writeBootState = (layout: RendererLayout, state: BootState): void =>
@@ -70,8 +62,8 @@ export const markRendererMounted = (layout: RendererLayout): void => writeBootSt
 
 /** Tells of the last page that was given up, once. */
 export function takeRevertNotice(layout: RendererLayout): RevertNotice | null {
-  const record = readJson(layout.revert)
+  const { bundleVersion, atMs } = readRecordSync(layout.revert)
   remove(layout.revert)
-  if (!isRecord(record) || typeof record.bundleVersion !== 'string') return null
-  return { bundleVersion: record.bundleVersion, atMs: typeof record.atMs === 'number' ? record.atMs : 0 }
+  if (typeof bundleVersion !== 'string') return null
+  return { bundleVersion, atMs: typeof atMs === 'number' ? atMs : 0 }
 }

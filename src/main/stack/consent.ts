@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { ConsentState } from '../../shared/stack.ts'
-import { replaceFileSync } from '../stores/replace-file.ts'
+import { replaceFileSync } from '../stores/small-files.ts'
 
 const DEFAULTS: ConsentState = { operationalTelemetry: true, shareTranscripts: false }
 

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { isFilledText, isRecord } from '../../shared/outside-data.ts'
-import { replaceFileSync } from '../stores/replace-file.ts'
+import { isFilledText } from '../../shared/outside-data.ts'
+import { readRecordSync, replaceFileSync } from '../stores/small-files.ts'
 
 /** Pages that were installed after the application, each in a folder of its own, and the one in use. */
 export interface RendererLayout {
@@ -50,14 +50,6 @@ const isSafeEntry = (entry: unknown): entry is string =>
   !/[\\\0]|^[A-Za-z]:/.test(entry) &&
   entry.split('/').every((part) => part !== '' && part !== '.' && part !== '..')
 
-export function readJson(path: string): unknown {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8'))
-  } catch {
-    return undefined
-  }
-}
-
 /** Writes a note whose loss does no lasting harm. */
 export function writeNote(path: string, note: object, failure: string): void {
   try {
@@ -76,8 +68,7 @@ export function remove(path: string): void {
 }
 
 export function readActiveBundle(layout: RendererLayout): ActiveBundle | null {
-  const record = readJson(layout.active)
-  if (!isRecord(record)) return null
+  const record = readRecordSync(layout.active)
   const { bundleVersion, minAppVersion, entry, installedAtMs, previousVersion, installedByAppVersion } = record
   const isValid =
     isSafeVersionSegment(bundleVersion) &&
@@ -130,8 +121,8 @@ export function pruneVersions(layout: RendererLayout, keep: readonly string[]): 
 
 /** The bundle that failed to start and is not installed again. */
 export function readRefusedBundle(layout: RendererLayout): string | null {
-  const record = readJson(layout.refused)
-  return isRecord(record) && isFilledText(record.bundleVersion) ? record.bundleVersion : null
+  const { bundleVersion } = readRecordSync(layout.refused)
+  return isFilledText(bundleVersion) ? bundleVersion : null
 }
 
 export const writeRefusedBundle = (layout: RendererLayout, bundleVersion: string): void =>

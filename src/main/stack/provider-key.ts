@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
-import { isRecord, textOf } from '../../shared/outside-data.ts'
-import { replaceFileSync } from '../stores/replace-file.ts'
+import { textOf } from '../../shared/outside-data.ts'
+import { readRecordSync, replaceFileSync } from '../stores/small-files.ts'
 
 /** The user's own key for a model provider. It never reaches the disk in the clear. */
 export function createProviderKey({ app, secrets }: Pick<Shell, 'app' | 'secrets'>) {
@@ -10,14 +9,7 @@ export function createProviderKey({ app, secrets }: Pick<Shell, 'app' | 'secrets
   /** Where the system offers no encryption, the key lasts as long as the application runs. */
   let keyInMemory = ''
 
-  const readFile = (): Record<string, unknown> => {
-    try {
-      const file: unknown = JSON.parse(readFileSync(path, 'utf8'))
-      return isRecord(file) ? file : {}
-    } catch {
-      return {}
-    }
-  }
+  const readFile = () => readRecordSync(path)
 
   const decrypt = (sealed: string): string => {
     try {

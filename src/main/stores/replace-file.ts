@@ -1,4 +1,3 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { whenFree } from './when-free.ts'
@@ -15,19 +14,6 @@ export async function replaceFile(path: string, content: FileContent): Promise<v
     await whenFree(() => rename(draft, path))
   } catch (cause) {
     await rm(draft, { force: true }).catch(() => {})
-    throw cause
-  }
-}
-
-/** The same for small files that must be on disk before the application goes on. */
-export function replaceFileSync(path: string, text: string): void {
-  const draft = `${path}.tmp`
-  mkdirSync(dirname(path), { recursive: true })
-  try {
-    writeFileSync(draft, text)
-    renameSync(draft, path)
-  } catch (cause) {
-    rmSync(draft, { force: true })
     throw cause
   }
 }

@@ -1,0 +1,28 @@
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { isRecord } from '../../shared/outside-data.ts'
+
+// For small files that are needed, or must be on disk, before the application goes on.
+
+/** The fields of a JSON file; none when it is missing or damaged. */
+export function readRecordSync(path: string): Record<string, unknown> {
+  try {
+    const file: unknown = JSON.parse(readFileSync(path, 'utf8'))
+    return isRecord(file) ? file : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Replaces a file in one step, so that whoever reads it never finds a half. */
+export function replaceFileSync(path: string, text: string): void {
+  const draft = `${path}.tmp`
+  mkdirSync(dirname(path), { recursive: true })
+  try {
+    writeFileSync(draft, text)
+    renameSync(draft, path)
+  } catch (cause) {
+    rmSync(draft, { force: true })
+    throw cause
+  }
+}
