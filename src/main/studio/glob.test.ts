@@ -10,6 +10,7 @@ test.each([
   ['Workspace.Forest.OakTree', '**/*/OakTree', true],
   ['Forest.OakTree', '**/*/*/OakTree', false],
   [`Workspace${'.Tree'.repeat(40)}`, `${'**/'.repeat(12)}*Door*`, false],
+  [`Workspace.${'a'.repeat(90)}`, `Workspace/${'*a'.repeat(20)}b`, false],
   ['Workspace.Door (1)', 'Workspace/Door (?)', true],
   ['Workspace.DoorX1X', 'Workspace/Door (?)', false],
 ])('%s matches %s: %s', (path, pattern, matches) => {

@@ -1,23 +1,37 @@
 import { belowGame, CONTENT_SERVICES } from './luau.ts'
 
-const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|/-]/, '\\$&')
-
 // "Workspace/**/*Tree" and "Workspace.**.*Tree" are one pattern: both "/" and "." part the names of a path.
 const withSlashes = (pattern: string) => pattern.replaceAll('.', '/').replace(/^game\//i, '')
 
-function globPatternToRegExp(pattern: string): RegExp {
-  // Several "**" in a row say no more than one, but a path that does not match would be tried in every possible way.
-  const source = withSlashes(pattern).replace(/(?:\*\*\/?)+\*?|./gs, (piece) => {
-    if (piece.startsWith('**')) return '.*'
-    if (piece === '*') return '[^.]*'
-    if (piece === '?') return '[^.]'
-    return piece === '/' ? '\\.' : escaped(piece)
-  })
-  return new RegExp(`^${source}$`, 'is')
-}
+/** Letters, "/", "?", "*", and "**" with all that it swallows. */
+const PIECE = /(?:\*\*\/?)+\*?|./gs
 
-export const pathMatchesGlob = (path: string, pattern: string): boolean =>
-  globPatternToRegExp(pattern).test(belowGame(path).replaceAll('/', '.'))
+/** Follows the whole pattern at once: a regular expression would try every way to share the path among the stars. */
+export function pathMatchesGlob(path: string, pattern: string): boolean {
+  const text = belowGame(path).replaceAll('/', '.').toLowerCase()
+  /** Where in the text the pattern may end, as far as it was followed. */
+  let ends = new Set([0])
+  for (const piece of withSlashes(pattern).toLowerCase().match(PIECE) ?? []) {
+    const next = new Set<number>()
+    for (const end of ends) {
+      if (piece.startsWith('*')) {
+        // Where another way has been before, it went on to the same ends.
+        for (let at = end; at <= text.length && !next.has(at); at += 1) {
+          next.add(at)
+          if (piece === '*' && text[at] === '.') break
+        }
+      } else if (
+        end < text.length &&
+        (piece === '?' ? text[end] !== '.' : text[end] === (piece === '/' ? '.' : piece))
+      ) {
+        next.add(end + 1)
+      }
+    }
+    if (next.size === 0) return false
+    ends = next
+  }
+  return ends.has(text.length)
+}
 
 interface GlobSearch {
   /** The service that holds every match. */
