@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { formatAskQuestionResult, parseAnswersFromInput, parseAskQuestionInput } from './questions.ts'
+import {
+  formatAskQuestionResult,
+  parseAnswersFromInput,
+  parseAskQuestionInput,
+  parseAskQuestionResultText,
+} from './questions.ts'
 
 const options = [
   { id: 'a', label: 'Sword' },
@@ -42,4 +47,16 @@ test.each([
 ])('the answer %j reads %s', (answer, text) => {
   const answers = parseAnswersFromInput({ answers: [{ questionId: 'q', ...answer }, 'x', {}] })
   expect(formatAskQuestionResult(answers ?? [])).toBe(`User questions responses:\nQuestion q: ${text}`)
+})
+
+test.each([
+  ['Questions skipped by the user, continue with what you have', { kind: 'skipped' }],
+  ['User questions responses:\nnone', undefined],
+  ['Question one: a', undefined],
+  [
+    'User questions responses:\nQuestion a: b: c',
+    { kind: 'answered', answers: [{ questionId: 'a', selectedOptionIds: [], freeformText: 'b: c' }] },
+  ],
+])('the result %j reads as %j', (text, expected) => {
+  expect(parseAskQuestionResultText(text)).toEqual(expected)
 })

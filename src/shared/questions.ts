@@ -5,7 +5,8 @@ import type { AskedQuestion, QuestionAnswer } from './reviews.ts'
 /** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
 export const FREEFORM_OPTION_ID = '__freeform_other__'
 
-export const ASK_QUESTION_SKIP_MESSAGE = 'Questions skipped by the user, continue with the information you already have'
+const SKIPPED = 'Questions skipped by the user'
+export const ASK_QUESTION_SKIP_MESSAGE = `${SKIPPED}, continue with the information you already have`
 
 export interface Questionnaire {
   title?: string
@@ -66,12 +67,51 @@ export function parseAnswersFromInput(input: unknown): QuestionAnswer[] | undefi
   })
 }
 
+const ANSWERS_HEAD = 'User questions responses:'
+const NO_ANSWER = 'No answer provided'
+const SELECTED = 'Selected option(s) '
+const FREEFORM = ', freeform: '
+
+/** The result of the questions tool, as the model reads it. */
 export function formatAskQuestionResult(answers: QuestionAnswer[]): string {
   const lines = answers.map(({ questionId, selectedOptionIds, freeformText }) => {
     const ids = selectedOptionIds.filter((id) => id !== FREEFORM_OPTION_ID).join(', ')
-    const said = [ids && `Selected option(s) ${ids}`, trimmedText(freeformText)]
-    const text = said[0] && said[1] ? `${said[0]}, freeform: ${said[1]}` : said[0] || said[1] || 'No answer provided'
+    const said = [ids && `${SELECTED}${ids}`, trimmedText(freeformText)]
+    const text = said[0] && said[1] ? `${said[0]}${FREEFORM}${said[1]}` : said[0] || said[1] || NO_ANSWER
     return `Question ${questionId}: ${text}`
   })
-  return ['User questions responses:', ...lines].join('\n')
+  return [ANSWERS_HEAD, ...lines].join('\n')
+}
+
+export type AskQuestionResult = { kind: 'skipped' } | { kind: 'answered'; answers: QuestionAnswer[] }
+
+const ANSWER_LINE = /^Question (.*?): (.*)$/
+
+/** Reads such a result again; nothing when it is none. */
+export function parseAskQuestionResultText(resultText: string): AskQuestionResult | undefined {
+  const text = resultText.trim()
+  if (text.startsWith(SKIPPED)) return { kind: 'skipped' }
+  if (!text.startsWith(ANSWERS_HEAD)) return undefined
+
+  const said: { questionId: string; words: string }[] = []
+  for (const line of text.slice(ANSWERS_HEAD.length).split('\n').slice(1)) {
+    const [, questionId, words = ''] = ANSWER_LINE.exec(line) ?? []
+    const last = said.at(-1)
+    if (questionId !== undefined) said.push({ questionId, words })
+    // An answer typed over several lines goes on until the next question.
+    else if (last) last.words += `\n${line}`
+  }
+  const answers = said.map(({ questionId, words }) => ({ questionId, ...readAnswer(words.trimEnd()) }))
+  return answers.length > 0 ? { kind: 'answered', answers } : undefined
+}
+
+function readAnswer(words: string): Omit<QuestionAnswer, 'questionId'> {
+  if (words === NO_ANSWER) return { selectedOptionIds: [] }
+  if (!words.startsWith(SELECTED)) return { selectedOptionIds: [], freeformText: words }
+  const freeformAt = words.lastIndexOf(FREEFORM)
+  const ids = words.slice(SELECTED.length, freeformAt < 0 ? undefined : freeformAt)
+  return {
+    selectedOptionIds: ids.split(', ').filter(Boolean),
+    ...(freeformAt >= 0 && { freeformText: words.slice(freeformAt + FREEFORM.length) }),
+  }
 }

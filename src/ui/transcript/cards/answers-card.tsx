@@ -1,12 +1,7 @@
-import { parseAskQuestionInput } from '../../../shared/questions.ts'
+import { parseAskQuestionInput, parseAskQuestionResultText } from '../../../shared/questions.ts'
 import { IconQuestions } from '../../shell/icons.tsx'
 import styles from './answers-card.module.css'
-import {
-  type AnsweredQuestion,
-  askQuestionTranscriptTitle,
-  buildAskQuestionTranscriptItems,
-  parseAskQuestionResultText,
-} from './questions.ts'
+import { type AnsweredQuestion, askQuestionTranscriptTitle, buildAskQuestionTranscriptItems } from './given-answers.ts'
 
 interface AskQuestionAnswersCardProps {
   /** What the agent asked. */

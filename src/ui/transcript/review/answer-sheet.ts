@@ -1,6 +1,41 @@
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
-import type { AskedQuestion } from '../../../shared/reviews.ts'
-import { allAnswered, nextUnansweredIndex, type Selections, toggleSelection } from '../cards/questions.ts'
+import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+
+/** The chosen options of each question, under its id. */
+export type Selections = Readonly<Record<string, readonly string[] | undefined>>
+
+/** What the choice becomes when this option is picked. */
+export function toggleSelection(current: readonly string[], optionId: string, allowMultiple: boolean): string[] {
+  if (current.includes(optionId)) return allowMultiple ? current.filter((id) => id !== optionId) : []
+  return allowMultiple ? [...current, optionId] : [optionId]
+}
+
+const isAnswered = ({ id }: AskedQuestion, selections: Selections) => (selections[id]?.length ?? 0) > 0
+
+export const allAnswered = (questions: readonly AskedQuestion[], selections: Selections): boolean =>
+  questions.every((question) => isAnswered(question, selections))
+
+/** The next open question after this one, from the start again when none follows; -1 when all are answered. */
+export function nextUnansweredIndex(
+  questions: readonly AskedQuestion[],
+  afterId: string,
+  selections: Selections,
+): number {
+  const isOpen = (question: AskedQuestion) => !isAnswered(question, selections)
+  const after = questions.findIndex(({ id }) => id === afterId)
+  const next = questions.findIndex((question, i) => i > after && isOpen(question))
+  return next >= 0 ? next : questions.findIndex((question, i) => i < after && isOpen(question))
+}
+
+export const buildAnswers = (
+  questions: readonly AskedQuestion[],
+  selections: Selections,
+  freeform: Readonly<Record<string, string | undefined>>,
+): QuestionAnswer[] =>
+  questions.map(({ id }) => {
+    const freeformText = freeform[id]?.trim()
+    return { questionId: id, selectedOptionIds: [...(selections[id] ?? [])], ...(freeformText && { freeformText }) }
+  })
 
 /** What the user has answered so far, and where the keys lead. */
 export interface AnswerSheet {

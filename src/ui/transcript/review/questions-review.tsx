@@ -4,9 +4,10 @@ import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/re
 import { Button, IconButton } from '../../shell/controls/button.tsx'
 import { KeyCaps } from '../../shell/controls/key-cap.tsx'
 import { IconChevron, IconQuestions } from '../../shell/icons.tsx'
-import { allAnswered, buildAnswers } from '../cards/questions.ts'
 import {
   type AnswerSheet,
+  allAnswered,
+  buildAnswers,
   EMPTY_SHEET,
   letterOf,
   withActive,

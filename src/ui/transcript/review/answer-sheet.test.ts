@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest'
-import { FREEFORM_OPTION_ID, formatAskQuestionResult } from '../../../shared/questions.ts'
+import { FREEFORM_OPTION_ID, formatAskQuestionResult, parseAskQuestionResultText } from '../../../shared/questions.ts'
 import type { AskedQuestion } from '../../../shared/reviews.ts'
-import {
-  allAnswered,
-  buildAnswers,
-  buildAskQuestionTranscriptItems,
-  nextUnansweredIndex,
-  parseAskQuestionResultText,
-  toggleSelection,
-} from './questions.ts'
+import { buildAskQuestionTranscriptItems } from '../cards/given-answers.ts'
+import { allAnswered, buildAnswers, nextUnansweredIndex, toggleSelection } from './answer-sheet.ts'
 
 const question = (id: string): AskedQuestion => ({
   id,
@@ -48,16 +42,4 @@ test('answers survive the way through the tool and back', () => {
     { questionPrompt: 'one?', selectedAnswers: ['Red', 'Blue', 'x, y'] },
     { questionPrompt: 'two?', selectedAnswers: ['first line\n\nlast line: done'] },
   ])
-})
-
-test.each([
-  ['Questions skipped by the user, continue with what you have', { kind: 'skipped' }],
-  ['User questions responses:\nnone', undefined],
-  ['Question one: a', undefined],
-  [
-    'User questions responses:\nQuestion a: b: c',
-    { kind: 'answered', answers: [{ questionId: 'a', selectedOptionIds: [], freeformText: 'b: c' }] },
-  ],
-])('%j reads as %j', (text, expected) => {
-  expect(parseAskQuestionResultText(text)).toEqual(expected)
 })

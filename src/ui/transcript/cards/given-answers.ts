@@ -1,0 +1,25 @@
+import type { AskQuestionResult } from '../../../shared/questions.ts'
+import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+
+export interface AnsweredQuestion {
+  questionPrompt: string
+  selectedAnswers: string[]
+}
+
+/** The questions that got an answer, in the user's own terms. */
+export const buildAskQuestionTranscriptItems = (
+  questions: readonly AskedQuestion[],
+  answers: readonly QuestionAnswer[],
+): AnsweredQuestion[] =>
+  answers.flatMap(({ questionId, selectedOptionIds, freeformText }) => {
+    const question = questions.find(({ id }) => id === questionId)
+    if (!question) return []
+    const labels = selectedOptionIds.flatMap((id) => question.options.find((option) => option.id === id)?.label ?? [])
+    const selectedAnswers = [...labels, freeformText?.trim() ?? ''].filter(Boolean)
+    return selectedAnswers.length > 0 ? { questionPrompt: question.prompt, selectedAnswers } : []
+  })
+
+export function askQuestionTranscriptTitle(variant: AskQuestionResult['kind'], itemCount: number): string {
+  if (variant === 'skipped') return 'Questions skipped'
+  return itemCount === 1 ? 'Answer' : 'Answers'
+}
