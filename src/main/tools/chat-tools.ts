@@ -8,10 +8,9 @@ import {
   parseAnswersFromInput,
   parseAskQuestionInput,
 } from '../../shared/questions.ts'
-import { SET_TASK_LIST_TOOL_DESCRIPTION } from '../agent/checklists.ts'
 import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../agent/plan-messages.ts'
-import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from '../agent/plan-progress.ts'
 import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../assets/asset-pick.ts'
+import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
 import { parseShowResultInput } from './show-result.ts'
 import { HOST_WRITTEN, type ToolGroup, tool, wholeNumber } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
@@ -116,6 +115,19 @@ const pickAsset = tool({
         )
   },
 })
+
+const SET_TASK_LIST_TOOL_DESCRIPTION = [
+  'The working checklist for this turn, shown to the user as you go. No user Approve.',
+  '',
+  'Use for multi-step work (~3+ distinct steps). Skip one-liners and single-edit asks.',
+  '',
+  'Call with the WHOLE list every time — full replace, not append or a single tick:',
+  '- content is the imperative form ("Add leaderboard script"); activeForm is the present continuous ("Adding leaderboard script"), shown live while that item is in_progress',
+  '- Exactly one item in_progress at a time: mark it in_progress BEFORE starting that step, completed IMMEDIATELY after finishing it — never batch-complete at the end',
+  '- Add items you discover along the way; drop ones no longer relevant',
+  '- Call again with every item completed, or an empty list, to end the checklist',
+  '- For user-gated multi-script plans use propose_plan instead',
+].join('\n')
 
 /** The tools that act on the chat instead of the place. */
 export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boolean }): ToolGroup => ({
