@@ -110,6 +110,7 @@ function ProjectHeading({
   const { projectId, projectName, places } = group
   return (
     <h2
+      aria-label={projectName}
       className={`${styles.project} ${styles.near}`}
       data-current={isCurrent || undefined}
       onContextMenu={openAtPointer(projectMenu, group)}
