@@ -7,6 +7,11 @@ const channel = (message: string) => `Error invoking remote method 'agent:run': 
 test.each([
   ['', 'An unknown error occurred.', undefined],
   ['API Error: 401 {"type":"error"}', "That API key isn't working.", 'API Error: 401 {"type":"error"}'],
+  [
+    'API Error: 402 Insufficient credits',
+    'There is no credit left on your API key.',
+    'API Error: 402 Insufficient credits',
+  ],
   ['prompt is too long: 240153 tokens', 'This chat is too long for the model.', 'prompt is too long: 240153 tokens'],
   [
     'No API key set. Add your OpenRouter key in Settings → Advanced, then try again.',

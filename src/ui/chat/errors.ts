@@ -114,6 +114,12 @@ const RULES: Rule[] = [
     'none',
   ],
   [
+    /API Error: 402\b|insufficient credits/i,
+    'There is no credit left on your API key.',
+    'Add credit where the key comes from, then send again.',
+    'none',
+  ],
+  [
     /API Error: 40[34]\b|\b403\b.*forbidden|permission_error|no endpoints found|not available in your region/i,
     "This model isn't available to you right now.",
     'Switch to a different model, then send again.',
