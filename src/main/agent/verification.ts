@@ -1,5 +1,5 @@
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
-import { toScriptReadPath } from '../studio/luau.ts'
+import { toScriptReadPath } from '../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../studio/play-input.ts'
 import { READ_BACK_MARKER } from '../studio/script-edits.ts'
 import {

@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/outside-data.ts'
-import { isContentPath, toScriptReadPath } from './luau.ts'
+import { isContentPath, toScriptReadPath } from './paths.ts'
 import { type StudioResult, tryJson } from './result.ts'
 
 /** An instance as Studio's "search_game_tree" tells it, with whatever other fields Studio adds. */

@@ -1,4 +1,4 @@
-import { belowGame, CONTENT_SERVICES } from './luau.ts'
+import { belowGame, CONTENT_SERVICES } from './paths.ts'
 
 // "Workspace/**/*Tree" and "Workspace.**.*Tree" are one pattern: both "/" and "." part the names of a path.
 const withSlashes = (pattern: string) => pattern.replaceAll('.', '/').replace(/^game\//i, '')

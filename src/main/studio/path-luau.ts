@@ -1,4 +1,5 @@
-import { belowGame, luauString } from './luau.ts'
+import { luauString } from './luau.ts'
+import { belowGame } from './paths.ts'
 
 /**
  * Luau that finds instances by their path. A name may hold dots itself and neighbours may share a name, so every child

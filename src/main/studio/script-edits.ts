@@ -5,7 +5,7 @@ import type { ScriptEdit } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
-import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './luau.ts'
+import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './paths.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
 import { buildDestroyScriptCode } from './script-luau.ts'
 

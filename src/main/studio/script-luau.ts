@@ -1,4 +1,5 @@
-import { luauString, pathSegments } from './luau.ts'
+import { luauString } from './luau.ts'
+import { pathSegments } from './paths.ts'
 
 const segmentTable = (path: string) => `{ ${pathSegments(path).map(luauString).join(', ')} }`
 

@@ -1,4 +1,4 @@
-import { toScriptReadPath } from '../studio/luau.ts'
+import { toScriptReadPath } from '../studio/paths.ts'
 import type { StudioResult } from '../studio/result.ts'
 
 /** A line's first "Path:" is Studio's; a later one may be text of the script that the line quotes. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { formatGameTree, gameTreeNodes, isTreeCut } from '../studio/game-tree.ts'
-import { belowGame } from '../studio/luau.ts'
+import { belowGame } from '../studio/paths.ts'
 import { withGamePaths } from './game-paths.ts'
 import { tool, wholeNumber } from './tool.ts'
 import { LONG_RESULT_CHARS, textResult, toToolResult } from './tool-result.ts'

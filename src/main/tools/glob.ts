@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type GameTreeNode, gameTreeNodes } from '../studio/game-tree.ts'
 import { globSearch, pathMatchesGlob } from '../studio/glob.ts'
-import { toScriptReadPath } from '../studio/luau.ts'
+import { toScriptReadPath } from '../studio/paths.ts'
 import { tool, wholeNumber } from './tool.ts'
 import { textResult, toToolResult } from './tool-result.ts'
 import { dataModelField, type Toolbox } from './toolbox.ts'

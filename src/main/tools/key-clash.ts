@@ -1,5 +1,5 @@
 import type { StudioLink } from '../studio/client.ts'
-import { belowGame, toScriptReadPath } from '../studio/luau.ts'
+import { belowGame, toScriptReadPath } from '../studio/paths.ts'
 import { withGamePaths } from './game-paths.ts'
 import { type GrepHit, parseGrepHits } from './script-grep.ts'
 

@@ -1,6 +1,6 @@
 import type { StudioLink } from '../studio/client.ts'
 import { type GameTreeNode, gameTreeNodes, isTreeCut } from '../studio/game-tree.ts'
-import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../studio/luau.ts'
+import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../studio/paths.ts'
 
 const MAX_SCRIPTS = 1000
 const MAX_CHARS = 90_000

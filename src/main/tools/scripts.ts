@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { toScriptReadPath } from '../studio/luau.ts'
+import { toScriptReadPath } from '../studio/paths.ts'
 import { isPlayState } from '../studio/result.ts'
 import { withGamePaths } from './game-paths.ts'
 import { grepScripts } from './script-grep.ts'
