@@ -3,8 +3,8 @@ import { ScriptPath } from '../../shell/controls/script-path.tsx'
 import { CodeLine } from '../message/code-text.tsx'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import { type CodeLanguage, useHighlighted } from '../message/highlight.ts'
-import type { ReviewDiffRow } from '../review/diff-rows.ts'
 import styles from './code-lines.module.css'
+import type { ReviewDiffRow } from './diff-rows.ts'
 
 /** A "header" names the script that the lines below it belong to. */
 export type CodeRow = ReviewDiffRow | { kind: 'header'; lineNo: number; text: string }

@@ -2,9 +2,9 @@ import { useContext, useMemo } from 'react'
 import { CappedBox } from '../message/capped-box.tsx'
 import type { CodeLanguage } from '../message/highlight.ts'
 import { TranscriptLiveContext } from '../panel-context.ts'
-import { plainRows } from '../review/diff-rows.ts'
 import { CodeLines, type CodeRow } from './code-lines.tsx'
 import styles from './code-view.module.css'
+import { plainRows } from './diff-rows.ts'
 import { isDiffHeader, lineKind, stripDiffMarker } from './diff-text.ts'
 
 interface CodeViewProps {

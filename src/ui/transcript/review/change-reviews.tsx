@@ -3,10 +3,10 @@ import type { ReviewOf } from '../../../shared/reviews.ts'
 import { Badge } from '../../shell/controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../shell/controls/review-card.tsx'
 import { IconFile, IconSparkle, IconTerminal } from '../../shell/icons.tsx'
+import { buildReviewDiffRows, plainRows } from '../edits/diff-rows.ts'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import styles from './change-reviews.module.css'
 import { ReviewCodePane } from './code-pane.tsx'
-import { buildReviewDiffRows, plainRows } from './diff-rows.ts'
 
 type Answering = Pick<
   ReviewCardProps,

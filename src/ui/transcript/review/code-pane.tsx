@@ -1,7 +1,7 @@
 import { CodeLines } from '../edits/code-lines.tsx'
+import type { ReviewDiffRow } from '../edits/diff-rows.ts'
 import type { CodeLanguage } from '../message/highlight.ts'
 import styles from './code-pane.module.css'
-import type { ReviewDiffRow } from './diff-rows.ts'
 
 interface ReviewCodePaneProps {
   rows: ReviewDiffRow[]

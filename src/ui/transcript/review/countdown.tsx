@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useReducedMotion } from '../../shell/media-query.ts'
-import { planModeRemainingMs, planModeRemainingSeconds } from '../cards/countdown.ts'
 import styles from './countdown.module.css'
+import { planModeRemainingMs, planModeRemainingSeconds } from './countdown-time.ts'
 
 const TICK_MS = 250
 

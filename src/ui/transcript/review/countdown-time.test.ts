@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { planModeRemainingMs, planModeRemainingSeconds } from './countdown.ts'
+import { planModeRemainingMs, planModeRemainingSeconds } from './countdown-time.ts'
 
 test.each([
   [2001, 5000, 3],
