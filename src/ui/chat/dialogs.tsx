@@ -3,7 +3,7 @@ import { Button } from '../shell/controls/button.tsx'
 import { AlertDialog } from '../shell/controls/dialog.tsx'
 import { useFields } from '../shell/store.ts'
 import { groupEditPeeks } from '../transcript/edits/pending-edits.ts'
-import { toolOf } from '../transcript/steps/tool-call.ts'
+import { toolOf } from '../transcript/tool-call.ts'
 import type { ChatPanel } from './panel/controller.ts'
 import type { UndoTarget } from './panel/edits.ts'
 

@@ -1,6 +1,6 @@
 import { isMedia, type LogEntry } from '../log-entry.ts'
 import { isDiscarded } from '../steps/action-op.ts'
-import { str, toolOf } from '../steps/tool-call.ts'
+import { inputText, toolOf } from '../tool-call.ts'
 import { countDiffSigns, editDiffPeek } from './diff-text.ts'
 import { editDiffOf } from './edit-preview.ts'
 
@@ -63,7 +63,7 @@ export function collectPendingEditPeeks(rows: readonly LogEntry[], keptAt: numbe
     return {
       id: call.toolUseId ?? call.id,
       peek,
-      file: result.diffStat?.targetFile ?? str(call, 'target_file'),
+      file: result.diffStat?.targetFile ?? inputText(call, 'target_file'),
       added,
       removed,
       createdAt: result.createdAt,

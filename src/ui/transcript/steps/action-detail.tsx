@@ -3,10 +3,10 @@ import { Button } from '../../shell/controls/button.tsx'
 import { CodeView } from '../edits/code-view.tsx'
 import { CappedBox } from '../message/capped-box.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
+import { inputText, toolInput } from '../tool-call.ts'
 import styles from './action-detail.module.css'
 import type { ActionOp } from './action-op.ts'
 import { playtestOutput } from './play-session.ts'
-import { str, toolInput } from './tool-call.ts'
 
 /** What lies behind a call's row: what it was given, and what it answered. */
 export function ActionDetail({ op }: { op: ActionOp }) {
@@ -21,7 +21,7 @@ export function ActionDetail({ op }: { op: ActionOp }) {
     )
   }
   const runsPython = op.tool === 'blender_run_python'
-  const code = str(op.call, 'code')
+  const code = inputText(op.call, 'code')
   const input = JSON.stringify(toolInput(op.call), null, 2)
   return (
     <div className={styles.panel}>
@@ -39,7 +39,7 @@ function MemoryDetail({ op }: { op: ActionOp }) {
   const { onOpenMemory } = useContext(TranscriptActionsContext)
   return (
     <div className={styles.panel}>
-      <CodeView value={str(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
+      <CodeView value={inputText(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
       {onOpenMemory && (
         <Button size="small" className={styles.button} onClick={onOpenMemory}>
           Open in Memory

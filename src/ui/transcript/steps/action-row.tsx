@@ -6,6 +6,7 @@ import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
 import { editDiffOf } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { SeenImages } from '../media/seen-images.tsx'
+import { inputText } from '../tool-call.ts'
 import { ActionDetail } from './action-detail.tsx'
 import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
 import { type ActionOp, isDiscarded, isSentBack } from './action-op.ts'
@@ -14,7 +15,6 @@ import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
 import { ToolRowIcon } from './row-icons.tsx'
 import { PeekStep, StepBody, StepRow, Words } from './step-row.tsx'
-import { str } from './tool-call.ts'
 import { showsAsFailed } from './wording.ts'
 
 /** One settled tool call. */
@@ -37,8 +37,8 @@ export function ActionRow({ op }: { op: ActionOp }) {
       <>
         <EditPreviewCard
           diff={diff}
-          name={str(op.call, 'target_file') ?? op.target}
-          scriptClass={str(op.call, 'class_name')}
+          name={inputText(op.call, 'target_file') ?? op.target}
+          scriptClass={inputText(op.call, 'class_name')}
           {...op.result?.diffStat}
         />
         {seen}

@@ -1,6 +1,6 @@
 import { assetIdsAmong, parseSearchAssetResultIds, parseToolAssetIds } from '../assets/asset-ids.ts'
+import { toolInput } from '../tool-call.ts'
 import { type ActionOp, isDiscarded } from './action-op.ts'
-import { toolInput } from './tool-call.ts'
 import { showsAsFailed } from './wording.ts'
 
 const NAMES_ASSETS = new Set(['view_assets', 'insert_asset', 'pick_asset'])

@@ -1,5 +1,5 @@
 import type { LogEntry } from '../log-entry.ts'
-import { toolInput, toolOf } from './tool-call.ts'
+import { toolInput, toolOf } from '../tool-call.ts'
 
 /** The kinds of work, in the order in which a run's summary names them. Stored chats may hold tools long gone. */
 const TOOLS = {

@@ -1,9 +1,9 @@
 import { sameItems } from '../../shell/same-items.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
+import { toolOf } from '../tool-call.ts'
 import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'
 import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
 import { playtestErrorCount, playtestSeconds } from './play-session.ts'
-import { toolOf } from './tool-call.ts'
 import { describeAction } from './wording.ts'
 
 export type TranscriptStep =

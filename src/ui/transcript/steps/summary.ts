@@ -1,6 +1,6 @@
+import { toolInput } from '../tool-call.ts'
 import { type ActionOp, isDiscarded } from './action-op.ts'
 import { type ActionCategory, CATEGORY_ORDER } from './categories.ts'
-import { toolInput } from './tool-call.ts'
 import { showsAsFailed } from './wording.ts'
 
 export interface SummaryClause {

@@ -9,7 +9,7 @@ import {
   withoutHiddenChildCalls,
   withoutParkedPlan,
 } from '../steps/step-model.ts'
-import { toolOf } from '../steps/tool-call.ts'
+import { toolOf } from '../tool-call.ts'
 
 export interface TurnSituation {
   /** The turn that runs now. */

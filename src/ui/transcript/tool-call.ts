@@ -1,5 +1,5 @@
-import { isRecord, trimmedText } from '../../../shared/outside-data.ts'
-import type { LogEntry } from '../log-entry.ts'
+import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import type { LogEntry } from './log-entry.ts'
 
 /** The row of a tool call, as far as its wording reads it: the tool's name and what the model gave it. */
 export type ToolCall = Pick<LogEntry, 'text' | 'toolInput'>
@@ -13,7 +13,7 @@ export const toolInput = (call: Pick<ToolCall, 'toolInput'>): Record<string, unk
   isRecord(call.toolInput) ? call.toolInput : {}
 
 /** The input's text under this key; nothing when it is blank or no text. */
-export const str = (call: Pick<ToolCall, 'toolInput'>, key: string): string | undefined =>
+export const inputText = (call: Pick<ToolCall, 'toolInput'>, key: string): string | undefined =>
   trimmedText(toolInput(call)[key]) || undefined
 
 /** The last name of a path such as "game.Workspace.Door". */
