@@ -1,3 +1,5 @@
+import { change, createStore } from '../shell/store.ts'
+
 /** The reply and the thought that stream in right now. Only the two views that show them listen, never the log. */
 export interface LiveStreamStore {
   getText(): string
@@ -9,30 +11,13 @@ export interface LiveStreamStore {
 }
 
 export function createLiveStreamStore(): LiveStreamStore {
-  let text = ''
-  let thinking = ''
-  const listeners = new Set<() => void>()
-  const tellAll = () => {
-    for (const tell of [...listeners]) tell()
-  }
-
+  const store = createStore({ text: '', thinking: '' })
   return {
-    getText: () => text,
-    getThinking: () => thinking,
-    setText(next) {
-      if (next === text) return
-      text = next
-      tellAll()
-    },
-    setThinking(next) {
-      if (next === thinking) return
-      thinking = next
-      tellAll()
-    },
-    subscribe(tell) {
-      listeners.add(tell)
-      return () => void listeners.delete(tell)
-    },
+    getText: () => store.get().text,
+    getThinking: () => store.get().thinking,
+    setText: (text) => change(store, { text }),
+    setThinking: (thinking) => change(store, { thinking }),
+    subscribe: store.subscribe,
   }
 }
 

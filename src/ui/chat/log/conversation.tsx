@@ -62,8 +62,6 @@ export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: Conver
   )
   const inProgress = useStore(panel, isTurnInProgress)
   const planModeOn = useStore(panel, shownPlanMode)
-  // A tool may have ended before its result is there; then the live row has to look again.
-  useStore(panel, ({ settledTools }) => settledTools)
 
   const actions = useMemo(
     () => ({ onPickNextStep, onOpenDelegate, getActiveElapsed: panel.getActiveElapsed }),

@@ -16,8 +16,6 @@ export interface CurrentRunState {
   /** What the agent is doing in a few words, or false while it writes or asks. */
   activity?: string | false
   runStartedAt?: number
-  /** Counts tools whose end was told before their result; views that show what runs look again. */
-  settledTools: number
   /** What the agent has set out to do, in its own words. */
   activeChecklist?: TodoItem[]
 }
@@ -31,7 +29,7 @@ const RESTING: Partial<CurrentRunState> = {
 
 /** The run that a chat's panel follows. */
 export function createCurrentRun() {
-  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false, settledTools: 0 })
+  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false })
   const work = (fields: Partial<CurrentRunState>) =>
     change(state, {
       ...fields,

@@ -80,10 +80,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
       const isQuiet = tool === 'propose_plan' || tool === 'activate_skill'
       run.show(isQuiet ? undefined : liveActivityFromCall(tool, input))
     },
-    'tool-settled'({ toolUseId }) {
-      markToolSettled(toolUseId)
-      change(run.state, { settledTools: run.state.get().settledTools + 1 })
-    },
+    'tool-settled': ({ toolUseId }) => markToolSettled(toolUseId),
     'tool-result'({ type: _, preview, isError, ...fields }) {
       log.append('tool-result', preview, { ...fields, toolError: isError })
       run.show()

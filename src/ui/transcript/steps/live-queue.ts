@@ -1,3 +1,4 @@
+import { createStore } from '../../shell/store.ts'
 import type { ActionOp, RunItem } from './action-op.ts'
 
 /** The shortest time that a finished call stays in the live status line, so that it can be read. */
@@ -8,14 +9,18 @@ const PARALLEL_CLUSTER_MS = 600
 
 const settled = new Set<string>()
 
-/** Notes a call whose tool is done although its result is still on the way, as in a parallel batch. */
-export const markToolSettled = (toolUseId: string): void => void settled.add(toolUseId)
+/** How many calls were noted as done; whoever shows what runs looks again when it changes. */
+export const settledCount = createStore(0)
 
-export const isToolSettled = (toolUseId: string): boolean => settled.has(toolUseId)
+/** Notes a call whose tool is done although its result is still on the way, as in a parallel batch. */
+export function markToolSettled(toolUseId: string): void {
+  settled.add(toolUseId)
+  settledCount.set(settled.size)
+}
 
 /** Whether the call has no turn in the live status line: it shows itself elsewhere, or is done. */
 const isPassedOver = ({ call, result, category }: ActionOp): boolean =>
-  category === 'delegate' || (!result && isToolSettled(call.toolUseId ?? ''))
+  category === 'delegate' || (!result && settled.has(call.toolUseId ?? ''))
 
 export interface LiveActionQueue {
   /** The item whose call is the live one, or -1. */

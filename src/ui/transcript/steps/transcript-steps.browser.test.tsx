@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { TooltipProvider } from '../../shell/controls/tooltip.tsx'
 import { call, failure, result, row } from '../../testing/log-rows.ts'
 import type { LogEntry } from '../log-entry.ts'
+import { markToolSettled } from './live-queue.ts'
 import { TranscriptSteps } from './transcript-steps.tsx'
 
 const steps = (entries: LogEntry[], generating = false) => (
@@ -67,4 +68,15 @@ test('a long run shows its last steps, and all of them on a press or when it is 
   await other.rerender(steps(log.slice(1)))
   await expect.element(page.getByText('Remark 1.')).toBeVisible()
   expect(page.getByRole('button').query()).toBeNull()
+})
+
+test('the live line goes on to the next call once a tool is done, before its result is there', async () => {
+  const first = call('script_read', { target_file: 'Door' }, { toolUseId: 'first' })
+  const second = call('script_grep', { query: 'key' }, { toolUseId: 'second' })
+  await render(steps([first, second], true))
+  const live = page.getByText('Reading').last()
+  await expect.element(live).toBeVisible()
+  markToolSettled('first')
+  await expect.poll(() => live.query()).toBeNull()
+  await expect.element(page.getByText('Searching')).toBeVisible()
 })

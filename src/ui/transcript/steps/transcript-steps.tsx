@@ -2,6 +2,7 @@ import { memo, useContext, useMemo, useState, useSyncExternalStore } from 'react
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
 import { useDrawAgainAt } from '../../shell/clock.ts'
 import { Button } from '../../shell/controls/button.tsx'
+import { useStore } from '../../shell/store.ts'
 import { hasLiveThought, type LiveStreamStore, type LiveTurnState } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { MediaCard } from '../media/media-strip.tsx'
@@ -11,7 +12,7 @@ import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-contex
 import { reorderStrandedToolResults } from '../tool-results.ts'
 import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
 import { actionsOf, type RunItem } from './action-op.ts'
-import { liveActionQueue, parallelCalls } from './live-queue.ts'
+import { liveActionQueue, parallelCalls, settledCount } from './live-queue.ts'
 import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './live-status.ts'
 import { LiveStatusLine } from './live-status-line.tsx'
 import { SettledRun } from './settled-run.tsx'
@@ -110,8 +111,9 @@ function keyOf(step: TranscriptStep): string {
   return first?.kind === 'action' ? first.op.call.id : (first?.entry.id ?? '')
 }
 
-/** The call of a run that shows as live; looked for again whenever time alone changes what it shows. */
+/** The call of a run that shows as live; looked for again when its tool is done, and when time alone changes it. */
 function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: string) {
+  useStore(settledCount, (count) => run.length > 0 && count)
   const { liveIndex, leaveAt } = liveActionQueue(run)
   const item = run[liveIndex]
   // Once the model writes again its last call is done, even if it has only just been seen.
