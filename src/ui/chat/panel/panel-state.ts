@@ -29,7 +29,7 @@ const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPan
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
   isAtWork(state) || state.queued.some(({ restored }) => !restored)
 
-export const isEmptied = (state: ChatPanelState): boolean =>
+const isEmptied = (state: ChatPanelState): boolean =>
   state.chatId !== undefined && state.historyReady && state.log.length === 0 && !isAtWork(state)
 
 export function panelStatusOf(state: ChatPanelState): PanelStatus {

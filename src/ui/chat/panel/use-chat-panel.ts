@@ -2,11 +2,11 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAccount, useAuthState } from '../../settings/account.ts'
 import { stackBridge, tesselyn } from '../../shell/bridges.ts'
 import { useOnlineStatus } from '../../shell/online-status.ts'
-import { useStore } from '../../shell/store.ts'
+import { useFields } from '../../shell/store.ts'
 import type { ChatPanelProps } from '../chat-panel.tsx'
 import { type ChatPanel, createChatPanel } from './controller.ts'
 import type { PanelInputs } from './inputs.ts'
-import { hasMoreToSend, isEmptied, needsInputLabel } from './panel-state.ts'
+import { panelStatusOf } from './panel-state.ts'
 
 /** Without an answer the application counts as the one that users have. */
 const PACKAGED: PanelInputs['stack'] = { isPackaged: true }
@@ -60,13 +60,9 @@ export function useChatPanel(props: ChatPanelProps): ChatPanel {
   )
   useEffect(() => panel.open(), [panel])
 
-  const busy = useStore(panel, (state) => state.busy)
-  const hasMore = useStore(panel, hasMoreToSend)
-  const label = useStore(panel, needsInputLabel)
-  const emptied = useStore(panel, isEmptied)
-  useEffect(() => {
-    onStatusChange({ busy, hasMoreToSend: hasMore, needsInput: label !== undefined, label, isEmptied: emptied })
-  }, [busy, hasMore, label, emptied, onStatusChange])
+  const statuses = { get: () => panelStatusOf(panel.get()), subscribe: panel.subscribe }
+  const status = useFields(statuses, 'busy', 'hasMoreToSend', 'needsInput', 'label', 'isEmptied')
+  useEffect(() => onStatusChange(status), [status, onStatusChange])
 
   return panel
 }
