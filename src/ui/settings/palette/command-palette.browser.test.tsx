@@ -35,6 +35,17 @@ test('a long list is drawn as far as somebody looks, and searched as a whole', a
   expect(chosen).toEqual(['c290'])
 })
 
+test('a row that appears under a still pointer is not the one that Enter opens', async () => {
+  const window = document.body.appendChild(document.createElement('div'))
+  window.style.cssText = 'position: fixed; inset: 0'
+  await userEvent.hover(window)
+  window.remove()
+  const chosen = await open()
+  await expect.poll(() => options.elements().some((row) => row.matches(':hover'))).toBe(true)
+  await userEvent.keyboard('{Enter}')
+  expect(chosen).toEqual(['c0'])
+})
+
 test('an input method keeps its Enter', async () => {
   const chosen = await open()
   field.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true }))

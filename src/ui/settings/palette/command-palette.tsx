@@ -58,7 +58,7 @@ interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups'> {
 function ChatSearch({ groups, onChoose }: ChatSearchProps) {
   const [query, setQuery] = useState('')
   const [active, setActive] = useState(0)
-  /** A row that comes to rest under a still pointer must not take the highlight from the arrow keys. */
+  /** Only then the highlight is followed: under the pointer it is in view. */
   const [isByKeyboard, setIsByKeyboard] = useState(false)
   const chats = useMemo(() => paletteChats(groups), [groups])
   const found = matchingChats(chats, query)
@@ -134,7 +134,7 @@ function ChatSearch({ groups, onChoose }: ChatSearchProps) {
       ) : (
         <div ref={results} className={styles.results} onPointerMove={() => setIsByKeyboard(false)} onScroll={drawMore}>
           {!query.trim() && <p className={styles.head}>Recent</p>}
-          <div id="palette-chats" role="listbox" aria-label="Chats" data-by-keyboard={isByKeyboard}>
+          <div id="palette-chats" role="listbox" aria-label="Chats">
             {drawn.map(({ id, title, projectName, updatedAt }, index) => (
               <button
                 key={id}
@@ -147,7 +147,8 @@ function ChatSearch({ groups, onChoose }: ChatSearchProps) {
                 aria-setsize={found.length}
                 aria-posinset={index + 1}
                 className={styles.chat}
-                onPointerEnter={() => !isByKeyboard && setActive(index)}
+                // Not on entering: a row that appears under a still pointer must not take the highlight.
+                onPointerMove={() => setActive(index)}
                 onClick={() => choose(index)}
               >
                 <IconChat />
