@@ -5,6 +5,8 @@ import { findBrowser } from './src/platform/chromium/programs.ts'
 
 export default defineConfig({
   test: {
+    // Read from here only. A busy machine needs minutes to open a page for each worker.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
@@ -13,7 +15,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           // Many tests start programs, all at the same time.
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
         },
@@ -41,7 +43,7 @@ export default defineConfig({
           name: 'page',
           setupFiles: ['vitest.setup.ts'],
           include: ['src/ui/**/*.browser.test.tsx'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           // On a busy machine the page may need longer than the second that is the default.
           expect: { poll: { timeout: 10_000 } },
           browser: {

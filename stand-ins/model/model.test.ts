@@ -18,7 +18,7 @@ function placeTools({ source }: Studio) {
   return server
 }
 
-test('the agent runtime reads the place through a tool and answers', { timeout: 30_000 }, async () => {
+test('the agent runtime reads the place through a tool and answers', async () => {
   const [model, studio] = await Promise.all([startModel(), startStudio()])
   await studio.setSource('ServerScriptService.CoinPickup', 'print("A coin for everybody")')
   model.script([

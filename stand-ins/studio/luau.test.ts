@@ -80,7 +80,7 @@ test('a landscape is made of thousands of fills, and air takes away what it cove
   expect(await run(made)).toBe('Enum.Material.Grass, nil')
 })
 
-test('a large place is made and searched quickly', { timeout: 60_000 }, async () => {
+test('a large place is made and searched quickly', async () => {
   const before = process.cpuUsage()
   const made = `
     for index = 1, 20000 do

@@ -10,7 +10,10 @@ const clients: Client[] = []
 beforeAll(async () => {
   studio = await startStudio()
 })
-afterEach(() => void Object.assign(studio.faults, noFaults()))
+afterEach(() => {
+  Object.assign(studio.faults, noFaults())
+  for (const { place } of studio.windows.splice(1)) place.close()
+})
 afterAll(async () => {
   await Promise.all(clients.map((client) => client.close()))
   await studio.close()
@@ -76,7 +79,7 @@ test.each([
 
 test('the place outlives the MCP program', async () => {
   const call = await connect()
-  await call('execute_luau', { code: 'workspace.Shop.Name = "Bakery"' })
+  await call('execute_luau', { code: 'Instance.new("Model", workspace).Name = "Bakery"' })
   studio.faults.tools.inspect_instance = { exits: true, times: 1 }
   await expect(call('inspect_instance', { path: 'Workspace.Bakery' })).rejects.toThrow('Connection closed')
   const again = await connect()

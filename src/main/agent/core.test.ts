@@ -43,7 +43,7 @@ let studioIsBusy: Promise<void> | undefined
 function movedClock() {
   let time = 0
   const sleeps = new Set<{ until: number; wake(): void }>()
-  return {
+  const clock = {
     now: () => time,
     sleep: (ms: number, signal?: AbortSignal) =>
       new Promise<void>((wake) => {
@@ -63,11 +63,14 @@ function movedClock() {
         sleep.wake()
       }
     },
+    /** Waits until a pause of this length has begun, and ends it. */
+    async endPause(ms: number) {
+      await vi.waitFor(() => expect([...sleeps].map(({ until }) => until - time)).toContain(ms), PATIENT)
+      clock.move(ms)
+    },
   }
+  return clock
 }
-
-// Some start it five times.
-vi.setConfig({ testTimeout: 120_000 })
 
 beforeAll(async () => {
   model = await startModel()
@@ -85,6 +88,7 @@ beforeEach(async () => {
   clock = movedClock()
   baseUrl = model.url
   hasStudioExited = false
+  studioIsBusy = undefined
   model.requests.length = 0
   core = createAgentCore({
     dataFolder,
@@ -215,8 +219,7 @@ test('a model that never says anything is given up after three tries', async () 
   for (const tries of [1, 2, 3]) {
     await vi.waitFor(() => expect(model.requests).toHaveLength(tries), PATIENT)
     clock.move(180_000)
-    await soon()
-    clock.move(400)
+    if (tries < 3) await clock.endPause(400)
   }
   await ended
   expect(events.slice(-3)).toEqual([
@@ -258,11 +261,11 @@ test('a lost Studio ends the run and takes its card away; once it is back the ne
 test('stopping is heard at once, and the model is asked nothing more', async () => {
   const ended = run([{ pieceMs: 1e8 }])
   await vi.waitFor(() => expect(model.requests).toHaveLength(1), PATIENT)
-  const stoppedAt = Date.now()
   core.stop()
-  await ended
+  // Too soon for the runtime's program to answer.
+  await new Promise(setImmediate)
   expect(events.at(-1)).toEqual({ type: 'stopped' })
-  expect(Date.now() - stoppedAt).toBeLessThan(1000)
+  await ended
   await vi.waitFor(() => expect(programs[0]?.exitCode).not.toBeNull(), PATIENT)
   expect(model.requests).toHaveLength(1)
 })
@@ -277,11 +280,10 @@ test.each([
   })
   const ended = run([], { chatId: 'c', allowAll: true })
   await thatLong()
-  const stoppedAt = Date.now()
   core.stop()
+  // Studio has not answered yet.
   await ended
   expect(events).toEqual([{ type: 'stopped' }])
-  expect(Date.now() - stoppedAt).toBeLessThan(1000)
   answer()
   await core.permissions.setAllowAll('c', false)
 })
@@ -308,8 +310,7 @@ test('a message to a working run reaches the model with the next tool result, an
   await heard('review-requested', 2)
   expect(lastRequest()).toContain('Make it red')
   expect(core.runs.say('run', 'No, blue!', true)).toBe(true)
-  await soon()
-  clock.move(400)
+  await clock.endPause(400)
   await ended
   expect(events.filter(({ type }) => type === 'user-message-consumed')).toEqual(
     Array(2).fill({ type: 'user-message-consumed', count: 1 }),

@@ -46,7 +46,7 @@ test.each([
   ['nothing but blanks', `${' '.repeat(90_000)}.`],
   ['the beginnings of many reports', '<usage>'.repeat(90_000)],
 ])('a result of %s does not hold anybody up', (_, text) => {
-  const start = performance.now()
+  const before = process.cpuUsage().user
   describe(text)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect((process.cpuUsage().user - before) / 1000).toBeLessThan(1000)
 })

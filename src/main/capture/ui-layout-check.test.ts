@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { createStudioClient, type StudioClient } from '../studio/client.ts'
 import { runUiLayoutCheck, UI_VIEWPORTS, type UiLayoutCheck } from './ui-layout-check.ts'
@@ -41,7 +41,9 @@ beforeAll(async () => {
   await client.connect()
   const studioId = studio.windows[0]?.id ?? ''
   check = { studioId, screenGuiNames: ['Menu'], waitSeconds: 0, sleep: async () => {} }
-  await client.call('start_stop_play', { is_start: true, studio_id: studioId })
+})
+beforeEach(async () => {
+  await client.call('start_stop_play', { is_start: true, studio_id: check.studioId })
 })
 afterAll(async () => {
   await client.close()

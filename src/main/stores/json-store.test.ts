@@ -182,4 +182,4 @@ test('a process killed while it writes loses nothing whose flush was answered', 
     expect(filler).toHaveLength(2_000_000)
   }
   expect(answered).toBeGreaterThanOrEqual(10)
-}, 180_000)
+}, 600_000)

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyProposedEdit } from '../studio/script-edits.ts'
 import { openStudioTools } from './tool-fixture.ts'
 
@@ -12,7 +12,6 @@ beforeAll(async () => {
   place = await openStudioTools(
     {
       scripts: [
-        { path: 'ServerScriptService.Door', className: 'Script', source: 'local speed = 1\nprint(speed)' },
         { path: 'ServerScriptService.Horn', className: 'Script', source: '-- Enum.KeyCode.F\nuse(Enum.KeyCode.E)' },
       ],
     },
@@ -25,6 +24,10 @@ beforeAll(async () => {
       },
     },
   )
+})
+beforeEach(async () => {
+  await place.studio.setSource(DOOR, 'local speed = 1\nprint(speed)')
+  applied.length = 0
 })
 afterAll(async () => {
   await place.close()
@@ -58,10 +61,10 @@ test('a script is created once', async () => {
 })
 
 test('a script that the user has emptied is filled', async () => {
-  const path = 'ServerScriptService.Horn'
+  const path = 'ServerScriptService.Bell'
   await place.studio.setSource(path, '')
   expect(await place.ask('edit_script', { target_file: path, edits: [edit('', 'print(1)')] })).toMatch(
-    /^Applied 1 edit to game\.ServerScriptService\.Horn \(\+1\/-0, [^\n]*$/,
+    /^Applied 1 edit to game\.ServerScriptService\.Bell \(\+1\/-0, [^\n]*$/,
   )
   expect(await place.studio.source(path)).toBe('print(1)')
   expect(await place.ask('edit_script', { target_file: path, edits: [edit('', 'print(2)')] })).toMatch(
@@ -102,8 +105,7 @@ test('an edit that Studio lost is told', async () => {
 test('a running Play is stopped for an edit, and that is told once', async () => {
   const studioId = await place.client.getActiveStudioId()
   await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
-  const change = (from: string, to: string) =>
-    place.ask('edit_script', { target_file: 'ReplicatedStorage.Odd', edits: [edit(from, to)] })
-  expect(await change('2', '3')).toMatch(/\n\(Play was running, so it was stopped first: .*\)$/)
-  expect(await change('3', '4')).toMatch(/diff lines\)\.$/)
+  const change = (from: string, to: string) => place.ask('edit_script', { target_file: DOOR, edits: [edit(from, to)] })
+  expect(await change('1', '2')).toMatch(/\n\(Play was running, so it was stopped first: .*\)$/)
+  expect(await change('2', '3')).toMatch(/diff lines\)\.$/)
 })

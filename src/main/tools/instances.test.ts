@@ -79,8 +79,8 @@ test('an instance with a hard name is changed, moved and destroyed', async () =>
 
 test('a call without its summary runs, for the user may have said yes to it', async () => {
   expect(await place.ask('execute_luau', { code: 'return 1 + 1' })).toBe('2')
-  expect(await place.ask('create_instance', { parent_path: 'Workspace.Box', class_name: 'Model' })).toBe(
-    'created: Workspace.Box.Model',
+  expect(await place.ask('create_instance', { parent_path: 'Workspace', class_name: 'Model' })).toBe(
+    'created: Workspace.Model',
   )
 })
 
@@ -98,6 +98,6 @@ test.each([
 test('each call reaches the window of its run', async () => {
   const other = await place.studio.openPlace({ name: 'Other' })
   await place.client.pinActiveStudio(other.id)
-  await place.ask('create_instance', { description, parent_path: 'Workspace', class_name: 'Part', name: 'Mine' })
+  await place.ask('create_instance', { description, parent_path: 'Workspace', class_name: 'Model', name: 'Mine' })
   expect(await place.studio.run('return workspace:FindFirstChild("Mine") ~= nil')).toBe('true')
 })

@@ -45,6 +45,8 @@ afterAll(() => place.close())
 const play = (is_start: boolean) => place.ask('start_stop_play', { is_start })
 
 test('the game starts and stops, each said once', async () => {
+  await play(false)
+  shapes.length = 0
   expect([await play(true), await play(true), await play(false), await play(false)]).toEqual([
     'Game Started',
     'Already in Play mode.',

@@ -76,9 +76,10 @@ test('a script is found by its name, and a wrong path says how', async () => {
 })
 
 test('in Play the agent is told where the server scripts are', async () => {
-  const studioId = await place.client.getActiveStudioId()
-  await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
+  const play = (is_start: boolean) => place.client.call('start_stop_play', { is_start, studio_id: place.studioId })
+  await play(true)
   expect(await place.ask('script_read', { target_file: 'ServerScriptService.Dor' })).toContain(
     '\nStudio is in Play mode, where script tools only see',
   )
+  await play(false)
 })

@@ -19,22 +19,25 @@ test('a drag sets every level that it passes, and the thumb settles on the last 
   const chosen: ThinkingKey[] = []
   await render(<Control chosen={chosen} />)
   const thumb = page.getByRole('slider', { name: 'Thinking' }).element()
-  const { left, width } = (thumb.parentElement as HTMLElement).getBoundingClientRect()
-  const point = async (type: string, fraction: number) => {
+  const track = thumb.parentElement as HTMLElement
+  const { left, width } = track.getBoundingClientRect()
+  const point = (type: string, fraction: number) =>
     thumb.dispatchEvent(new PointerEvent(type, { clientX: left + fraction * width, bubbles: true }))
-    await new Promise(requestAnimationFrame)
-  }
   const middle = () => {
     const box = thumb.getBoundingClientRect()
     return (box.left + box.width / 2 - left) / width
   }
 
-  await point('pointerdown', 0)
-  for (const fraction of [0.2, 0.4, 0.6, 0.8, 0.9]) await point('pointermove', fraction)
+  point('pointerdown', 0)
+  await expect.element(track).toHaveAttribute('data-held', 'true')
+  for (const fraction of [0.2, 0.4, 0.6, 0.8, 0.9]) {
+    point('pointermove', fraction)
+    await expect.poll(middle).toBeCloseTo(fraction, 2)
+  }
   expect(chosen).toEqual(['low', 'medium', 'high'])
-  expect(middle()).toBeCloseTo(0.9, 2)
-  await point('pointerup', 0.9)
+  point('pointerup', 0.9)
+  await expect.element(track).toHaveAttribute('data-held', 'false')
   await expect.poll(middle).toBeGreaterThan(0.95)
-  await point('pointermove', 0.1)
+  point('pointermove', 0.1)
   expect(chosen).toHaveLength(3)
 })

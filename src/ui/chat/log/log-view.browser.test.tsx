@@ -74,7 +74,8 @@ test('a log follows what comes in, until its reader looks back', async () => {
   await expect.poll(left).toBe(0)
   await expect.element(jump).not.toBeInTheDocument()
   await show(50)
-  expect(left()).toBe(0)
+  // The log may still be gliding.
+  await expect.poll(left).toBe(0)
 })
 
 test('a log that is turned back to its end follows again', async () => {
@@ -84,6 +85,7 @@ test('a log that is turned back to its end follows again', async () => {
   await turn(150)
   await expect.poll(left).toBe(0)
   await turn(1)
+  await expect.element(jump).not.toBeInTheDocument()
   await show(30)
   expect(left()).toBe(0)
 })
