@@ -39,7 +39,7 @@ export function createNextMessage(options: NextMessageOptions) {
       if (inputs.get().isLeaving) return
       const { review, mutating } = reviews.state.get()
       const { selectedModel } = models.state.get()
-      if (run.state.get().isLive || review || mutating || plans.isPlanPending() || starts.state.get().sending) return
+      if (run.state.get().isLive || review || mutating || plans.isPending() || starts.state.get().sending) return
       if (selectedModel && models.isUnavailable(selectedModel)) return
       const next = queue.state.get().queued.find(({ restored }) => !restored)
       if (next && !queue.isOffered(next.id)) send(next)

@@ -1,7 +1,9 @@
 import type { ReviewRecord } from '../../../shared/reviews.ts'
 import type { PanelStatus } from '../../shell/workspace/panels.ts'
 import type { ChatPanelState } from './controller.ts'
-import { isMutatingReview } from './reviews.ts'
+import type { CurrentRunState } from './current-run.ts'
+import type { PlansState } from './plans.ts'
+import { isMutatingReview, type ReviewsState } from './reviews.ts'
 
 const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
   edit: 'Approve script edit',
@@ -43,11 +45,12 @@ export function panelStatusOf(state: ChatPanelState): PanelStatus {
   }
 }
 
-export const isPlanPending = ({ review, pendingPlanDraft }: ChatPanelState): boolean =>
+/** A proposed plan has been neither built nor discarded, whether a run waits for that or not. */
+export const isPlanPending = ({ review, pendingPlanDraft }: ReviewsState & PlansState): boolean =>
   review?.review.kind === 'plan' || pendingPlanDraft !== undefined
 
 /** The agent works, or asks in the middle of its work; what is written now goes to this turn. */
-export const isTurnInProgress = ({ busy, review }: ChatPanelState): boolean =>
+export const isTurnInProgress = ({ busy, review }: CurrentRunState & ReviewsState): boolean =>
   busy && review?.review.kind !== 'plan' && !isMutatingReview(review)
 
 /** Plan mode as the user has set it, though the agent may learn of it only with the next message. */

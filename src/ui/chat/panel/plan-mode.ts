@@ -3,7 +3,8 @@ import { change, createStore } from '../../shell/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import { isMutatingReview, type Reviews } from './reviews.ts'
+import { isTurnInProgress } from './panel-state.ts'
+import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
 
 /** The text of the row that marks where plan mode was turned on. */
@@ -83,8 +84,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
 
     /** True when plan mode is off now. A turn goes on as it began. */
     async toggle(on: boolean): Promise<boolean> {
-      const { review } = reviews.state.get()
-      if (run.state.get().busy && !reviews.parkedPlan() && !isMutatingReview(review)) {
+      if (isTurnInProgress({ ...run.state.get(), ...reviews.state.get() })) {
         change(state, { planModeNext: on === state.get().planMode ? undefined : on })
         return false
       }

@@ -7,6 +7,7 @@ import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
+import { isPlanPending } from './panel-state.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { Problems } from './problems.ts'
 import type { Reviews } from './reviews.ts'
@@ -70,7 +71,7 @@ export interface PlansOptions {
 export function createPlans(options: PlansOptions) {
   const { bridge, chatId, log, run, reviews, planMode, problems, startBuilding } = options
   const state = createStore<PlansState>({})
-  const isPlanPending = () => reviews.parkedPlan() !== undefined || state.get().pendingPlanDraft !== undefined
+  const isPending = () => isPlanPending({ ...reviews.state.get(), ...state.get() })
 
   const planRow = (planId: string): LogEntry | undefined => log.rows()[findPlanEntryIndex(log.rows(), planId)]
   const pendingRow = (): LogEntry | undefined => {
@@ -145,7 +146,7 @@ export function createPlans(options: PlansOptions) {
 
   return {
     state,
-    isPlanPending,
+    isPending,
     /** Whether the plan is one of this chat. */
     holds: (planId: string): boolean => planRow(planId) !== undefined,
 
@@ -179,7 +180,7 @@ export function createPlans(options: PlansOptions) {
     },
 
     async discardPlan(): Promise<void> {
-      if (isPlanPending()) await reviews.decide(() => giveUp(discardDraft))
+      if (isPending()) await reviews.decide(() => giveUp(discardDraft))
     },
 
     proposed: (plan: Partial<PlanDocument>) => change(state, { pendingPlanDraft: draftOf(plan) }),

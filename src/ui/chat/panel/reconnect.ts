@@ -44,7 +44,7 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
       // A plan that the user still reads would be worked out anew.
       if (
         !isLatest ||
-        plans.isPlanPending() ||
+        plans.isPending() ||
         !sending.isFree() ||
         !turn.retryTask ||
         Date.now() - turn.at >= RESUME_WITHIN_MS
