@@ -38,8 +38,6 @@ export const TranscriptLiveContext = createContext(false)
 
 /** What the rows of a chat ask of its panel. The functions stay the same for the panel's life. */
 export interface TranscriptActions {
-  /** More of a text has appeared. */
-  onReveal?: () => void
   onOpenMemory?: () => void
   /** Shows the subagent that the call with this row id started. */
   onOpenDelegate?: (callId: string) => void

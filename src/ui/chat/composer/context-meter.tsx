@@ -17,6 +17,7 @@ export function ContextMeter({ panel }: { panel: ChatPanel }) {
 
   const size = effectiveContextWindow(activeModel?.contextWindow)
   const pct = shownPct((contextTokens / size) * 100)
+  const level = contextNudgeLevel(contextTokens, size)
   const compact = () => {
     setOpen(false)
     panel.compact()
@@ -30,17 +31,12 @@ export function ContextMeter({ panel }: { panel: ChatPanel }) {
       open={open}
       onOpenChange={setOpen}
       trigger={
-        <IconButton
-          label={`Context ${pct}%`}
-          tooltipSide="top"
-          className={styles.meter}
-          data-level={contextNudgeLevel(contextTokens, size)}
-        >
+        <IconButton label={`Context ${pct}%`} tooltipSide="top" className={styles.meter} data-level={level}>
           <ProgressRing value={pct / 100} />
         </IconButton>
       }
     >
-      <div className={styles.panel} data-level={contextNudgeLevel(contextTokens, size)}>
+      <div className={styles.panel} data-level={level}>
         <p className={styles.figures}>
           <span>Context window</span>
           <span>{`${compactTokens(contextTokens)} / ${compactTokens(size)} (${pct}%)`}</span>

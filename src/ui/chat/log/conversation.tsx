@@ -44,8 +44,8 @@ interface ConversationProps {
 }
 
 /** The chat's rows with all that the panel knows of them. */
-export function Conversation({ panel, onOpenPlanRail, onNewChat, ...on }: ConversationProps) {
-  const { onPickNextStep, onOpenDelegate } = on
+export function Conversation(props: ConversationProps) {
+  const { panel, onPickNextStep, onOpenDelegate, onOpenPlanRail, onNewChat } = props
   const { chatId, log, busy, mutating, connStatus } = useFields(
     panel,
     'chatId',

@@ -72,10 +72,9 @@ export function createChatPanel(options: ChatPanelOptions) {
     return placeKey ? { placeKey, placeName } : {}
   }
   function tieToPlace() {
-    const { placeKey, placeName } = openPlace()
-    if (!placeKey) return {}
-    change(opening, { openChatPlaceKey: placeKey, openChatPlaceName: placeName })
-    return { placeKey, placeName }
+    const place = openPlace()
+    if (place.placeKey) change(opening, { openChatPlaceKey: place.placeKey, openChatPlaceName: place.placeName })
+    return place
   }
   const chat = createStoredChat({
     bridge,

@@ -1,7 +1,6 @@
-import { useContext, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { cutHead } from '../../../shared/text.ts'
 import { prefersReducedMotion } from '../../shell/media-query.ts'
-import { TranscriptActionsContext } from '../panel-context.ts'
 import { trimTrailingPartialToken } from './inline.ts'
 import { MessageBody } from './message-body.tsx'
 
@@ -22,7 +21,6 @@ export function StreamedMessage({ text, animate = false, revealId = '' }: Stream
   const appears = animate && mayAppear
   const [shown, setShown] = useState(appears ? '' : text)
   const shownNow = useRef(shown)
-  const { onReveal } = useContext(TranscriptActionsContext)
 
   useEffect(() => {
     if (animate && revealId) startedReveals.add(revealId)
@@ -45,12 +43,11 @@ export function StreamedMessage({ text, animate = false, revealId = '' }: Stream
       const progress = Math.min(1, (performance.now() - start) / revealMs(hidden))
       const eased = 1 - (1 - progress) ** 2
       show(cutHead(text, from + Math.round(hidden * eased)))
-      onReveal?.()
       if (progress < 1) frame = requestAnimationFrame(step)
     }
     let frame = requestAnimationFrame(step)
     return () => cancelAnimationFrame(frame)
-  }, [text, appears, onReveal])
+  }, [text, appears])
 
   // Without the appearance the text is never a step behind.
   const whole = !appears || shown === text
