@@ -1,12 +1,13 @@
-import type { Shell } from '../../platform/shell.ts'
+import type { Shell, WebPage } from '../../platform/shell.ts'
 import { errorMessage, refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveProviderEnv } from '../agent/provider-env.ts'
 import { findRuntimeProgram } from '../agent/runtime-program.ts'
-import type { AgentArea } from '../app/areas.ts'
 import type { FirstUse } from '../app/first-use.ts'
+import type { TeardownStep } from '../app/quit.ts'
+import type { Handlers } from '../channels.ts'
 import type { ChatArea } from '../chats/chat-area.ts'
 import { createMemorySwitch } from '../memory/memory-switch.ts'
 import type { ProviderKey } from '../stack/provider-key.ts'
@@ -36,6 +37,24 @@ export interface AgentAreaOptions {
   firstUse: FirstUse
   stack?: typeof getStack
   loadAgent?: () => Promise<Pick<typeof import('../agent/core.ts'), 'createAgentCore'>>
+}
+
+/** What the start and the end of the application need of the area that runs agents. */
+export interface AgentArea {
+  handlers: Handlers<'agent' | 'blender' | 'settings' | 'usage'>
+  hasActiveRuns(): boolean
+  /** Ends the runs that a lost page was streaming; those that wait for an answer stay. Never throws. */
+  abortRunsForRendererRecovery(): void
+  /** The page was loaded anew and knows nothing of the runs. They go on. */
+  leaveRuns(page: WebPage): void
+  startExternalMcp(options: ExternalMcpOptions): void
+  teardown: readonly TeardownStep[]
+}
+
+export interface ExternalMcpOptions {
+  isHeadless(): boolean
+  /** Hears how many outside agents are connected, whenever that changes. */
+  onConnections(count: number): void
 }
 
 /** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
