@@ -38,15 +38,13 @@ test('a message goes out beside a new chat, and its cards are answered from anyw
 
 test('a double click answers one card, not the next one as well', async () => {
   const app = createTestBridge()
-  const { field } = await openChatPage(app)
-  await field.fill('Count the doors')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const { say } = await openChatPage(app)
+  const run = await say('Count the doors')
   const approve = page.getByRole('button', { name: /^Approve/ })
-  const first = app.run().ask('card-1', command)
+  const first = run.ask('card-1', command)
   await approve.click()
   await first
-  void app.run().ask('card-2', { ...command, description: 'Counting windows' })
+  void run.ask('card-2', { ...command, description: 'Counting windows' })
   await expect.element(page.getByText('Counting windows')).toBeVisible()
 
   const click = (detail: number) => approve.element().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
@@ -69,11 +67,9 @@ test('without Studio a message stays where it was written', async () => {
 test.each([1200, 765, 500])('the answer stands exactly over the composer in %i pixels', async (width) => {
   await page.viewport(width, 400)
   const app = createTestBridge()
-  const { field } = await openChatPage(app)
-  await field.fill('Count the doors')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
-  app.run().send({ type: 'assistant-text', text: 'A door. '.repeat(400) }, DONE)
+  const { field, say } = await openChatPage(app)
+  const run = await say('Count the doors')
+  run.send({ type: 'assistant-text', text: 'A door. '.repeat(400) }, DONE)
   const answer = page.getByText(/^A door/)
   await expect.element(answer).toBeVisible()
 
@@ -87,12 +83,10 @@ test.each([1200, 765, 500])('the answer stands exactly over the composer in %i p
 test('subagents at work are told, and shown on a press', async () => {
   const app = createTestBridge()
   const onOpenDelegate = vi.fn()
-  const { field, button } = await openChatPage(app, { onOpenDelegate })
-  await field.fill('Look at all doors')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const { button, say } = await openChatPage(app, { onOpenDelegate })
+  const run = await say('Look at all doors')
   const delegate = (toolUseId: string) =>
-    app.run().send({ type: 'tool-call', name: 'Agent', input: { description: 'look' }, toolUseId })
+    run.send({ type: 'tool-call', name: 'Agent', input: { description: 'look' }, toolUseId })
   delegate('one')
   await button('1 subagent working').click()
   expect(onOpenDelegate).toHaveBeenLastCalledWith(expect.stringMatching(/^\d+-/))
@@ -103,14 +97,12 @@ test('subagents at work are told, and shown on a press', async () => {
 
 test('new questions have no answers yet, even when they bear the names of the last ones', async () => {
   const app = createTestBridge()
-  const { field } = await openChatPage(app)
-  await field.fill('Build a door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const { say } = await openChatPage(app)
+  const run = await say('Build a door')
   const ask = (card: string, prompt: string) => {
     const options = ['Red', 'Blue'].map((label) => ({ id: label, label }))
     const questions = [{ id: 'q1', prompt, options, allowMultiple: false }]
-    void app.run().ask(card, { kind: 'questions', toolName: 'ask_question', questions })
+    void run.ask(card, { kind: 'questions', toolName: 'ask_question', questions })
   }
   ask('card-1', 'Which door?')
   await page.getByText('Red').click()
@@ -124,11 +116,9 @@ test('new questions have no answers yet, even when they bear the names of the la
 
 test('a question about one chat does not lie over another', async () => {
   const app = createTestBridge()
-  const { field, button, change } = await openChatPage(app)
-  await field.fill('Build a door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
-  app.run().send({ type: 'assistant-text', text: 'Done.' }, DONE)
+  const { button, change, say } = await openChatPage(app)
+  const run = await say('Build a door')
+  run.send({ type: 'assistant-text', text: 'Done.' }, DONE)
   await button('Undo this message and its changes').click()
   const question = page.getByRole('alertdialog', { name: 'Undo this message?' })
   await expect.element(question).toBeVisible()
@@ -140,22 +130,18 @@ test('a question about one chat does not lie over another', async () => {
 
 test('what the agent did can be kept, and what it suggests is written for the user', async () => {
   const app = createTestBridge()
-  const { field, button } = await openChatPage(app)
-  await field.fill('Open the door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
+  const { field, button, say } = await openChatPage(app)
+  const run = await say('Open the door')
   const edits = [{ old_string: 'open(1)', new_string: 'open(-1)' }]
   const input = { target_file: 'game.Workspace.Door', edits }
   const diffStat = { added: 1, removed: 1, targetFile: input.target_file, editCount: 1 }
-  app
-    .run()
-    .send(
-      { type: 'tool-call', name: 'edit_script', toolUseId: 'edit', input },
-      { type: 'tool-result', toolUseId: 'edit', isError: false, preview: 'Applied', diffStat },
-      { type: 'suggest-next-steps', tasks: [{ title: 'Add a bell', description: 'It rings once.' }] },
-      { type: 'assistant-text', text: 'It opens outwards.' },
-      DONE,
-    )
+  run.send(
+    { type: 'tool-call', name: 'edit_script', toolUseId: 'edit', input },
+    { type: 'tool-result', toolUseId: 'edit', isError: false, preview: 'Applied', diffStat },
+    { type: 'suggest-next-steps', tasks: [{ title: 'Add a bell', description: 'It rings once.' }] },
+    { type: 'assistant-text', text: 'It opens outwards.' },
+    DONE,
+  )
   await page.getByRole('button', { name: '1 File' }).click()
   await page.getByRole('button', { name: /Workspace/ }).click()
   await expect.element(page.getByText('open(-1)')).toBeVisible()
@@ -174,11 +160,8 @@ test('what the agent did can be kept, and what it suggests is written for the us
 test('a plan is built from its card, and plan mode is left where it began', async () => {
   const app = createTestBridge()
   const onOpenPlanRail = vi.fn()
-  const { field, button } = await openChatPage(app, { onOpenPlanRail })
-  await field.fill('Plan a shop')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
-  const run = app.run()
+  const { button, say } = await openChatPage(app, { onOpenPlanRail })
+  const run = await say('Plan a shop')
   run.send(
     { type: 'tool-call', name: 'enter_plan_mode', toolUseId: 'switch', input: {} },
     { type: 'tool-result', toolUseId: 'switch', isError: false, preview: 'Plan mode is on.' },

@@ -1,4 +1,5 @@
-import { page } from 'vitest/browser'
+import { expect } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { BUILTIN_PICKER_MODELS, DEFAULT_PICKER_MODEL } from '../../shared/models.ts'
 import { ChatPanel, type ChatPanelProps } from '../chat/chat-panel.tsx'
@@ -45,8 +46,16 @@ export async function openChatPage(app: ReturnType<typeof createTestBridge>, pro
     </TooltipProvider>
   )
   const screen = await render(view())
+  const field = page.getByRole('textbox', { name: 'Message' })
   return {
-    field: page.getByRole('textbox', { name: 'Message' }),
+    field,
+    /** Sends a message, and gives the run that it becomes. */
+    async say(text: string) {
+      await field.fill(text)
+      await userEvent.keyboard('{Enter}')
+      await expect.poll(() => app.asked('agent:run').at(-1)?.task).toBe(text)
+      return app.run()
+    },
     button: (name: string | RegExp) => page.getByRole('button', { name, exact: true }),
     /** The window tells the chat something new. */
     change: (changes: Partial<ChatPanelProps>) => screen.rerender(view(changes)),

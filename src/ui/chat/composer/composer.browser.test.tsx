@@ -155,11 +155,9 @@ const change: ReviewRecord = {
 
 test('words written on a change that waits go back with it', async () => {
   const app = createTestBridge()
-  const { field, button } = await openChatPage(app)
-  await field.fill('Open the door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => tasksOf(app)).toHaveLength(1)
-  const answer = app.run().ask('card-1', change)
+  const { field, button, say } = await openChatPage(app)
+  const run = await say('Open the door')
+  const answer = run.ask('card-1', change)
   await expect.element(field).toHaveAttribute('placeholder', 'Request changes or follow up…')
 
   await userEvent.keyboard('{Enter}')
@@ -204,11 +202,9 @@ test('model and thinking are chosen by keyboard', async () => {
 
 test("a chat that is still in a model's memory asks before it goes to another", async () => {
   const app = createTestBridge()
-  const { field, button } = await openChatPage(app)
-  await field.fill('Open the door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => tasksOf(app)).toHaveLength(1)
-  app.run().send({ type: 'context', tokens: 200_000 }, DONE)
+  const { button, say } = await openChatPage(app)
+  const run = await say('Open the door')
+  run.send({ type: 'context', tokens: 200_000 }, DONE)
 
   await button('Context 50%').click()
   await expect.element(page.getByText('200k / 400k (50%)')).toBeVisible()

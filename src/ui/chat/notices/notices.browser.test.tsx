@@ -76,11 +76,9 @@ test('a warning that was closed comes back with its cause', async () => {
 
 test('an error that nobody knows tells all there is, and offers to try again', async () => {
   const app = createTestBridge()
-  const { field, button } = await openChatPage(app)
-  await field.fill('Open the door')
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => app.asked('agent:run')).toHaveLength(1)
-  app.run().send({ type: 'assistant-text', text: 'On my way.' }, { type: 'error', message: 'The hinge flew off' })
+  const { button, say } = await openChatPage(app)
+  const run = await say('Open the door')
+  run.send({ type: 'assistant-text', text: 'On my way.' }, { type: 'error', message: 'The hinge flew off' })
 
   const log = page.getByRole('log')
   await expect.element(log.getByRole('alert')).toHaveTextContent('An unknown error occurred.')

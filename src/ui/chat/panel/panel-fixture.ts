@@ -114,6 +114,17 @@ export function startPage(seeds?: Seeds) {
       loadPage()
     },
 
+    loseStudio: (panel: ChatPanel) =>
+      page.after(() => {
+        panel.update({ connStatus: 'waiting' })
+        main.loseStudio()
+      }),
+    findStudio: (panel: ChatPanel) =>
+      page.after(() => {
+        main.findStudio()
+        panel.update({ connStatus: 'connected' })
+      }),
+
     say: (panel: ChatPanel, text: string) =>
       page.after(() => {
         panel.setInput(text)

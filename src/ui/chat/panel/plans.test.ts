@@ -155,14 +155,8 @@ test('a plan that was built and undone is not shown to the next run', async () =
 
 test('a plan that waits outlives a moment without Studio', async () => {
   const { page, panel } = await startWithPlan()
-  await page.after(() => {
-    panel.update({ connStatus: 'waiting' })
-    page.main.loseStudio()
-  })
-  await page.after(() => {
-    page.main.findStudio()
-    panel.update({ connStatus: 'connected' })
-  })
+  await page.loseStudio(panel)
+  await page.findStudio(panel)
   expect(needsInputLabel(panel.get())).toBe('Build plan')
   await page.after(panel.approvePlanBuild)
   expect(page.run().task).toBe('Build the plan.')

@@ -178,16 +178,10 @@ test('when Studio is back, the turn that it cut off goes on before anything else
   await page.say(panel, 'first')
   panel.addAttachments([PICTURE])
   await page.say(panel, 'second')
-  await page.after(() => {
-    panel.update({ connStatus: 'waiting' })
-    page.main.loseStudio()
-  })
+  await page.loseStudio(panel)
   expect(shown(panel)).toEqual(['user: first', 'system: Stopped: Studio disconnected'])
 
-  await page.after(() => {
-    page.main.findStudio()
-    panel.update({ connStatus: 'connected' })
-  })
+  await page.findStudio(panel)
   expect(shown(panel)).toEqual(['user: first'])
   await page.after(() => page.main.finish(page.run()))
   expect(shown(panel)).toEqual(['user: first', 'user: second'])
@@ -202,14 +196,8 @@ test('the agent still knows the chat when Studio went away before it could begin
     page.main.finish(page.run())
   })
   await page.say(panel, 'second')
-  await page.after(() => {
-    panel.update({ connStatus: 'waiting' })
-    page.main.loseStudio()
-  })
-  await page.after(() => {
-    page.main.findStudio()
-    panel.update({ connStatus: 'connected' })
-  })
+  await page.loseStudio(panel)
+  await page.findStudio(panel)
   expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'second', sessionId: 's' })
 })
 

@@ -20,7 +20,7 @@ export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCr
       <h3 className={styles.title}>{title}</h3>
       {description && <p className={styles.description}>{description}</p>}
     </div>
-    <div className={styles.discard}>
+    <div>
       <IconButton label="Discard plan" size="small" disabled={disabled} onClick={act.onDiscard}>
         <IconClose size={14} />
       </IconButton>
