@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { openDiscord } from '../settings/account.ts'
+import { openDiscord } from './account.ts'
 import { LogoMark } from './brand.tsx'
 import { Button } from './controls/button.tsx'
 import styles from './crash-screen.module.css'

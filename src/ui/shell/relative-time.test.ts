@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest'
-import { formatRelativeTime } from './relative-time.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { formatRelativeTime, relativeTime } from './relative-time.ts'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 const S = 1000
 const M = 60 * S
@@ -25,4 +29,18 @@ test('after a week the date is shown', () => {
   expect(formatRelativeTime(new Date(2026, 2, 5).getTime(), new Date(2026, 2, 12).getTime())).toBe(
     new Date(2026, 2, 5).toLocaleDateString(undefined, { month: 'short', day: 'numeric' }),
   )
+})
+
+test.each([
+  [-5 * M, 'just now'],
+  [29 * S, 'just now'],
+  [30 * S, '1m ago'],
+  [59.5 * M, '1h ago'],
+  [89 * M, '1h ago'],
+  [90 * M, '2h ago'],
+  [23.5 * H, '1d ago'],
+  [36 * H, '2d ago'],
+])('in a list, %d ms ago is %s', (ago, text) => {
+  vi.useFakeTimers({ now: 1e12 })
+  expect(relativeTime(Date.now() - ago)).toBe(text)
 })

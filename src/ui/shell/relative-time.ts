@@ -11,3 +11,12 @@ export function formatRelativeTime(timestamp: number, now = Date.now()): string 
   if (days === 1) return 'yesterday'
   return days < 7 ? `${days}d ago` : date.format(timestamp)
 }
+
+/** The same at its shortest, for lists: to the nearest hour or day, and never a date. */
+export function relativeTime(ms: number): string {
+  const minutes = Math.round((Date.now() - ms) / 60_000)
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes}m ago`
+  const hours = Math.round(minutes / 60)
+  return hours < 24 ? `${hours}h ago` : `${Math.round(hours / 24)}d ago`
+}

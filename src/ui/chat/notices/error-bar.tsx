@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { openDiscord } from '../../settings/account.ts'
+import { openDiscord } from '../../shell/account.ts'
 import { Button, IconButton } from '../../shell/controls/button.tsx'
 import { IconChevronDown, IconDiscord, IconWarn } from '../../shell/icons.tsx'
 import { useFields, useStore } from '../../shell/store.ts'

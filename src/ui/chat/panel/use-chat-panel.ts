@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
-import { useAccount, useAuthState } from '../../settings/account.ts'
+import { useAccount, useAuthState } from '../../shell/account.ts'
 import { stackBridge, tesselyn } from '../../shell/bridges.ts'
 import { useOnlineStatus } from '../../shell/online-status.ts'
 import { useFields } from '../../shell/store.ts'

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
 import { UNCONNECTED_ID } from '../../../shared/chats.ts'
-import { Sidebar, type SidebarActions, type SidebarProps } from '../../settings/sidebar/sidebar.tsx'
+import { Sidebar, type SidebarActions, type SidebarProps } from '../sidebar/sidebar.tsx'
 import { useStore } from '../store.ts'
 import { activeChatOf, busyChats, waitingChats } from './panels.ts'
 import type { Workspace } from './workspace.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { StackBridge } from '../../../bridge/stack-bridge.ts'
 import type { AccountActionResult } from '../../../shared/stack.ts'
-import { useAuthState } from '../../settings/account.ts'
+import { useAuthState } from '../account.ts'
 import { LogoMark } from '../brand.tsx'
 import { stackBridge } from '../bridges.ts'
 import { Button } from '../controls/button.tsx'

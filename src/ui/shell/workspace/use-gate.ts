@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { StackInfo } from '../../../shared/stack.ts'
-import { useAuthState } from '../../settings/account.ts'
+import { useAuthState } from '../account.ts'
 import { type AccountGate, computeAccountGate } from '../account-gate.ts'
 import { stackBridge, tesselyn } from '../bridges.ts'
 import { useReducedMotion } from '../media-query.ts'

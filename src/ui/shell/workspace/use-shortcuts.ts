@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
-import { digitFromKey } from '../../settings/chat-nav.ts'
 import { tesselyn } from '../bridges.ts'
+import { digitFromKey } from '../chat-order.ts'
 import { globalAccelerator, isModOnly, type Keybindings, matchesWindowBinding } from '../keybindings.ts'
 
 /** In this order; the first whose binding fits acts. The other bindings belong to the chat's panel. */

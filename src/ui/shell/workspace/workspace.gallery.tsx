@@ -1,7 +1,7 @@
 import type { ReadinessStep } from '../../../shared/studio.ts'
-import { StatusMark } from '../../settings/sidebar/status-mark.tsx'
 import type { GalleryArea } from '../gallery/area.ts'
 import { Row } from '../gallery/layout.tsx'
+import { StatusMark } from '../sidebar/status-mark.tsx'
 import { StartScreen } from '../start-screen/start-screen.tsx'
 import { TitleBar, type TitleBarProps } from './title-bar.tsx'
 

@@ -1,10 +1,11 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { focusComposer } from '../../chat/composer/focus.ts'
-import { type ChatHistory, chatNavStep, nthSidebarChat, pushChatHistory } from '../../settings/chat-nav.ts'
 import { tesselyn } from '../bridges.ts'
+import { nthSidebarChat } from '../chat-order.ts'
 import { createStore } from '../store.ts'
 import { createAttention } from './attention.ts'
+import { type ChatHistory, chatNavStep, pushChatHistory } from './chat-history.ts'
 import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
 import { createColumns } from './columns.ts'
 import {

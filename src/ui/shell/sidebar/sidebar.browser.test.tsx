@@ -1,12 +1,12 @@
-import '../../shell/tokens.css'
+import '../tokens.css'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
-import { TooltipProvider } from '../../shell/controls/tooltip.tsx'
-import { DEFAULT_KEYBINDINGS } from '../../shell/keybindings.ts'
-import { readPref } from '../../shell/prefs.ts'
 import { accessibilityFindings } from '../../testing/accessibility.ts'
+import { TooltipProvider } from '../controls/tooltip.tsx'
+import { DEFAULT_KEYBINDINGS } from '../keybindings.ts'
+import { readPref } from '../prefs.ts'
 import { Sidebar, type SidebarActions, type SidebarProps } from './sidebar.tsx'
 
 beforeEach(() => localStorage.clear())

@@ -1,6 +1,6 @@
 import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
-import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
-import { IconEdit, IconFolder, IconTrash } from '../../shell/icons.tsx'
+import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../controls/menu.tsx'
+import { IconEdit, IconFolder, IconTrash } from '../icons.tsx'
 import { chatMenu } from './chat-row.tsx'
 
 interface ChatMenuProps {

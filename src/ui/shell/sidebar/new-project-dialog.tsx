@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useRef } from 'react'
 import { composerField } from '../../chat/composer/focus.ts'
-import { Button } from '../../shell/controls/button.tsx'
-import { AlertDialog } from '../../shell/controls/dialog.tsx'
-import { TextField } from '../../shell/controls/field.tsx'
-import { isComposing } from '../../shell/keybindings.ts'
+import { Button } from '../controls/button.tsx'
+import { AlertDialog } from '../controls/dialog.tsx'
+import { TextField } from '../controls/field.tsx'
+import { isComposing } from '../keybindings.ts'
 
 interface NewProjectDialogProps {
   open: boolean

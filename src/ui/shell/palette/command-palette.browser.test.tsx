@@ -1,4 +1,4 @@
-import '../../shell/tokens.css'
+import '../tokens.css'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'

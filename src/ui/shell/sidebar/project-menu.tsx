@@ -1,6 +1,6 @@
 import type { ChatGroup, PlaceLink } from '../../../shared/chats.ts'
-import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../shell/controls/menu.tsx'
-import { IconBoxes, IconEdit, IconFolder, IconTrash } from '../../shell/icons.tsx'
+import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../controls/menu.tsx'
+import { IconBoxes, IconEdit, IconFolder, IconTrash } from '../icons.tsx'
 import { projectMenu } from './project-section.tsx'
 
 interface ProjectMenuProps {

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react'
 import type { StackBridge } from '../../bridge/stack-bridge.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 import type { AccountSnapshot, AuthState, UpdateStatuses } from '../../shared/stack.ts'
-import { stackBridge } from '../shell/bridges.ts'
-import { openInBrowser } from '../shell/open-in-browser.ts'
-import { createStore, useStore } from '../shell/store.ts'
+import { stackBridge } from './bridges.ts'
+import { openInBrowser } from './open-in-browser.ts'
+import { createStore, useStore } from './store.ts'
 
 /** The answer to a question, then whatever is pushed. Nothing without the bridge or before the first answer. */
 function useFollowed<Value>(

@@ -1,5 +1,5 @@
 import type { ChatGroup } from '../../../shared/chats.ts'
-import { sortChatsByDate } from '../chat-nav.ts'
+import { sortChatsByDate } from '../chat-order.ts'
 
 export interface PaletteChat {
   id: string

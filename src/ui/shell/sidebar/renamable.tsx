@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { isComposing } from '../../shell/keybindings.ts'
+import { isComposing } from '../keybindings.ts'
 import styles from './sidebar.module.css'
 
 interface RenamableProps {

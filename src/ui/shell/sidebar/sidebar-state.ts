@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatSummary } from '../../../shared/chats.ts'
-import { readPref, readPrefRecord, usePref, writePref } from '../../shell/prefs.ts'
+import { readPref, readPrefRecord, usePref, writePref } from '../prefs.ts'
 
 function readExpandedProjects(): ReadonlySet<string> {
   const stored = readPref<unknown>('sidebarExpandedProjects', [])

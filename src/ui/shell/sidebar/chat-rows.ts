@@ -1,7 +1,7 @@
 import { type ChatGroup, type ChatSummary, NEW_CHAT_TITLE, UNCONNECTED_NAME } from '../../../shared/chats.ts'
 import { oneLine } from '../../../shared/text.ts'
-import { placeNameForWelcome } from '../../shell/names.ts'
-import { sortChatsByDate } from '../chat-nav.ts'
+import { sortChatsByDate } from '../chat-order.ts'
+import { placeNameForWelcome } from '../names.ts'
 
 const CHATS_VISIBLE_INITIAL = 12
 export const CHATS_VISIBLE_STEP = 5

@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { ProfileAvatar } from '../../shell/brand.tsx'
-import { Dialog } from '../../shell/controls/dialog.tsx'
-import { IconAccount, IconChevronDown } from '../../shell/icons.tsx'
+import { AppearanceTab, type AppearanceTabProps } from '../../settings/appearance-tab.tsx'
 import { useAuthState } from '../account.ts'
-import { AppearanceTab, type AppearanceTabProps } from '../appearance-tab.tsx'
+import { ProfileAvatar } from '../brand.tsx'
+import { Dialog } from '../controls/dialog.tsx'
+import { IconAccount, IconChevronDown } from '../icons.tsx'
 import styles from './sidebar.module.css'
 
 /** The user, and behind the name what can be set. */

@@ -1,4 +1,4 @@
-import { type ChatStatus, statusDotTitle } from '../chat-nav.ts'
+import { type ChatStatus, statusDotTitle } from './chat-status.ts'
 import styles from './status-mark.module.css'
 
 interface StatusMarkProps {
