@@ -16,3 +16,6 @@ export function cutTail(text: string, length: number): string {
 
 /** The text with every run of white space as one blank. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
+
+/** Such as "1 step" or "3 steps". */
+export const countOf = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`

@@ -1,4 +1,5 @@
 import { type RefObject, useState } from 'react'
+import { countOf } from '../../shared/text.ts'
 import { Button } from '../shell/controls/button.tsx'
 import { AlertDialog } from '../shell/controls/dialog.tsx'
 import { useFields } from '../shell/store.ts'
@@ -81,10 +82,9 @@ function undoWords(panel: ChatPanel, { from, isForEdits }: UndoTarget): { title:
   const ranLuau = log
     .slice(log.findIndex(({ id }) => id === from))
     .some((row) => row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
-  const files = length === 1 ? '1 file' : `${length} files`
   return {
     title: 'Undo all changes?',
-    description: `Reverts ${files} to before the first change you haven't kept. That message and everything after it is cleared from the chat.${
+    description: `Reverts ${countOf(length, 'file')} to before the first change you haven't kept. That message and everything after it is cleared from the chat.${
       ranLuau ? " Luau commands that ran in that stretch can't be reverted." : ''
     }`,
   }

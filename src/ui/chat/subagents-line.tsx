@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { countOf } from '../../shared/text.ts'
 import { Button } from '../shell/controls/button.tsx'
 import { IconSubagents } from '../shell/icons.tsx'
 import { useFields } from '../shell/store.ts'
@@ -25,7 +26,7 @@ export function SubagentsLine({ panel, onOpenDelegate }: SubagentsLineProps) {
       icon={<IconSubagents size={14} />}
       onClick={() => onOpenDelegate(active.length === 1 ? first.call.id : SUBAGENTS_LIST_REQUEST)}
     >
-      {active.length === 1 ? '1 subagent working' : `${active.length} subagents working`}
+      {countOf(active.length, 'subagent')} working
     </Button>
   )
 }

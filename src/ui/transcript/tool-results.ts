@@ -35,3 +35,17 @@ export function toolCallHasResult(rows: readonly LogEntry[], index: number): boo
   // Without an id only the very next result can be meant; pictures may come before it.
   return later.find((row) => !isMedia(row))?.kind === 'tool-result'
 }
+
+/**
+ * Finds the results of calls by their index. Earlier versions stored calls without an id: their result stands right
+ * behind them.
+ */
+export function resultsIn(rows: readonly LogEntry[]): (index: number) => LogEntry | undefined {
+  const results = new Map(rows.filter(({ kind }) => kind === 'tool-result').map((row) => [row.toolUseId, row]))
+  return (index) => {
+    const id = rows[index]?.toolUseId
+    if (id) return results.get(id)
+    const next = rows.find((row, i) => i > index && !isMedia(row))
+    return next?.kind === 'tool-result' && !next.toolUseId ? next : undefined
+  }
+}

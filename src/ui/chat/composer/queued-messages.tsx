@@ -1,3 +1,4 @@
+import { countOf } from '../../../shared/text.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconArrowUp, IconClose, IconEdit } from '../../shell/icons.tsx'
 import { useFields } from '../../shell/store.ts'
@@ -8,7 +9,7 @@ import styles from './queued-messages.module.css'
 function labelOf({ text, attachments }: QueuedMessage): string {
   const images = attachments.length
   if (!text) return 'Image'
-  return images === 0 ? text : `${text} (+${images} ${images === 1 ? 'image' : 'images'})`
+  return images === 0 ? text : `${text} (+${countOf(images, 'image')})`
 }
 
 interface QueuedMessagesProps {

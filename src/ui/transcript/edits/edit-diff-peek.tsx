@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countOf } from '../../../shared/text.ts'
 import { Button } from '../../shell/controls/button.tsx'
 import { Expand } from '../../shell/controls/expand.tsx'
 import { ScriptPath } from '../../shell/controls/script-path.tsx'
@@ -29,7 +30,7 @@ export function EditDiffPeek({ groups, disabled, onKeep, onUndo }: EditDiffPeekP
       <div className={styles.bar}>
         <button type="button" className={styles.head} aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
           <IconChevron size={14} className={styles.chevron} />
-          {groups.length === 1 ? '1 File' : `${groups.length} Files`}
+          {countOf(groups.length, 'File')}
           <DiffStat added={sum(groups, 'added')} removed={sum(groups, 'removed')} />
         </button>
         <Button kind="ghost" size="small" disabled={disabled} onClick={onUndo}>

@@ -1,6 +1,7 @@
-import { isMedia, type LogEntry } from '../log-entry.ts'
+import type { LogEntry } from '../log-entry.ts'
 import { isDiscarded } from '../steps/action-op.ts'
 import { inputText, toolOf } from '../tool-call.ts'
+import { resultsIn } from '../tool-results.ts'
 import { countDiffSigns, editDiffPeek } from './diff-text.ts'
 import { editDiffOf } from './edit-preview.ts'
 
@@ -42,20 +43,14 @@ function diffSummaryOf(call: LogEntry, result: LogEntry): DiffSummary {
   return summary
 }
 
-/** A call without an id is answered by the row behind it. */
-function resultBehind(rows: readonly LogEntry[], index: number): LogEntry | undefined {
-  const next = rows.find((row, i) => i > index && !isMedia(row))
-  return next?.kind === 'tool-result' && !next.toolUseId ? next : undefined
-}
-
 export function collectPendingEditPeeks(rows: readonly LogEntry[], keptAt: number): PendingEdit[] {
-  const results = new Map(rows.filter(({ kind }) => kind === 'tool-result').map((row) => [row.toolUseId, row]))
+  const resultAt = resultsIn(rows)
   let userIdx = -1
   return rows.flatMap((call, i): PendingEdit | [] => {
     // What was said to a run at work belongs to that run's turn.
     if (call.kind === 'user' && !call.midRun) userIdx = i
     if (userIdx < 0 || call.kind !== 'tool-call' || toolOf(call) !== 'edit_script') return []
-    const result = call.toolUseId ? results.get(call.toolUseId) : resultBehind(rows, i)
+    const result = resultAt(i)
     if (!result || result.toolError || isDiscarded({ result }) || result.createdAt <= keptAt) return []
     const { peek, counted } = diffSummaryOf(call, result)
     if (!peek && !result.diffStat) return []

@@ -1,4 +1,5 @@
 import { useContext } from 'react'
+import { countOf } from '../../../shared/text.ts'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
 import { useTickingNow } from '../../shell/clock.ts'
 import { formatDuration } from '../../shell/durations.ts'
@@ -16,8 +17,7 @@ export function DelegateRow({ op }: { op: ActionOp }) {
   const active = isLive && !result
   const now = useTickingNow(active)
 
-  const steps = countSteps(subEntries)
-  const stepsText = `${steps} step${steps === 1 ? '' : 's'}`
+  const stepsText = countOf(countSteps(subEntries), 'step')
   const lasted = (end: number) => formatDuration(Math.max(0, end - call.createdAt))
   const open = () => onOpenDelegate?.(call.id)
 

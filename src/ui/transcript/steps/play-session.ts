@@ -1,3 +1,4 @@
+import { countOf } from '../../../shared/text.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { inputText, type ToolCall, toolInput } from '../tool-call.ts'
@@ -37,8 +38,7 @@ export function playtestSeconds(resultText: string, call: Pick<ToolCall, 'toolIn
   return Number.isFinite(seconds) ? Math.round(seconds) : undefined
 }
 
-export const errorCountText = (errors: number): string =>
-  errors === 0 ? 'no errors' : `${errors} error${errors === 1 ? '' : 's'}`
+export const errorCountText = (errors: number): string => (errors === 0 ? 'no errors' : countOf(errors, 'error'))
 
 export interface PlaySegment {
   /** Done while the game ran. */

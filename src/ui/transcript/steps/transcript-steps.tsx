@@ -1,4 +1,5 @@
 import { memo, useContext, useMemo, useState, useSyncExternalStore } from 'react'
+import { countOf } from '../../../shared/text.ts'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
 import { useDrawAgainAt } from '../../shell/clock.ts'
 import { Button } from '../../shell/controls/button.tsx'
@@ -72,7 +73,7 @@ export function TranscriptSteps({
       <div className={styles.steps}>
         {hidden > 0 && (
           <Button kind="ghost" size="small" className={styles.earlier} onClick={() => setShowsAll(true)}>
-            Show {hidden} earlier {hidden === 1 ? 'step' : 'steps'}
+            Show {countOf(hidden, 'earlier step')}
           </Button>
         )}
         {steps.slice(hidden).map((step) => (

@@ -1,3 +1,4 @@
+import { countOf } from '../../../shared/text.ts'
 import { formatDuration } from '../../shell/durations.ts'
 import { sameItems } from '../../shell/same-items.ts'
 import type { LogEntry } from '../log-entry.ts'
@@ -6,6 +7,7 @@ import { isDelegateCall } from '../steps/categories.ts'
 import { partitionByParent } from '../steps/step-model.ts'
 import { describeAction, presentTense } from '../steps/wording.ts'
 import { inputText } from '../tool-call.ts'
+import { resultsIn } from '../tool-results.ts'
 
 export type DelegationStatus = 'active' | 'done' | 'failed' | 'interrupted' | 'stopped'
 
@@ -40,13 +42,11 @@ function statusOf(result: LogEntry | undefined, stillAtWork: boolean): Delegatio
 export function collectDelegations(log: readonly LogEntry[], busy: boolean): Delegation[] {
   const { topLevel, childrenByParent } = partitionByParent(log)
   const lastUserRow = topLevel.findLastIndex(({ kind }) => kind === 'user')
-  const results = new Map(topLevel.filter(({ kind }) => kind === 'tool-result').map((row) => [row.toolUseId, row]))
+  const resultAt = resultsIn(topLevel)
 
   return topLevel.flatMap((call, i) => {
     if (!isDelegateCall(call)) return []
-    const next = topLevel[i + 1]
-    const nextAnswers = next?.kind === 'tool-result' && !next.toolUseId
-    const result = call.toolUseId ? results.get(call.toolUseId) : nextAnswers ? next : undefined
+    const result = resultAt(i)
     return {
       call,
       result,
@@ -97,7 +97,7 @@ export function delegationMetaParts(delegation: Delegation, now: number): string
   return [
     explores && 'Explore',
     STATUS_LABEL[delegation.status],
-    steps > 0 && `${steps} step${steps === 1 ? '' : 's'}`,
+    steps > 0 && countOf(steps, 'step'),
     elapsed !== undefined && formatDuration(elapsed),
   ].filter((part) => part !== false)
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useContext, useMemo, useState } from 'react'
+import { countOf } from '../../../shared/text.ts'
 import { Expand } from '../../shell/controls/expand.tsx'
 import { formatWorkedDuration } from '../../shell/durations.ts'
 import { TranscriptActionsContext } from '../panel-context.ts'
@@ -28,14 +29,14 @@ export function WorkedFor({ inProgress, startedAt, endedAt, stopped, cutOff, kee
   if (keepOpen && !wasKeptOpen) setWasKeptOpen(true)
   const open = inProgress || (chosen ?? (wasKeptOpen || stopped))
 
-  const cutOffText = cutOff > 0 && ` · ${cutOff} ${cutOff === 1 ? 'subagent' : 'subagents'} cut off`
+  const cutOffText = cutOff > 0 ? ` · ${countOf(cutOff, 'subagent')} cut off` : ''
   return (
     <div>
       {!inProgress && (
         <StepButton flush open={open} onClick={() => choose(!open)}>
           <Words
             lead={stopped ? 'Stopped' : 'Worked'}
-            detail={`${stopped ? 'after' : 'for'} ${duration}${cutOffText || ''}`}
+            detail={`${stopped ? 'after' : 'for'} ${duration}${cutOffText}`}
           />
         </StepButton>
       )}
