@@ -1,5 +1,6 @@
 import { type ChatRecord, type ProjectRecord, UNCONNECTED_ID } from '../../shared/chats.ts'
-import { cleanName, isPlaceKey, newProject } from './project-store.ts'
+import { isPlaceKey } from '../../shared/place-keys.ts'
+import { cleanName, newProject } from './project-store.ts'
 
 /**
  * Before there were projects, chats were filed under the key of their place or under a name. These rules turn such

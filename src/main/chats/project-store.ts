@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PlaceLink, ProjectRecord, ResolvePlaceRequest } from '../../shared/chats.ts'
 import { isRecord } from '../../shared/outside-data.ts'
+import { isPlaceKey } from '../../shared/place-keys.ts'
 import { cutHead, oneLine } from '../../shared/text.ts'
 import { createListStore } from '../stores/list-store.ts'
 
@@ -114,9 +115,6 @@ export function createProjectStore({ dataFolder, now = Date.now }: ProjectStoreO
 export type ProjectStore = ReturnType<typeof createProjectStore>
 
 export const cleanName = (name: string): string => cutHead(oneLine(name), NAME_MAX)
-
-/** A published place's key, or that of one that only Studio knows. */
-export const isPlaceKey = (key: string): boolean => key.startsWith('place:') || key.startsWith('studio:')
 
 export const newProject = (name: string, createdAt: number, place?: PlaceLink): ProjectRecord => ({
   id: randomUUID(),

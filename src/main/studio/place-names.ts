@@ -1,9 +1,8 @@
 /** What Studio's window titles and game trees tell about the open place. */
 
 import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { PLACE_KEY_PREFIX, STUDIO_KEY_PREFIX } from '../../shared/place-keys.ts'
 
-const PLACE_KEY_PREFIX = 'place:'
-const STUDIO_KEY_PREFIX = 'studio:'
 const LABEL_SEPARATOR = ' › '
 
 /** Studio titles a window "My Game (placeId: 77)"; an unpublished place has the id 0. */

@@ -1,4 +1,5 @@
 import { type ChatRecord, type ProjectRecord, UNCONNECTED_ID, UNCONNECTED_NAME } from '../../shared/chats.ts'
+import { isPlaceKey } from '../../shared/place-keys.ts'
 import type { Family, PageHandlers } from './page-wire.ts'
 
 interface ProjectsOptions {
@@ -7,8 +8,6 @@ interface ProjectsOptions {
   /** Files all chats that fit under this project. */
   file(fits: (chat: ChatRecord) => boolean, place: Partial<ChatRecord>): void
 }
-
-const isPlaceKey = (key: string) => key.startsWith('place:') || key.startsWith('studio:')
 
 /** The projects of the page alone. Chats that were seeded under a place get theirs on first sight. */
 export function createProjects({ known = [], chats, file }: ProjectsOptions) {

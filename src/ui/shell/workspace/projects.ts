@@ -1,11 +1,12 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { type PlaceLink, type ProjectRecord, UNCONNECTED_ID, UNCONNECTED_NAME } from '../../../shared/chats.ts'
+import { isPlaceKey } from '../../../shared/place-keys.ts'
 import { ipcTry } from '../ipc-retry.ts'
 import { NO_PLACE_NAME } from '../names.ts'
 import { readPlainPref, writePref } from '../prefs.ts'
 import { createStore } from '../store.ts'
 import type { ChatList } from './chat-list.ts'
-import { earlierPlaceKeys, isPlaceKey, isSamePlace } from './place-keys.ts'
+import { earlierPlaceKeys, isSamePlace } from './place-keys.ts'
 
 export interface ProjectsState {
   /** New chats are filed here. */
@@ -68,6 +69,7 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
   }
 
   return {
+    store,
     makeActive,
     settleActive,
 
