@@ -15,7 +15,7 @@ export const ChatSidebar = memo(({ workspace, onOpenSearch, ...looks }: ChatSide
   const panels = useStore(workspace.panels, (list) => list)
   const { groups, hasArrived } = useStore(workspace.chatList.store, (list) => list)
   const { activeId, placeKey, placeName, unlinkedPlace, expandProject } = useStore(
-    workspace.projectsStore,
+    workspace.projects.store,
     (state) => state,
   )
   const activeChatId = activeChatOf(panels)

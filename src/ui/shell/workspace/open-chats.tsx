@@ -17,7 +17,7 @@ export function OpenChats({ workspace, studio, rail, ...looks }: OpenChatsProps)
   const { panels, activePanelId } = useStore(workspace.panels, (list) => list)
   const hasArrived = useStore(workspace.chatList.store, (list) => list.hasArrived)
   const firstRun = useStore(workspace.chatList.store, ({ groups }) => groups.every(({ chats }) => chats.length === 0))
-  const { activeId, activeName, placeKey, placeName } = useStore(workspace.projectsStore, (state) => state)
+  const { activeId, activeName, placeKey, placeName } = useStore(workspace.projects.store, (state) => state)
   if (!hasArrived) {
     return (
       <div className={styles.loading} role="status">

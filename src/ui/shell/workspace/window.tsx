@@ -38,7 +38,7 @@ export function WorkingWindow() {
   const activeChatId = useStore(workspace.panels, activeChatOf)
   const chatTitle = useStore(workspace.chatList.store, ({ groups }) => titleOf(groups, activeChatId)) ?? ''
   const groups = useStore(workspace.chatList.store, (list) => list.groups)
-  const placeName = useStore(workspace.projectsStore, (state) => state.placeName)
+  const placeName = useStore(workspace.projects.store, (state) => state.placeName)
   const state = useStore(columns.store, (now) => now)
   useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
   const hasChat = activeChatId !== null

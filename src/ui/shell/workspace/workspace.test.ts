@@ -52,7 +52,7 @@ async function openWindow(chats: ChatRecord[] = [], projects: ProjectRecord[] = 
     ...workspace,
     titles: () => workspace.chatList.store.get().groups.flatMap(({ chats }) => chats.map(({ title }) => title)),
     activeChat: () => activeChatOf(workspace.panels.get()),
-    inProject: () => workspace.projectsStore.get(),
+    inProject: () => workspace.projects.store.get(),
     report: (panelId: string, status: Partial<PanelStatus>) =>
       workspace.panelReported(panelId, {
         busy: false,

@@ -65,19 +65,16 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     focusComposer()
   }
 
-  async function selectChat(chatId: string) {
-    setPanels(showChat(panels.get(), chatId))
+  async function setUnread(chatId: string, isUnread: boolean) {
     await bridge
-      .setChatUnread(chatId, false)
-      .catch((cause) => console.warn('[app] clear chat unread failed', { chatId, cause }))
+      .setChatUnread(chatId, isUnread)
+      .catch((cause) => console.warn(`[app] ${isUnread ? 'set' : 'clear'} chat unread failed`, { chatId, cause }))
     await chatList.refresh()
   }
 
-  async function tellUnread(chatId: string) {
-    await bridge
-      .setChatUnread(chatId, true)
-      .catch((cause) => console.warn('[app] set chat unread failed', { chatId, cause }))
-    await chatList.refresh()
+  async function selectChat(chatId: string) {
+    setPanels(showChat(panels.get(), chatId))
+    await setUnread(chatId, false)
   }
 
   function selectWaitingChat() {
@@ -95,7 +92,6 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     panels,
     chatList,
     projects,
-    projectsStore,
     columns,
     selectChat,
 
@@ -108,7 +104,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     panelReported(panelId: string, status: PanelStatus) {
       const { list, finished } = reportStatus(panels.get(), panelId, status)
       panels.set(list)
-      if (finished?.chatId) tellUnread(finished.chatId)
+      if (finished?.chatId) setUnread(finished.chatId, true)
     },
 
     async renameChat(chatId: string, title: string) {
