@@ -25,34 +25,28 @@ export function createTurnPrompt(options: TurnPromptOptions) {
   const skills = () => prompts.skills.list(run.chatKey)
   const planModeText = (isOn: boolean) => (run.mode === 'agent' && isOn ? PLAN_MODE_REMINDER : '')
   let toldPlanMode = false
+  let prepared = prepare(sessionId)
+  let knownBy: string | undefined
+  /** A run that only compacts its session tells it nothing. */
+  let isTold = false
+  let isCompacted = false
 
-  function planTurn(session: string | undefined) {
+  function prepare(session: string | undefined) {
     toldPlanMode = planMode.isOn(run.planKey)
-    const plan = prompts.turns.plan(run.chatKey, session, rewinds, {
+    const turn = prompts.turns.prepare(run.chatKey, session, rewinds, {
       ...facts,
       skills: skills(),
       planMode: planModeText(toldPlanMode),
       resumed: sessionId !== undefined,
     })
     // So that the agent gets them again when it asks for them.
-    for (const skill of plan.omitted) prompts.skills.deactivate(run.chatKey, skill)
-    return plan
+    for (const skill of turn.omitted) prompts.skills.deactivate(run.chatKey, skill)
+    return turn
   }
-
-  let plan = planTurn(sessionId)
-  let knownBy: string | undefined
-  /** A run that only compacts its session tells it nothing. */
-  let isTold = false
-  let isCompacted = false
 
   function message(): SDKUserMessage {
     isTold = true
-    return userMessage(plan.reminder ? `${plan.reminder}\n\n${task}` : task, images)
-  }
-
-  const commit = () => {
-    if (!knownBy || !isTold || isCompacted) return
-    plan.commit(knownBy, skills(), planModeText(planMode.learnedBy(run) ?? toldPlanMode))
+    return userMessage(prepared.reminder ? `${prepared.reminder}\n\n${task}` : task, images)
   }
 
   return {
@@ -60,14 +54,15 @@ export function createTurnPrompt(options: TurnPromptOptions) {
 
     /** The same task for a session that knows nothing of the chat. */
     messageAfresh() {
-      plan = planTurn(undefined)
+      prepared = prepare(undefined)
       return message()
     },
 
     /** Called when a session has the message, and once more when the run is done. */
     commit(session = knownBy) {
       knownBy = session
-      commit()
+      if (!session || !isTold || isCompacted) return
+      prepared.commit(session, skills(), planModeText(planMode.learnedBy(run) ?? toldPlanMode))
     },
 
     /** The session was summed up: nobody knows what is left in it. */

@@ -19,11 +19,11 @@ ${parts.join('\n\n')}
 function told(facts: Partial<TurnFacts> = {}) {
   const context = createTurnContext()
   const first = { ...FACTS, ...facts }
-  context.plan(chat, undefined, false, first).commit('s', first.skills, first.planMode)
+  context.prepare(chat, undefined, false, first).commit('s', first.skills, first.planMode)
   return {
     context,
     next: (facts: Partial<TurnFacts> = {}, { session = 's', rewinds = false } = {}) =>
-      context.plan(chat, session, rewinds, { ...first, ...facts, resumed: true }).reminder,
+      context.prepare(chat, session, rewinds, { ...first, ...facts, resumed: true }).reminder,
   }
 }
 
@@ -72,13 +72,14 @@ test('a session hears that plan mode is over', () => {
 
 test('the newest skills fit the budget, and the others are named as omitted', () => {
   const skill = (name: string, length: number) => ({ name, text: name.repeat(length) })
-  const plan = (skills: TurnFacts['skills']) => createTurnContext().plan(chat, undefined, false, { ...FACTS, skills })
+  const prepare = (skills: TurnFacts['skills']) =>
+    createTurnContext().prepare(chat, undefined, false, { ...FACTS, skills })
 
-  const three = plan([skill('a', 10_000), skill('b', 10_000), skill('c', 10_000)])
+  const three = prepare([skill('a', 10_000), skill('b', 10_000), skill('c', 10_000)])
   expect(three.omitted.map(({ name }) => name)).toEqual(['a'])
   expect(three.reminder).toContain('user instructions win.\n\n… 1 older skill(s) omitted (budget).\n\n### b\nbbb')
 
-  const one = plan([skill('a', 30_000)])
+  const one = prepare([skill('a', 30_000)])
   expect(one.omitted).toEqual([])
   expect(one.reminder?.match(/### a\na+\n…\[active_skills truncated\]/)?.[0]).toHaveLength(
     24_000 + '\n…[active_skills truncated]'.length,

@@ -16,7 +16,7 @@ export interface TurnFacts {
   resumed: boolean
 }
 
-export interface TurnPlan {
+export interface PreparedTurn {
   /** What the session does not know yet, if anything. */
   reminder?: string
   /** Skills for which there was no room: the session does not have them. */
@@ -69,7 +69,7 @@ export function createTurnContext() {
 
   return {
     /** `rewinds` when the session goes on from an earlier point, where it may know less. */
-    plan(chatKey: ChatKey, sessionId: string | undefined, rewinds: boolean, facts: TurnFacts): TurnPlan {
+    prepare(chatKey: ChatKey, sessionId: string | undefined, rewinds: boolean, facts: TurnFacts): PreparedTurn {
       const { studio, notes, skills, planMode, resumed } = facts
       const last = sessions.get(chatKey)
       const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined
