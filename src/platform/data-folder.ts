@@ -9,10 +9,13 @@ export function appDataFolder(env = process.env, platform: string = process.plat
   return env.XDG_CONFIG_HOME || join(homedir(), '.config')
 }
 
-/** The folder, ready to be written; where it cannot be, a temporary one, so that the application still works. */
+/**
+ * The folder, ready to be written and closed to the machine's other users; where it cannot be, a temporary one, so that
+ * the application still works.
+ */
 export function writableFolder(folder: string): string {
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.W_OK)
     return folder
   } catch (cause) {
