@@ -59,7 +59,7 @@ export function createRunTools(options: RunToolsOptions) {
     const bucket = () => buckets.ofChat(run.chatId)
     const shared = { ...options, run, reader, verification }
 
-    const context = createRunContext({
+    const { context, takeEditStat, ...leftBehind } = createRunContext({
       ...shared,
       provider,
       model,
@@ -75,15 +75,15 @@ export function createRunTools(options: RunToolsOptions) {
     })
     const servers = createToolServers({
       ...shared,
-      buildStudioServer: (studio) => buildStudioServer(studio, context.context, run.mode, caps),
+      buildStudioServer: (studio) => buildStudioServer(studio, context, run.mode, caps),
     })
-    const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, budget, context, isCompaction })
+    const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, ...leftBehind, budget, isCompaction })
     return {
       servers,
       hooks,
       endedTurn,
       whyStuck,
-      takeEditStat: context.takeEditStat,
+      takeEditStat,
       noteUserMessage: () => verification.noteUserMessage(),
       canUseTool: permit({
         run,

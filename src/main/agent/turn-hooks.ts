@@ -21,7 +21,7 @@ import type { RunReader } from './run-reader.ts'
 import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from './subagent-input.ts'
 import type { VerificationTracker } from './verification.ts'
 
-export interface TurnHooksOptions {
+export interface TurnHooksOptions extends Pick<RunContext, 'takeFindings' | 'takeSuggested'> {
   state: CoreState
   run: ActiveRun
   reader: Pick<RunReader, 'hasFinalText'>
@@ -30,7 +30,6 @@ export interface TurnHooksOptions {
   planMode: PlanMode
   play: PlayOwnership
   checklists: Checklists
-  context: Pick<RunContext, 'takeFindings' | 'takeSuggested'>
   /** The run only compacts its session: nobody expects an answer. */
   isCompaction?: boolean
 }
@@ -67,7 +66,8 @@ export function createTurnHooks({
   planMode,
   play,
   checklists,
-  context,
+  takeFindings,
+  takeSuggested,
   isCompaction = false,
 }: TurnHooksOptions) {
   const repeats = createRepeatGuard()
@@ -111,7 +111,7 @@ export function createTurnHooks({
   function afterFailure(call: PostToolUseFailureHookInput): SyncHookJSONOutput {
     const { tool, input, scope } = watched(call)
     repeats.onFailure(tool, input, scope)
-    context.takeFindings(call.tool_use_id)
+    takeFindings(call.tool_use_id)
     verify(call, { isError: true })
     return GO_ON
   }
@@ -119,7 +119,7 @@ export function createTurnHooks({
   function afterTool(call: PostToolUseHookInput): SyncHookJSONOutput {
     const { tool, input, scope } = watched(call)
     const { tool_response: response, tool_use_id: toolUseId } = call
-    const result = { content: response, structuredContent: context.takeFindings(toolUseId) }
+    const result = { content: response, structuredContent: takeFindings(toolUseId) }
     repeats.onSuccess(tool, input, scope)
     if (toolUseId) state.emit(run.id, { type: 'tool-settled', toolUseId })
     verify(call, result)
@@ -127,8 +127,7 @@ export function createTurnHooks({
     if (call.agent_id) return GO_ON
 
     if (tool === 'suggest_next_steps') {
-      const isDone =
-        context.takeSuggested() && reader.hasFinalText && !verification.reasonToVerify(budget.stats().elapsedMs)
+      const isDone = takeSuggested() && reader.hasFinalText && !verification.reasonToVerify(budget.stats().elapsedMs)
       if (isDone) {
         hasEnded = true
         return endTurn('next steps shown')

@@ -65,9 +65,9 @@ function toolServer(answers: Answers, context: ToolContext): McpServer {
 async function play(script: Turn[], answers: Answers = {}) {
   const run = control.startRun('chat')
   const shared = { ...control, run, reader: createRunReader(), verification: new VerificationTracker({ canSee: true }) }
-  const context = createRunContext({ ...BARE_CONTEXT, ...shared, layout: { outdate() {} } })
-  const servers = createToolServers({ ...shared, buildStudioServer: () => toolServer(answers, context.context) })
-  const { hooks, endedTurn } = createTurnHooks({ ...shared, context, budget: createRunBudget() })
+  const { context, ...leftBehind } = createRunContext({ ...BARE_CONTEXT, ...shared, layout: { outdate() {} } })
+  const servers = createToolServers({ ...shared, buildStudioServer: () => toolServer(answers, context) })
+  const { hooks, endedTurn } = createTurnHooks({ ...shared, ...leftBehind, budget: createRunBudget() })
 
   model.script(script)
   const turn = query({
