@@ -1,7 +1,7 @@
 import { Segments, Swatches } from '../shell/controls/choice-group.tsx'
 import { IconMonitor, IconMoon, IconSun } from '../shell/icons.tsx'
 import { readHideWelcomeName, usePref, writeHideWelcomeName } from '../shell/prefs.ts'
-import { type Appearance, PALETTES, type PaletteId, swatchOf, type Theme } from './appearance.ts'
+import { type Appearance, type PaletteId, paletteOptions, type Theme } from './appearance.ts'
 import { SettingsRow, SettingsSection, SwitchRow } from './rows.tsx'
 
 export const APPEARANCE_OPTIONS: readonly { value: Appearance; label: string; icon: React.ReactNode }[] = [
@@ -33,7 +33,7 @@ export const AppearanceTab = ({
       <Swatches
         label="Color theme"
         value={palette}
-        options={PALETTES.map((one) => ({ value: one.id, label: one.label, color: swatchOf(one, resolvedTheme) }))}
+        options={paletteOptions(resolvedTheme)}
         onChange={onSelectPalette}
       />
     </SettingsRow>

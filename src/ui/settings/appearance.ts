@@ -16,8 +16,21 @@ export const PALETTES = [
 
 export type PaletteId = (typeof PALETTES)[number]['id']
 
-export const swatchOf = ({ swatch, swatchLight }: (typeof PALETTES)[number], theme: Theme): string =>
-  theme === 'light' ? swatchLight : swatch
+/** The palettes to choose from, each with the accent that it would give the page now. */
+export const paletteOptions = (theme: Theme) =>
+  PALETTES.map(({ id, label, swatch, swatchLight }) => ({
+    value: id,
+    label,
+    color: theme === 'light' ? swatchLight : swatch,
+  }))
+
+/** Puts the colours on the page. */
+export function showColors(theme: Theme, palette: PaletteId): void {
+  const { dataset } = document.documentElement
+  dataset.theme = theme
+  if (palette === 'ink') delete dataset.palette
+  else dataset.palette = palette
+}
 
 /** Ids under which earlier versions stored a palette. */
 const LEGACY_PALETTE = new Map<unknown, PaletteId>([

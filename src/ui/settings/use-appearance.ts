@@ -7,6 +7,7 @@ import {
   readPalettePref,
   readResolvedBgHex,
   resolveTheme,
+  showColors,
   systemTheme,
   type Theme,
 } from './appearance.ts'
@@ -43,10 +44,7 @@ export function useAppearance() {
   useEffect(() => writePref('palette', palette), [palette])
 
   useLayoutEffect(() => {
-    const { dataset } = document.documentElement
-    dataset.theme = theme
-    if (palette === 'ink') delete dataset.palette
-    else dataset.palette = palette
+    showColors(theme, palette)
 
     if (tesselyn().platform === 'darwin') return
     const frame = requestAnimationFrame(() => tesselyn().setTitleBarTheme(theme, readResolvedBgHex() ?? undefined))

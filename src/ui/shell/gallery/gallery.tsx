@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { PALETTES, resolveTheme, swatchOf } from '../../settings/appearance.ts'
+import { paletteOptions, resolveTheme, showColors } from '../../settings/appearance.ts'
 import { APPEARANCE_OPTIONS } from '../../settings/appearance-tab.tsx'
 import { Logo } from '../brand.tsx'
 import { Segments, Swatches } from '../controls/choice-group.tsx'
@@ -25,11 +25,8 @@ export function Gallery({ areas = ALL_AREAS }) {
   const theme = resolveTheme(appearance)
 
   useEffect(() => {
-    const { dataset, style } = document.documentElement
-    dataset.theme = theme
-    if (palette === 'ink') delete dataset.palette
-    else dataset.palette = palette
-    style.fontSize = textSize
+    showColors(theme, palette)
+    document.documentElement.style.fontSize = textSize
   }, [theme, palette, textSize])
 
   return (
@@ -48,7 +45,7 @@ export function Gallery({ areas = ALL_AREAS }) {
           <Swatches
             label="Palette"
             value={palette}
-            options={PALETTES.map((one) => ({ value: one.id, label: one.label, color: swatchOf(one, theme) }))}
+            options={paletteOptions(theme)}
             onChange={(next) => changeLook({ palette: next })}
           />
           <Segments
