@@ -64,6 +64,16 @@ test('without Studio a message stays where it was written', async () => {
   expect(app.asked('agent:run')).toEqual([])
 })
 
+test('the key that lets the agent run everything says so, and so does the way back', async () => {
+  const app = createTestBridge()
+  await openChatPage(app)
+  await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
+  await expect.element(page.getByText('no change waits for you now')).toBeVisible()
+  await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
+  await expect.element(page.getByText('you are asked before each change')).toBeVisible()
+  await expect.poll(() => app.asked('agent:setChatAllowAll').at(-1)).toMatchObject({ enabled: false })
+})
+
 test.each([1200, 765, 500])('the answer stands exactly over the composer in %i pixels', async (width) => {
   await page.viewport(width, 400)
   const app = createTestBridge()

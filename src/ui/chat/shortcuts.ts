@@ -41,7 +41,7 @@ export function useChatShortcuts(panel: ChatPanel, bindings: Keybindings, onBack
       return action !== undefined
     }
     function cycleRunMode(): boolean {
-      void panel.cycleRunMode()
+      panel.cycleRunMode()
       return true
     }
 

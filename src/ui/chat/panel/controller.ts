@@ -382,7 +382,14 @@ export function createChatPanel(options: ChatPanelOptions) {
     discardPlan: plans.discardPlan,
     togglePlanMode: plans.togglePlanMode,
     applyPermissionState: permissions.applyPermissionState,
-    cycleRunMode: permissions.cycleRunMode,
+    /** By a key alone: nothing on screen would show that the agent no longer asks. */
+    cycleRunMode() {
+      void permissions.cycleRunMode()
+      const { allowAll } = permissions.state.get()
+      problems.tell(
+        allowAll ? 'Run everything: no change waits for you now' : 'Allowlist: you are asked before each change',
+      )
+    },
 
     // Edits
     pendingEdits: edits.pendingEdits,
