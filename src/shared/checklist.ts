@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from './outcome.ts'
-import { isRecord, trimmedText } from './outside-data.ts'
+import { fieldsOf, isRecord, trimmedText } from './outside-data.ts'
 import type { TodoItem } from './plans.ts'
 import { cutHead } from './text.ts'
 
@@ -39,7 +39,7 @@ export function normalizeTodoItems(raw: unknown): TodoItem[] {
 }
 
 export function parseTaskListItems(input: unknown): Outcome<{ value: TodoItem[] }> {
-  const given = isRecord(input) ? input.items : undefined
+  const given = fieldsOf(input).items
   if (!Array.isArray(given)) return refuse('items must be an array (empty ends the checklist)')
   if (given.length > TASK_LIST_MAX_ITEMS) return refuse(`items must be at most ${TASK_LIST_MAX_ITEMS}`)
   const items: TodoItem[] = []

@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from './outcome.ts'
-import { isRecord, trimmedText } from './outside-data.ts'
+import { fieldsOf, isRecord, trimmedText } from './outside-data.ts'
 import type { NextStepTask } from './plans.ts'
 
 const LEADING_EMOJI = /^(?:(?:\p{Extended_Pictographic}|\p{Emoji_Presentation}|\uFE0F|\u200D)\s*)+/u
@@ -12,7 +12,7 @@ export const formatSuggestNextStepPrompt = ({ title, description }: NextStepTask
   [title.trim(), description.trim()].filter(Boolean).join('. ')
 
 export function parseSuggestNextStepsInput(input: unknown): Outcome<{ value: { tasks: NextStepTask[] } }> {
-  const given = isRecord(input) ? input.tasks : undefined
+  const given = fieldsOf(input).tasks
   if (!Array.isArray(given)) return refuse('tasks must be an array of {title, description} objects')
   if (given.length < 3 || given.length > 5) return refuse('tasks must contain 3–5 items')
   const tasks: NextStepTask[] = []

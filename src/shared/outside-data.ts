@@ -2,8 +2,10 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Name and value of every field; none when the value is no record. */
-export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(value) ? Object.entries(value) : [])
+/** The fields of a record; none when the value is something else. */
+export const fieldsOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+
+export const entriesOf = (value: unknown): [string, unknown][] => Object.entries(fieldsOf(value))
 
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 

@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from './outcome.ts'
-import { isRecord, trimmedText } from './outside-data.ts'
+import { fieldsOf, isRecord, trimmedText } from './outside-data.ts'
 import type { AskedQuestion, QuestionAnswer } from './reviews.ts'
 
 /** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
@@ -16,7 +16,7 @@ export interface Questionnaire {
 const isNamed = (value: unknown): value is string => trimmedText(value) !== ''
 
 export function parseAskQuestionInput(input: unknown): Outcome<{ value: Questionnaire }> {
-  const given = isRecord(input) ? input : {}
+  const given = fieldsOf(input)
   if (!Array.isArray(given.questions) || given.questions.length === 0) {
     return refuse('questions must be a non-empty array')
   }

@@ -1,5 +1,5 @@
 import type { Outcome } from '../../shared/outcome.ts'
-import { isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import { cutHead } from '../../shared/text.ts'
 
@@ -20,7 +20,7 @@ export interface PlanProposal extends PlanDocument {
 }
 
 export function parseProposePlanInput(input: unknown): Outcome<{ value: PlanProposal }> {
-  const given = isRecord(input) ? input : {}
+  const given = fieldsOf(input)
   const summary = trimmedText(given.plan_summary ?? given.planSummary)
   if (!summary) return { ok: false, error: 'plan_summary must be a non-empty string' }
   const description = trimmedText(given.plan_description ?? given.planDescription)
@@ -134,7 +134,7 @@ export function parsePatchOp(raw: unknown, i: number): Outcome<{ value: PlanPatc
 }
 
 export function parseUpdatePlanInput(input: unknown): Outcome<{ value: { patches: PlanPatch[] } }> {
-  const given = isRecord(input) ? input.patches : undefined
+  const given = fieldsOf(input).patches
   if (!Array.isArray(given) || given.length === 0) return { ok: false, error: 'patches must be a non-empty array' }
   const patches: PlanPatch[] = []
   for (const [i, raw] of given.entries()) {

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { toScriptReadPath } from '../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../studio/play-input.ts'
 import { READ_BACK_MARKER } from '../studio/script-edits.ts'
@@ -44,8 +44,8 @@ const isRunningGame = (input: ToolInput) => input.datamodel_type === 'Server' ||
 function readResult(result: unknown) {
   const reply = isRecord(result) ? result : { content: result }
   const content = (Array.isArray(reply.content) ? reply.content : []).filter(isRecord)
-  const structured = isRecord(reply.structuredContent) ? reply.structuredContent : {}
-  const statusOf = (part: unknown) => (isRecord(part) ? part.status : undefined)
+  const structured = fieldsOf(reply.structuredContent)
+  const statusOf = (part: unknown) => fieldsOf(part).status
   return {
     isError: reply.isError === true,
     text: content

@@ -2,7 +2,7 @@
 
 import type { AssetCard } from '../../shared/assets.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { isPositiveInteger, isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf, isPositiveInteger, isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import { networkErrorMessage } from '../network-error.ts'
 
@@ -100,7 +100,7 @@ function safetyWarnings(economy: Json, catalog: Json): string[] {
 }
 
 export function normalizeDetails(assetId: number, economy: Json, catalog: Json = {}): AssetDetails {
-  const creator = isRecord(economy.Creator) ? economy.Creator : {}
+  const creator = fieldsOf(economy.Creator)
   const assetTypeId = firstNumber(economy.AssetTypeId)
   const price = firstNumber(economy.PriceInRobux, catalog.price, catalog.lowestPrice)
   const hasOwnPrice = firstNumber(economy.PriceInRobux, catalog.price) !== undefined

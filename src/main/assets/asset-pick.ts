@@ -1,7 +1,7 @@
 /** The choice between a few Creator Store assets that the agent can hand to the user. */
 
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 
 export const ASSET_PICK_MIN = 2
@@ -23,7 +23,7 @@ export interface AssetPick {
 }
 
 export function parseAssetPickInput(input: unknown): Outcome<{ value: AssetPick }> {
-  const given = isRecord(input) ? input : {}
+  const given = fieldsOf(input)
   if (!Array.isArray(given.candidates)) return refuse('candidates must be an array of 2 to 4 asset ids')
 
   const found = new Map<number, PickCandidate>()

@@ -1,6 +1,6 @@
 import { modelSupportsVision } from '../../shared/models.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf, isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { ProviderEnv } from '../agent/provider-env.ts'
 import { networkErrorMessage } from '../network-error.ts'
@@ -35,7 +35,7 @@ export const VISUAL_TASTE_APPENDIX =
 
 /** The words of a model's reply, whatever else it holds. */
 function extractAssistantText(reply: unknown): string {
-  const content = isRecord(reply) ? reply.content : undefined
+  const content = fieldsOf(reply).content
   if (typeof content === 'string') return content
   if (!Array.isArray(content)) return ''
   return content

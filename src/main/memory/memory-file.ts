@@ -1,5 +1,5 @@
 import type { MemoryEntry } from '../../shared/memory.ts'
-import { entriesOf, isRecord, textOf } from '../../shared/outside-data.ts'
+import { entriesOf, fieldsOf, isRecord, textOf } from '../../shared/outside-data.ts'
 import { isMemoryType } from './memory-topics.ts'
 
 /** Topics by their names. */
@@ -47,7 +47,7 @@ export const writeMemory = ({ global, places }: Memory): string =>
   })
 
 function readBucket(stored: unknown): Bucket {
-  const { entries, imported, deleted, legacyMigrated } = isRecord(stored) ? stored : {}
+  const { entries, imported, deleted, legacyMigrated } = fieldsOf(stored)
   return {
     entries: readTopics(entries),
     imported: texts(imported),

@@ -1,5 +1,5 @@
 import type { ShellApp, Unsubscribe, WebPage } from '../../platform/shell.ts'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
 import { type Channels, type Handlers, safeSend } from '../channels.ts'
 import { disposeStack, type Stack } from './stack.ts'
@@ -92,5 +92,4 @@ export function registerStackBridge({ channels, app, stack }: { channels: Channe
   }
 }
 
-const fieldsOf = (ask: unknown): Record<string, unknown> => (isRecord(ask) ? ask : {})
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)

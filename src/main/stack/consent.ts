@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf } from '../../shared/outside-data.ts'
 import type { ConsentState } from '../../shared/stack.ts'
 import { replaceFileSync } from '../stores/small-files.ts'
 
@@ -37,7 +37,7 @@ function load(path: string): ConsentState {
       console.warn('[telemetry] could not read consent file:', error)
     }
   }
-  const stored = isRecord(file) && isRecord(file.state) ? file.state : {}
+  const stored = fieldsOf(fieldsOf(file).state)
   const choice = (name: keyof ConsentState) => {
     const value = stored[name]
     return typeof value === 'boolean' ? value : DEFAULTS[name]

@@ -1,14 +1,13 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf } from '../../shared/outside-data.ts'
 
 // For small files that are needed, or must be on disk, before the application goes on.
 
 /** The fields of a JSON file; none when it is missing or damaged. */
 export function readRecordSync(path: string): Record<string, unknown> {
   try {
-    const file: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return isRecord(file) ? file : {}
+    return fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
   } catch {
     return {}
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf, isRecord } from '../../shared/outside-data.ts'
 
 export interface ImageSize {
   width: number
@@ -59,7 +59,7 @@ export const imageBlocks = (content: unknown[]): ImageBlock[] =>
 export function extractMcpImage(content: unknown[]): McpImage | undefined {
   for (const block of content) {
     if (!isRecord(block) || block.type !== 'image') continue
-    const source = isRecord(block.source) ? block.source : {}
+    const source = fieldsOf(block.source)
     const [data, mimeType] = block.data
       ? [block.data, block.mimeType]
       : [source.data, source.media_type ?? source.mimeType]

@@ -1,4 +1,4 @@
-import { isFilledText, isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, isFilledText, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import { gameTreeNodes } from '../studio/game-tree.ts'
 import { returnedString } from '../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../studio/path-luau.ts'
@@ -12,8 +12,7 @@ const withNote = (result: StudioResult & { ok: true }, note: string): StudioResu
   text: `${result.text}\n\n${note}`,
 })
 
-const fieldsOf = (result: StudioResult): Record<string, unknown> =>
-  result.ok && isRecord(result.json) ? result.json : {}
+const answerOf = (result: StudioResult) => fieldsOf(result.ok && result.json)
 
 const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
 
@@ -35,7 +34,7 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
     /** Where a generated model stands in the place. */
     async annotateGeneratedModel(result: StudioResult, prompt: string): Promise<StudioResult> {
       if (!result.ok) return result
-      const { name, Name, title } = fieldsOf(result)
+      const { name, Name, title } = answerOf(result)
       const wanted = trimmedText(name || Name || title || prompt).toLowerCase()
       if (!wanted) return result
       const search = { datamodel_type: await dataModel(), path: 'Workspace', max_depth: 1 }
@@ -48,10 +47,10 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
     /** Studio may put an asset that is no model into one. */
     async annotateWrappedInsert(result: StudioResult, requestedType?: string): Promise<StudioResult> {
       if (!result.ok || !requestedType || ['Model', 'Package'].includes(requestedType)) return result
-      const [wrapper] = recordsIn(fieldsOf(result).insertedInstances)
+      const [wrapper] = recordsIn(answerOf(result).insertedInstances)
       if (!wrapper?.fullPath || wrapper.className !== 'Model') return result
-      const { children } = fieldsOf(await studio.call('inspect_instance', { path: wrapper.fullPath }))
-      const inside = recordsIn(isRecord(children) ? children.immediateChildren : undefined)
+      const { children } = answerOf(await studio.call('inspect_instance', { path: wrapper.fullPath }))
+      const inside = recordsIn(fieldsOf(children).immediateChildren)
       const asset = inside.length === 1 ? inside[0] : inside.find((child) => child.className === requestedType)
       if (!asset?.path) return result
       return withNote(
@@ -61,7 +60,7 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
     },
 
     async annotateInsertedScripts(result: StudioResult): Promise<StudioResult> {
-      const inserted = recordsIn(fieldsOf(result).insertedInstances).map(({ fullPath }) => fullPath)
+      const inserted = recordsIn(answerOf(result).insertedInstances).map(({ fullPath }) => fullPath)
       const paths = inserted.filter(isFilledText)
       if (!result.ok || paths.length === 0) return result
       const reply = await runLuau(buildScriptScanCode(paths))
@@ -70,7 +69,7 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
     },
 
     async annotateModelBoundingBox(result: StudioResult, path: string): Promise<StudioResult> {
-      if (!result.ok || fieldsOf(result).className !== 'Model' || pathSegments(path).length === 0) return result
+      if (!result.ok || answerOf(result).className !== 'Model' || pathSegments(path).length === 0) return result
       const reply = await runLuau(buildBoundingBoxCode(path))
       const numbers = reply.ok ? returnedString(reply.text).trim().split(/[,|]/) : []
       if (numbers.length !== 6 || !numbers.every((number) => /^-?[\d.]+$/.test(number))) return result

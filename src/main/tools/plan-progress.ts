@@ -1,5 +1,5 @@
 import type { Outcome } from '../../shared/outcome.ts'
-import { isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, isPositiveInteger, trimmedText } from '../../shared/outside-data.ts'
 import type { PlanProgressUpdate, PlanStepStatus } from '../../shared/plans.ts'
 
 export const PLAN_STEP_STATUSES = ['pending', 'in_progress', 'done', 'blocked'] as const satisfies PlanStepStatus[]
@@ -8,7 +8,7 @@ const isPlanStepStatus = (value: unknown): value is PlanStepStatus =>
   PLAN_STEP_STATUSES.some((status) => status === value)
 
 export function parsePlanProgressInput(input: unknown, stepCount?: number): Outcome<{ value: PlanProgressUpdate }> {
-  const given = isRecord(input) ? input : {}
+  const given = fieldsOf(input)
   const stepIndex = given.step_index ?? given.stepIndex
   if (!isPositiveInteger(stepIndex)) {
     return { ok: false, error: 'step_index must be a positive integer (1-based)' }

@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf, isRecord } from '../../shared/outside-data.ts'
 import type { ShowResultBlock, ShowResultValue } from '../../shared/result-cards.ts'
 import { cutHead } from '../../shared/text.ts'
 
@@ -41,7 +41,7 @@ function parseItems<Item>(
   parse: (item: Record<string, unknown>, at: string) => Item,
 ): Item[] {
   check(isListUpTo(MAX_ITEMS, block.items), `${at}.items must have 1-${MAX_ITEMS} entries`)
-  return block.items.map((item, index) => parse(isRecord(item) ? item : {}, `${at}.items[${index}]`))
+  return block.items.map((item, index) => parse(fieldsOf(item), `${at}.items[${index}]`))
 }
 
 function parseSwatch(item: Record<string, unknown>, at: string) {

@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from 'react'
-import { isRecord } from '../../shared/outside-data.ts'
+import { fieldsOf } from '../../shared/outside-data.ts'
 
 const PREFIX = 'tesselyn.'
 export const PREF_CHANGE_EVENT = 'tesselyn-pref'
@@ -51,7 +51,7 @@ export function readPlainPref<Value extends string | number | boolean>(key: stri
 /** A preference that is a record: anything else stored in its place reads as an empty one. */
 export function readPrefRecord(key: string): Record<string, unknown> {
   const stored = readPref<unknown>(key, {})
-  return isRecord(stored) ? stored : {}
+  return fieldsOf(stored)
 }
 
 /** Calls on every change of the preference, and when it is not said which one changed. */

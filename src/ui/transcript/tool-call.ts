@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { fieldsOf, trimmedText } from '../../shared/outside-data.ts'
 import type { LogEntry } from './log-entry.ts'
 
 /** The row of a tool call, as far as its wording reads it: the tool's name and what the model gave it. */
@@ -9,8 +9,7 @@ const SERVER = /^mcp__(?:.*__)?/
 /** The tool's own name, whichever server offers it. */
 export const toolOf = (call: Pick<ToolCall, 'text'>): string => call.text.replace(SERVER, '')
 
-export const toolInput = (call: Pick<ToolCall, 'toolInput'>): Record<string, unknown> =>
-  isRecord(call.toolInput) ? call.toolInput : {}
+export const toolInput = (call: Pick<ToolCall, 'toolInput'>): Record<string, unknown> => fieldsOf(call.toolInput)
 
 /** The input's text under this key; nothing when it is blank or no text. */
 export const inputText = (call: Pick<ToolCall, 'toolInput'>, key: string): string | undefined =>

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/outside-data.ts'
+import { fieldsOf, isRecord } from '../../../shared/outside-data.ts'
 
 /** The most assets that a row or a reply shows. */
 const SHOWN_MAX = 6
@@ -17,7 +17,7 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 export function parseSearchAssetResultIds(resultText: string): number[] {
   try {
     const found: unknown = JSON.parse(resultText)
-    const results = listOf(isRecord(found) ? found.results : undefined)
+    const results = listOf(fieldsOf(found).results)
     return assetIdsAmong(results.filter(isRecord).map(({ id, assetId }) => id ?? assetId))
   } catch {
     return []

@@ -1,5 +1,5 @@
 import { diffArrays } from 'diff'
-import { isRecord } from '../../../shared/outside-data.ts'
+import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { inputText, toolInput } from '../tool-call.ts'
 import { isCompactEditAck } from './diff-text.ts'
@@ -23,7 +23,7 @@ export function buildEditDiffPreview(input: unknown): string {
 
   return edits
     .map((given: unknown, i) => {
-      const edit = isRecord(given) ? given : {}
+      const edit = fieldsOf(given)
       const old = textOf(edit.old_string ?? edit.oldString)
       const changes = changedLines(old, textOf(edit.new_string ?? edit.newString))
       if (creates && i === 0 && !old) return [`--- ${target} (new ${className})`, ...changes].join('\n')
