@@ -1,5 +1,6 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { CALL_REJECTED } from '../../shared/chats.ts'
+import { refuse } from '../../shared/outcome.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type {
   ApproveReviewOptions,
@@ -111,7 +112,7 @@ export function createCards({ state }: { state: CoreState }) {
     approve: (toolUseId: string, options: ApproveReviewOptions = {}): Promise<ApproveReviewResult> =>
       state.queueEdit(async () => {
         const entry = waiting.get(toolUseId)
-        if (!entry) return { ok: false, error: 'no pending review for that id' }
+        if (!entry) return refuse('no pending review for that id')
         const { card } = entry
         const place = await checkPlaceUnchanged(state, card.windowId)
         if (!place.ok) return { ...place, blocked: true }
@@ -122,7 +123,7 @@ export function createCards({ state }: { state: CoreState }) {
           acceptance = card.accept(options)
         }
         if (!acceptance.ok) return acceptance
-        if (waiting.get(toolUseId) !== entry) return { ok: false, error: 'review is no longer pending' }
+        if (waiting.get(toolUseId) !== entry) return refuse('review is no longer pending')
         settle(toolUseId, 'approved', acceptance.decision)
         acceptance.whenSettled?.()
         return { ok: true }

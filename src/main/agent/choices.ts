@@ -1,5 +1,6 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { type Countdown, type CountdownClock, startCountdown } from '../../shared/countdown.ts'
+import { refuse } from '../../shared/outcome.ts'
 import { parseAskQuestionInput } from '../../shared/questions.ts'
 import { type AssetLookup, assetCard } from '../assets/asset-details.ts'
 import { type AssetPick, type AssetPickOutcome, parseAssetPickInput } from '../assets/asset-pick.ts'
@@ -35,7 +36,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
       accept: ({ answers = [] }) =>
         answers.length > 0
           ? { ok: true, decision: allow({ ...input, answers }) }
-          : { ok: false, error: 'answers required to continue' },
+          : refuse('answers required to continue'),
       decline: () => allow({ ...input, answers: [], skipped: true }),
     })
   }

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { type AppliedScriptEdit, rollbackAppliedEdit } from '../studio/script-edits.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../studio/studio-windows.ts'
 import type { CoreState } from './core-state.ts'
@@ -19,7 +19,7 @@ export function createEditHistory({ state }: { state: CoreState }) {
     const { applied } = entry
     const place = await checkPlaceUnchanged(state, applied.placeId)
     if (!place.ok) return place
-    if (!state.studio) return { ok: false, error: 'not connected' }
+    if (!state.studio) return refuse('not connected')
     const undone = await rollbackAppliedEdit(linkToWindow(state.studio, applied.placeId), applied)
     if (undone.ok) entries = entries.filter((other) => other !== entry)
     return undone
@@ -34,9 +34,9 @@ export function createEditHistory({ state }: { state: CoreState }) {
 
     rollbackLast: (): Promise<Outcome> =>
       state.queueEdit(async () => {
-        if (!state.studio) return { ok: false, error: 'not connected' }
+        if (!state.studio) return refuse('not connected')
         const last = entries.at(-1)
-        return last ? undo(last) : { ok: false, error: 'no applied edit to roll back' }
+        return last ? undo(last) : refuse('no applied edit to roll back')
       }),
 
     /** Takes back everything that these runs changed, the newest first, and stops where one cannot be undone. */

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { fieldsOf, isPositiveInteger, isRecord, trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import { cutHead } from '../../shared/text.ts'
@@ -22,25 +22,22 @@ export interface PlanProposal extends PlanDocument {
 export function parseProposePlanInput(input: unknown): Outcome<{ value: PlanProposal }> {
   const given = fieldsOf(input)
   const summary = trimmedText(given.plan_summary ?? given.planSummary)
-  if (!summary) return { ok: false, error: 'plan_summary must be a non-empty string' }
+  if (!summary) return refuse('plan_summary must be a non-empty string')
   const description = trimmedText(given.plan_description ?? given.planDescription)
-  if (!description)
-    return { ok: false, error: 'plan_description must be a non-empty string (short teaser for the card)' }
+  if (!description) return refuse('plan_description must be a non-empty string (short teaser for the card)')
   const body = clampBody(trimmedText(given.plan_body ?? given.planBody))
   if (!body) {
-    return {
-      ok: false,
-      error:
-        'plan_body must be non-empty markdown for the plan rail (approach, file paths, architecture notes). plan_description is only the short card teaser.',
-    }
+    return refuse(
+      'plan_body must be non-empty markdown for the plan rail (approach, file paths, architecture notes). plan_description is only the short card teaser.',
+    )
   }
   const steps = given.plan_steps ?? given.planSteps
   if (!Array.isArray(steps) || steps.length === 0) {
-    return { ok: false, error: 'plan_steps must be a non-empty array of strings' }
+    return refuse('plan_steps must be a non-empty array of strings')
   }
   const planSteps = steps.map(trimmedText)
   const blank = planSteps.indexOf('')
-  if (blank >= 0) return { ok: false, error: `plan_steps[${blank}] must be a non-empty string` }
+  if (blank >= 0) return refuse(`plan_steps[${blank}] must be a non-empty string`)
 
   const feedback = trimmedText(given.feedback)
   return {
@@ -84,10 +81,10 @@ export const PLAN_PATCH_OPS = [
 ] as const satisfies PlanPatch['op'][]
 
 export function parsePatchOp(raw: unknown, i: number): Outcome<{ value: PlanPatch }> {
-  const refuse = (complaint: string) => ({ ok: false, error: `patches[${i}]${complaint}` }) as const
+  const refusePatch = (complaint: string) => refuse(`patches[${i}]${complaint}`)
   const accept = (value: PlanPatch) => ({ ok: true, value }) as const
-  if (!isRecord(raw)) return refuse(' must be an object with op')
-  if (typeof raw.op !== 'string') return refuse('.op is required')
+  if (!isRecord(raw)) return refusePatch(' must be an object with op')
+  if (typeof raw.op !== 'string') return refusePatch('.op is required')
 
   const op = PLAN_PATCH_OPS.find((known) => known === raw.op)
   const text = trimmedText(raw.text)
@@ -96,46 +93,46 @@ export function parsePatchOp(raw: unknown, i: number): Outcome<{ value: PlanPatc
     case 'set_summary':
     case 'set_description': {
       const value = trimmedText(raw.value)
-      if (!value) return refuse('.value must be a non-empty string')
+      if (!value) return refusePatch('.value must be a non-empty string')
       return accept({ op, value: op === 'set_description' ? clampDescription(value) : value })
     }
     case 'set_body':
-      if (typeof raw.value !== 'string') return refuse('.value must be a string')
+      if (typeof raw.value !== 'string') return refusePatch('.value must be a string')
       return accept({ op, value: clampBody(raw.value) })
     case 'patch_body': {
       const oldString = raw.old_string ?? raw.oldString
       const newString = raw.new_string ?? raw.newString
-      if (typeof oldString !== 'string' || !oldString) return refuse('.old_string must be a non-empty string')
-      if (typeof newString !== 'string') return refuse('.new_string must be a string')
+      if (typeof oldString !== 'string' || !oldString) return refusePatch('.old_string must be a non-empty string')
+      if (typeof newString !== 'string') return refusePatch('.new_string must be a string')
       return accept({ op, oldString, newString })
     }
     case 'add_step':
-      if (!text) return refuse('.text must be a non-empty string')
+      if (!text) return refusePatch('.text must be a non-empty string')
       if (index === undefined || index === null) return accept({ op, text })
-      if (!isPositiveInteger(index)) return refuse('.index must be a positive integer')
+      if (!isPositiveInteger(index)) return refusePatch('.index must be a positive integer')
       return accept({ op, text, index })
     case 'update_step':
-      if (!isPositiveInteger(index)) return refuse('.index must be a positive integer')
-      if (!text) return refuse('.text must be a non-empty string')
+      if (!isPositiveInteger(index)) return refusePatch('.index must be a positive integer')
+      if (!text) return refusePatch('.text must be a non-empty string')
       return accept({ op, index, text })
     case 'remove_step':
-      if (!isPositiveInteger(index)) return refuse('.index must be a positive integer')
+      if (!isPositiveInteger(index)) return refusePatch('.index must be a positive integer')
       return accept({ op, index })
     case 'move_step': {
       const from = raw.from_index ?? raw.fromIndex
       const to = raw.to_index ?? raw.toIndex
-      if (!isPositiveInteger(from)) return refuse('.from_index must be a positive integer')
-      if (!isPositiveInteger(to)) return refuse('.to_index must be a positive integer')
+      if (!isPositiveInteger(from)) return refusePatch('.from_index must be a positive integer')
+      if (!isPositiveInteger(to)) return refusePatch('.to_index must be a positive integer')
       return accept({ op, from, to })
     }
     case undefined:
-      return refuse(`.op unknown: ${raw.op}`)
+      return refusePatch(`.op unknown: ${raw.op}`)
   }
 }
 
 export function parseUpdatePlanInput(input: unknown): Outcome<{ value: { patches: PlanPatch[] } }> {
   const given = fieldsOf(input).patches
-  if (!Array.isArray(given) || given.length === 0) return { ok: false, error: 'patches must be a non-empty array' }
+  if (!Array.isArray(given) || given.length === 0) return refuse('patches must be a non-empty array')
   const patches: PlanPatch[] = []
   for (const [i, raw] of given.entries()) {
     const parsed = parsePatchOp(raw, i)
@@ -150,7 +147,7 @@ export function applyPlanPatches(plan: PlanDocument, patches: PlanPatch[]): Outc
   const changed = { ...plan, planSteps: [...plan.planSteps] }
   for (const patch of patches) {
     const complaint = applyPatch(changed, patch)
-    if (complaint) return { ok: false, error: complaint }
+    if (complaint) return refuse(complaint)
   }
   return { ok: true, value: changed }
 }

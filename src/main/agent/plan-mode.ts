@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { type CountdownClock, startCountdown } from '../../shared/countdown.ts'
+import { refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../shared/reviews.ts'
@@ -153,7 +154,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       accept({ planApproved, planFeedback }) {
         const feedback = trimmedText(planFeedback)
         if (feedback) return { ok: true, decision: allow({ ...input, feedback }) }
-        if (!planApproved) return { ok: false, error: 'planApproved or planFeedback required' }
+        if (!planApproved) return refuse('planApproved or planFeedback required')
         return {
           ok: true,
           decision: allow({ ...input, approved: true }),
@@ -207,7 +208,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       return state.queueEdit(async () => {
         const place = await checkPlaceUnchanged(state, state.snapshot?.placeId)
         const plan = latest(key, 'pending')
-        if (!plan) return { ok: false, error: 'no pending plan draft to approve' }
+        if (!plan) return refuse('no pending plan draft to approve')
         if (!place.ok) return { ...place, blocked: true }
         build(`plan-draft-${now()}`, key, plan)
         return { ok: true }
@@ -223,7 +224,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       },
       onUpdatePlan(patches) {
         const plan = latest(run.planKey, 'pending')
-        if (!plan) return { ok: false, error: 'No pending plan draft to update' }
+        if (!plan) return refuse('No pending plan draft to update')
         const changed = applyPlanPatches(plan.document, patches)
         if (!changed.ok) return changed
         plan.document = changed.value

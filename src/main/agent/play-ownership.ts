@@ -98,17 +98,14 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   async function exitPlay(): Promise<Outcome> {
-    if (!state.studio) return { ok: false, error: 'Studio is not connected.' }
+    if (!state.studio) return refuse('Studio is not connected.')
     const held = hold
     if (held?.owner.end) {
       await held.owner.end()
     } else if (held) {
       state.stop('user', held.owner.id as RunId)
       if (!(await cleanUp(held))) {
-        return {
-          ok: false,
-          error: 'Studio could not confirm Edit mode. Press Stop in Studio, reconnect, then retry Exit Play.',
-        }
+        return refuse('Studio could not confirm Edit mode. Press Stop in Studio, reconnect, then retry Exit Play.')
       }
     }
     const stopped = await stopPlay()
@@ -154,11 +151,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       run: ActiveRun,
       tool: string,
       handler: (...args: Args) => Promise<Result>,
-      refuse: (message: string) => Result,
+      refuseCall: (message: string) => Result,
     ): (...args: Args) => Promise<Result> {
       if (!PLAY_TOOLS.has(tool)) return handler
       return async (...args) => {
-        if (exiting || state.isGone(run)) return refuse('This run has stopped. Play was not started.')
+        if (exiting || state.isGone(run)) return refuseCall('This run has stopped. Play was not started.')
         const mine = working.get(run) ?? new Set()
         working.set(run, mine)
         const work = handler(...args)
@@ -176,7 +173,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     /** The user's way out when Studio stays in Play. */
     exit(): Promise<Outcome> {
       exiting ??= exitPlay()
-        .catch((cause) => ({ ok: false as const, error: errorMessage(cause) }))
+        .catch((cause) => refuse(errorMessage(cause)))
         .finally(() => {
           exiting = undefined
         })

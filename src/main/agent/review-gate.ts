@@ -1,5 +1,5 @@
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { textOf } from '../../shared/outside-data.ts'
 import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
@@ -37,10 +37,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     const { targetFile, edits, create, oldSource, newSource, diff } = proposed.proposal
     const validation = await validate(newSource)
     if (hasBlockingErrors(validation)) {
-      return {
-        ok: false,
-        error: `this edit introduces SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`,
-      }
+      return refuse(`this edit introduces SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
     }
     const review = {
       kind: 'edit',
@@ -63,7 +60,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (name === STUDIO_TOOL_NAMES.editScript) return editRecord(studio, input)
     if (name === STUDIO_TOOL_NAMES.executeLuau) {
       const code = textOf(input.code)
-      if (!code.trim()) return { ok: false, error: 'code must be non-empty' }
+      if (!code.trim()) return refuse('code must be non-empty')
       const description = textOf(input.description)
       return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
     }

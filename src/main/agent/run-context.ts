@@ -1,6 +1,6 @@
 import { CALL_STOPPED } from '../../shared/chats.ts'
 import { isCompleted } from '../../shared/checklist.ts'
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../studio/script-edits.ts'
@@ -76,7 +76,7 @@ export function createRunContext({
   const apply = (proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>> =>
     state.queueEdit(async () => {
       const { studio } = state
-      if (!studio) return { ok: false, error: 'Studio is disconnected' }
+      if (!studio) return refuse('Studio is disconnected')
       return applyProposedEdit(
         linkToWindow(studio, proposal.placeId),
         proposal,

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { SkillsCatalog, UserSkill } from '../../shared/skills.ts'
 import type { ProjectNotesStore } from '../memory/project-notes.ts'
 import type { ThemeSkill } from '../prompts/skill-catalogue.ts'
@@ -34,13 +34,13 @@ export const createPlaceThemes = (notes: Pick<ProjectNotesStore, 'getUiTheme' | 
 
   /** No skill id takes the look back. */
   async choose(projectKey: string | null | undefined, skillId: string | null): Promise<Outcome> {
-    if (!projectKey) return { ok: false, error: 'Connect a place in Studio first.' }
+    if (!projectKey) return refuse('Connect a place in Studio first.')
     if (skillId === null) {
       await notes.clearUiTheme(projectKey)
       return { ok: true }
     }
     const skill = USER_SKILLS.find(({ id }) => id === skillId)
-    if (!skill) return { ok: false, error: `Unknown capability "${skillId}".` }
+    if (!skill) return refuse(`Unknown capability "${skillId}".`)
     await notes.setUiTheme(projectKey, skill.skillName)
     return { ok: true }
   },

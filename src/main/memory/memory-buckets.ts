@@ -1,5 +1,5 @@
 import type { MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { CoreState } from '../agent/core-state.ts'
 import type { MemoryService } from './memory-service.ts'
 import type { ProjectNotesStore } from './project-notes.ts'
@@ -52,7 +52,7 @@ export function createMemoryBuckets({ state, memory, notes, projectFor, chatProj
 
     async remove(key: string, scope: MemoryScope, name: string): Promise<Outcome> {
       const existed = await memory.remove(scope, await bucketOf(key), name)
-      return existed ? { ok: true } : { ok: false, error: 'Not found' }
+      return existed ? { ok: true } : refuse('Not found')
     },
 
     /** Answers how many things moved. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { MemoryEntry, MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
-import { errorMessage, type Outcome } from '../../shared/outcome.ts'
+import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { createJsonStore } from '../stores/json-store.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { isPlayState } from '../studio/result.ts'
@@ -62,9 +62,8 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
 
     write: (scope: MemoryScope, key: BucketKey, input: MemoryWriteInput): Promise<MemoryWriteResult> =>
       store.change((memory, save) => {
-        const fail = (error: string) => ({ ok: false, error }) as const
         if (scope === 'place' && !key) {
-          return fail(
+          return refuse(
             'No project is open, so project memory is unavailable. Open a place in Studio, or use scope "global".',
           )
         }
@@ -72,7 +71,7 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         const old = topics.get(input.name)
         const type = input.type ?? old?.type
         if (!type) {
-          return fail(
+          return refuse(
             'type is required when creating an entry (project, preference, gotcha, skill, handoff or issues).',
           )
         }
@@ -84,9 +83,9 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
           updatedAt: now(),
         }
         const complaint = validateMemoryWrite(scope, entry)
-        if (complaint) return fail(complaint)
+        if (complaint) return refuse(complaint)
         if (!old && topics.size >= MAX_ENTRIES_PER_SCOPE) {
-          return fail(
+          return refuse(
             `This ${scope} memory already has ${MAX_ENTRIES_PER_SCOPE} entries. Merge or delete some before adding more.`,
           )
         }

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../shared/outcome.ts'
+import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { fieldsOf, isPositiveInteger, trimmedText } from '../../shared/outside-data.ts'
 import type { PlanProgressUpdate, PlanStepStatus } from '../../shared/plans.ts'
 
@@ -11,13 +11,13 @@ export function parsePlanProgressInput(input: unknown, stepCount?: number): Outc
   const given = fieldsOf(input)
   const stepIndex = given.step_index ?? given.stepIndex
   if (!isPositiveInteger(stepIndex)) {
-    return { ok: false, error: 'step_index must be a positive integer (1-based)' }
+    return refuse('step_index must be a positive integer (1-based)')
   }
   if (stepCount !== undefined && stepIndex > stepCount) {
-    return { ok: false, error: `step_index ${stepIndex} is out of range (1–${stepCount})` }
+    return refuse(`step_index ${stepIndex} is out of range (1–${stepCount})`)
   }
   if (!isPlanStepStatus(given.status)) {
-    return { ok: false, error: `status must be one of: ${PLAN_STEP_STATUSES.join(', ')}` }
+    return refuse(`status must be one of: ${PLAN_STEP_STATUSES.join(', ')}`)
   }
   const note = trimmedText(given.note)
   return { ok: true, value: { stepIndex, status: given.status, ...(note && { note }) } }
