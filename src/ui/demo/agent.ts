@@ -10,16 +10,20 @@ import { assetsIn, BLENDER_STATES, memoryOf, SKILLS, usageSummary } from './samp
 import { playsIslandFilm } from './snapshots.ts'
 import { toneClip } from './tone.ts'
 
-/** The page hides what needs these when its bridge does not have them. */
-export type OptionalChannel =
-  | 'agent:loadChatImage'
-  | 'agent:getContextTokens'
-  | 'agent:getMemoryEnabled'
-  | 'agent:setMemoryEnabled'
-  | 'agent:getExternalMcp'
-  | 'agent:setExternalMcp'
+/** Members of the bridge behind which nothing stands without the application. The page hides what needs them. */
+export const MISSING_MEMBERS = [
+  'loadChatImage',
+  'getContextTokens',
+  'getMemoryEnabled',
+  'setMemoryEnabled',
+  'getExternalMcp',
+  'setExternalMcp',
+] as const
 
-type AgentChannel = Exclude<Family<'agent' | 'blender' | 'settings' | 'usage'>, OptionalChannel>
+type AgentChannel = Exclude<
+  Family<'agent' | 'blender' | 'settings' | 'usage'>,
+  `agent:${(typeof MISSING_MEMBERS)[number]}`
+>
 
 interface AgentOptions {
   settings: DemoSettings

@@ -2,6 +2,7 @@ import { createBridges } from '../../bridge/bridge.ts'
 import type { Tesselyn } from '../../bridge/tesselyn.ts'
 import { writeReasoningEffort } from '../shell/prefs.ts'
 import { readDemoSettings } from './address.ts'
+import { MISSING_MEMBERS } from './agent.ts'
 import { createDemoApplication } from './application.ts'
 import { loadBigChat } from './big-chat.ts'
 import { seededChats } from './seeds.ts'
@@ -23,16 +24,7 @@ const { tesselyn, stackBridge, lspBridge } = createBridges(raw, {
   platform: navigator.platform.toLowerCase().includes('mac') ? 'darwin' : 'win32',
 })
 
-/** Without the application nothing stands behind these. The page hides what needs them. */
-const MISSING = [
-  'loadChatImage',
-  'getContextTokens',
-  'getMemoryEnabled',
-  'setMemoryEnabled',
-  'getExternalMcp',
-  'setExternalMcp',
-] as const
-for (const member of MISSING) delete (tesselyn as Partial<Tesselyn>)[member]
+for (const member of MISSING_MEMBERS) delete (tesselyn as Partial<Tesselyn>)[member]
 
 window.tesselyn = tesselyn
 window.lspBridge = lspBridge
