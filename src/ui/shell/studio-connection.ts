@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { ModelChoice } from '../../shared/models.ts'
 import type { AgentSnapshot, Readiness } from '../../shared/studio.ts'
 import { sleep } from '../../shared/timing.ts'
@@ -43,10 +43,7 @@ function useSettledStatus(raw: ConnectionStatus): ConnectionStatus {
 /** The page's one view of the link to Studio. It asks until the application answers, then follows what is pushed. */
 export function useStudioConnection(onProjectResolved: ProjectResolved): StudioConnectionState {
   const [snapshot, setSnapshot] = useState<AgentSnapshot>()
-  const tellProject = useRef(onProjectResolved)
-  useEffect(() => {
-    tellProject.current = onProjectResolved
-  })
+  const tellProject = useEffectEvent(onProjectResolved)
 
   useEffect(() => {
     const gone = new AbortController()
@@ -55,7 +52,7 @@ export function useStudioConnection(onProjectResolved: ProjectResolved): StudioC
       setSnapshot(next)
       const status = statusOf(next)
       if (status === 'connected' || (status === 'reconnecting' && next.place)) {
-        tellProject.current(next.projectKey, next.place, next.placeId)
+        tellProject(next.projectKey, next.place, next.placeId)
       }
     }
     const connect = async () => {
