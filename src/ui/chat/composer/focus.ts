@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { isInPopup } from '../../shell/controls/popups.ts'
 import { useStore } from '../../shell/store.ts'
 import type { ChatPanel } from '../panel/controller.ts'
@@ -9,15 +9,28 @@ export function focusField({ current }: Field): void {
   if (current && !isInPopup(document.activeElement)) current.focus({ preventScroll: true })
 }
 
-let activeField: Field = { current: null }
-
 /** Where the user writes, in the chat on screen. */
-export const composerField = (): HTMLElement | null => activeField.current
+let activeField: Field = { current: null }
 
 /** For what leads to writing, such as a new chat: then also the search in a chat is over. */
 export function focusComposer(): void {
   if (document.activeElement?.closest('search')) activeField.current?.focus()
   else focusField(activeField)
+}
+
+/** For a dialog that may lead to writing: `goOn` says that it did, `finalFocus` where the focus goes as it closes. */
+export function useFocusAfterDialog() {
+  const leadsOn = useRef(false)
+  return {
+    goOn() {
+      leadsOn.current = true
+    },
+    finalFocus() {
+      const next = leadsOn.current && activeField.current
+      leadsOn.current = false
+      return next || true
+    },
+  }
 }
 
 /** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */

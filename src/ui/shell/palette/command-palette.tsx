@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type KeyboardEvent, type UIEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
-import { composerField } from '../../chat/composer/focus.ts'
+import { useFocusAfterDialog } from '../../chat/composer/focus.ts'
 import dialogStyles from '../controls/dialog.module.css'
 import { useOnceOpen } from '../controls/once-open.ts'
 import { Spoken } from '../controls/spoken.tsx'
@@ -23,17 +23,11 @@ interface CommandPaletteProps {
 
 /** Goes to any chat by its name. */
 export function CommandPalette({ open, onOpenChange, groups, onSelectChat }: CommandPaletteProps) {
-  const hasChosen = useRef(false)
+  const { goOn, finalFocus } = useFocusAfterDialog()
   const choose = (chatId: string) => {
-    hasChosen.current = true
+    goOn()
     onSelectChat(chatId)
     onOpenChange(false)
-  }
-  /** Whoever has chosen a chat writes in it next. */
-  const nextFocus = () => {
-    const next = hasChosen.current && composerField()
-    hasChosen.current = false
-    return next || true
   }
   if (!useOnceOpen(open)) return null
   return (
@@ -41,7 +35,7 @@ export function CommandPalette({ open, onOpenChange, groups, onSelectChat }: Com
       <Dialog.Portal>
         <Dialog.Backdrop className={dialogStyles.backdrop} />
         <Dialog.Viewport className={dialogStyles.viewport}>
-          <Dialog.Popup className={styles.popup} finalFocus={nextFocus}>
+          <Dialog.Popup className={styles.popup} finalFocus={finalFocus}>
             <Dialog.Title render={<Spoken />}>Search chats</Dialog.Title>
             <ChatSearch groups={groups} onChoose={choose} />
           </Dialog.Popup>

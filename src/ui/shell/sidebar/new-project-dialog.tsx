@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useRef } from 'react'
-import { composerField } from '../../chat/composer/focus.ts'
+import type { KeyboardEvent } from 'react'
+import { useFocusAfterDialog } from '../../chat/composer/focus.ts'
 import { Button } from '../controls/button.tsx'
 import { AlertDialog } from '../controls/dialog.tsx'
 import { TextField } from '../controls/field.tsx'
@@ -14,17 +14,13 @@ interface NewProjectDialogProps {
 }
 
 export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }: NewProjectDialogProps) {
-  const hasCreated = useRef(false)
+  const { goOn, finalFocus } = useFocusAfterDialog()
   const create = () => {
-    hasCreated.current = name.trim() !== ''
     onClose()
-    if (hasCreated.current) onCreate(name.trim())
-  }
-  /** A new project begins with its first chat. */
-  const nextFocus = () => {
-    const next = hasCreated.current && composerField()
-    hasCreated.current = false
-    return next || true
+    if (!name.trim()) return
+    // A new project begins with its first chat.
+    goOn()
+    onCreate(name.trim())
   }
   const createOnEnter = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !isComposing(event.nativeEvent)) create()
@@ -33,7 +29,7 @@ export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }
     <AlertDialog
       open={open}
       onOpenChange={onClose}
-      finalFocus={nextFocus}
+      finalFocus={finalFocus}
       title="New project"
       description="Group chats by place or project."
       actions={
