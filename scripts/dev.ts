@@ -1,15 +1,22 @@
 // Runs Orvane for whoever works on it: the page comes fresh from Vite, the main process is built once.
 import { spawn } from 'node:child_process'
 import { createServer } from 'vite'
+import { hasDisplay } from '../src/platform/chromium/programs.ts'
 import { needBrowser } from './need-browser.ts'
+import { standInsForMissing } from './stand-ins.ts'
 
 needBrowser()
 console.log('Building Orvane, serving its page …')
 await import('./build.ts')
+// The build has set it to production, in which a changed view takes the whole page with it.
+process.env.NODE_ENV = 'development'
 const server = await createServer()
 await server.listen()
 
-const env = { ...process.env, ORVANE_PAGE_SERVER: server.resolvedUrls?.local[0] }
+if (!hasDisplay()) console.log('No display here: the window opens off screen.')
+const env = { ...(await standInsForMissing()), ORVANE_PAGE_SERVER: server.resolvedUrls?.local[0] }
+// Ctrl+C reaches Orvane as well, which still needs the stand-ins while it ends.
+process.on('SIGINT', () => {})
 spawn(process.execPath, ['dist/main/chromium.js', ...process.argv.slice(2)], { stdio: 'inherit', env }).on(
   'close',
   async (code) => {

@@ -2,16 +2,9 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { resolveProviderEnv } from '../src/main/agent/provider-env.ts'
-import { loadDotenv, resolveDotenvPath } from '../src/main/app/dotenv.ts'
-import { resolveLuauLspResources } from '../src/main/lsp/resources.ts'
-import { resolveStudioMcpCommand } from '../src/main/studio/locate.ts'
 import { hasDisplay } from '../src/platform/chromium/programs.ts'
-import { appDataFolder } from '../src/platform/data-folder.ts'
-import { startModel } from '../stand-ins/model/model.ts'
-import { welcome } from '../stand-ins/model/welcome.ts'
-import { startStudio } from '../stand-ins/studio/start-studio.ts'
 import { needBrowser } from './need-browser.ts'
+import { standInsForMissing } from './stand-ins.ts'
 
 /** Electron's program, where its download was possible. Importing the package would try the download again. */
 function electronProgram(): string | undefined {
@@ -21,26 +14,8 @@ function electronProgram(): string | undefined {
   return existsSync(program) ? program : undefined
 }
 
-function hasModelKey(): boolean {
-  if (resolveProviderEnv(loadDotenv(resolveDotenvPath(process.cwd()))).authToken) return true
-  const stored = join(appDataFolder(), 'Orvane', 'provider-config.json')
-  return existsSync(stored) && readFileSync(stored, 'utf8').includes('"apiKey')
-}
-
 async function openWindow() {
-  const env = { ...process.env }
-  if (!hasModelKey()) {
-    console.log('No model key found: a stand-in model answers. For a real one set ANTHROPIC_AUTH_TOKEN in .env.')
-    const model = await startModel()
-    model.answerWith(welcome)
-    Object.assign(env, { ANTHROPIC_BASE_URL: model.url, ANTHROPIC_AUTH_TOKEN: 'stand-in' })
-  }
-  if (!resolveStudioMcpCommand().found) {
-    console.log('No Roblox Studio found: a stand-in with a small place takes its part.')
-    env.TESSELYN_STUDIOMCP_PATH = (await startStudio()).program
-  }
-  if (!resolveLuauLspResources().found) env.TESSELYN_LUAU_LSP_DIR = join(process.cwd(), 'stand-ins/luau-lsp')
-
+  const env = await standInsForMissing()
   const electron = electronProgram()
   const program = electron ? [electron, '.'] : [process.execPath, 'dist/main/chromium.js']
   const [command = '', ...args] = [...program, ...process.argv.slice(2)]

@@ -1,0 +1,36 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { resolveProviderEnv } from '../src/main/agent/provider-env.ts'
+import { loadDotenv, resolveDotenvPath } from '../src/main/app/dotenv.ts'
+import { resolveLuauLspResources } from '../src/main/lsp/resources.ts'
+import { resolveStudioMcpCommand } from '../src/main/studio/locate.ts'
+import { appDataFolder } from '../src/platform/data-folder.ts'
+import { startModel } from '../stand-ins/model/model.ts'
+import { welcome } from '../stand-ins/model/welcome.ts'
+import { startStudio } from '../stand-ins/studio/start-studio.ts'
+
+function hasModelKey(): boolean {
+  if (resolveProviderEnv(loadDotenv(resolveDotenvPath(process.cwd()))).authToken) return true
+  const stored = join(appDataFolder(), 'Orvane', 'provider-config.json')
+  return existsSync(stored) && readFileSync(stored, 'utf8').includes('"apiKey')
+}
+
+/**
+ * Starts a stand-in for each program that this machine lacks, so that a first message works at once. Answers the
+ * environment in which Orvane finds them.
+ */
+export async function standInsForMissing(): Promise<NodeJS.ProcessEnv> {
+  const env = { ...process.env }
+  if (!hasModelKey()) {
+    console.log('No model key found: a stand-in model answers. For a real one set ANTHROPIC_AUTH_TOKEN in .env.')
+    const model = await startModel()
+    model.answerWith(welcome)
+    Object.assign(env, { ANTHROPIC_BASE_URL: model.url, ANTHROPIC_AUTH_TOKEN: 'stand-in' })
+  }
+  if (!resolveStudioMcpCommand().found) {
+    console.log('No Roblox Studio found: a stand-in with a small place takes its part.')
+    env.TESSELYN_STUDIOMCP_PATH = (await startStudio()).program
+  }
+  if (!resolveLuauLspResources().found) env.TESSELYN_LUAU_LSP_DIR = join(process.cwd(), 'stand-ins/luau-lsp')
+  return env
+}
