@@ -11,10 +11,10 @@ import { createDraft, messageOf } from './draft.ts'
 import { createEdits } from './edits.ts'
 import { isApiKeyMissing, NO_INPUTS, type PanelInputs } from './inputs.ts'
 import { createLiveText } from './live-text.ts'
-import { loadChat } from './load-chat.ts'
 import { createMessageQueue } from './message-queue.ts'
 import { createModels } from './models.ts'
 import { createNextMessage } from './next-message.ts'
+import { createOpening } from './opening.ts'
 import { createOutbox } from './outbox.ts'
 import { type PageMemory, pageMemory } from './page-memory.ts'
 import { createPermissions } from './permissions.ts'
@@ -34,7 +34,6 @@ import { createSession } from './session.ts'
 import { createStandingRules } from './standing-rules.ts'
 import { createStoredChat } from './stored-chat.ts'
 import { createTextHome } from './text-home.ts'
-import { inheritTexts } from './texts-on-the-way.ts'
 
 export interface ChatPanelOptions {
   bridge: Tesselyn
@@ -46,23 +45,10 @@ export interface ChatPanelOptions {
   memory?: PageMemory
 }
 
-interface OpeningState {
-  /** The chat's rows are there. */
-  historyReady: boolean
-  /** What the chat was in the middle of is taken up, and new messages can go out. */
-  isResumed: boolean
-  /** Texts of new chats that are gone are still to come. */
-  isInheriting: boolean
-  /** The place that the chat last ran against. */
-  openChatPlaceKey?: string
-  openChatPlaceName?: string
-}
-
 /** One chat: all that is shown of it and all that can be done in it, whether it is on screen or not. */
 export function createChatPanel(options: ChatPanelOptions) {
   const { bridge, panelId, onChatCreated, onChatUpdated, memory = pageMemory } = options
   const inputs = createStore(NO_INPUTS)
-  const opening = createStore<OpeningState>({ historyReady: false, isResumed: false, isInheriting: false })
   const time = createActiveTime()
   const run = createCurrentRun()
   const live = createLiveText({ isActive: () => inputs.get().panelActive })
@@ -73,7 +59,7 @@ export function createChatPanel(options: ChatPanelOptions) {
   }
   function tieToPlace() {
     const place = openPlace()
-    if (place.placeKey) change(opening, { openChatPlaceKey: place.placeKey, openChatPlaceName: place.placeName })
+    if (place.placeKey) opening.tieTo(place.placeKey, place.placeName)
     return place
   }
   const chat = createStoredChat({
@@ -120,6 +106,23 @@ export function createChatPanel(options: ChatPanelOptions) {
     problems,
     startBuilding: () => queue.add(messageOf('Build the plan.')),
   })
+  const opening = createOpening({
+    bridge,
+    chatId,
+    home,
+    outbox,
+    draft,
+    session,
+    log,
+    problems,
+    permissions,
+    models,
+    run,
+    reviews,
+    queue,
+    planMode,
+    plans,
+  })
   const starts = createRunStart({
     bridge,
     chat,
@@ -142,7 +145,7 @@ export function createChatPanel(options: ChatPanelOptions) {
       allowWithoutStudio: gate.goesWithoutStudio(),
     }),
   })
-  const isIdle = () => opening.get().isResumed && !run.state.get().busy && !starts.state.get().sending
+  const isIdle = () => opening.state.get().isResumed && !run.state.get().busy && !starts.state.get().sending
   const edits = createEdits({
     bridge,
     chatId,
@@ -165,7 +168,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     outbox,
     problems,
     gate,
-    isLoaded: () => opening.get().isResumed,
+    isLoaded: () => opening.state.get().isResumed,
     onReplaced: edits.replace,
   })
   const next = createNextMessage({ inputs, queue, run, reviews, plans, models, starts, sending })
@@ -248,7 +251,7 @@ export function createChatPanel(options: ChatPanelOptions) {
         plans.state.get().pendingPlanDraft,
         queue.state.get(),
         starts.state.get().sending,
-        opening.get().isResumed,
+        opening.state.get().isResumed,
         inputs.get().connStatus,
         inputs.get().online,
         inputs.get().isLeaving,
@@ -262,7 +265,7 @@ export function createChatPanel(options: ChatPanelOptions) {
 
   const state = combineStores([
     chat.state,
-    opening,
+    opening.state,
     inputs,
     log.state,
     draft.state,
@@ -281,42 +284,6 @@ export function createChatPanel(options: ChatPanelOptions) {
     edits.state,
   ])
 
-  async function openStoredChat(id: string, isCurrent: () => boolean) {
-    await loadChat(id, isCurrent, {
-      bridge,
-      log,
-      session,
-      permissions,
-      planMode,
-      plans,
-      reviews,
-      problems,
-      models,
-      run,
-      queue,
-      outbox,
-      onRows: (lastPlace) => change(opening, { ...lastPlace, historyReady: true }),
-    })
-    if (isCurrent()) change(opening, { historyReady: true, isResumed: true })
-  }
-
-  /** Only a new chat takes over what others leave. */
-  function inherit(): boolean {
-    if (chatId()) return false
-    change(opening, { isInheriting: true })
-    inheritTexts(bridge, home, outbox, draft)
-      .catch((cause) => console.warn('[chat] texts not settled', { cause }))
-      .finally(() => change(opening, { isInheriting: false }))
-    return true
-  }
-
-  function openNewChat() {
-    bridge.setPlanMode('', false).catch(() => {}) // Off is how it starts.
-    permissions.seed()
-    inherit()
-    change(opening, { historyReady: true, isResumed: true })
-  }
-
   return {
     ...state,
     /** The reply and the thought that stream in; only their own views listen. */
@@ -327,7 +294,7 @@ export function createChatPanel(options: ChatPanelOptions) {
     /** Shows the chat and follows its run, until the operation that this returns is called. */
     open(): () => void {
       let isOpen = true
-      home.open(inherit)
+      home.open(opening.inherit)
       const ends = [
         bridge.onAgentEvent(hear),
         state.subscribe(rules.check),
@@ -341,9 +308,7 @@ export function createChatPanel(options: ChatPanelOptions) {
         () => void starts.cancel(),
         home.close,
       ]
-      const id = chatId()
-      if (id) void openStoredChat(id, () => isOpen)
-      else openNewChat()
+      opening.open(() => isOpen)
       rules.check()
       return () => {
         isOpen = false

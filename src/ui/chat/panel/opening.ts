@@ -1,0 +1,148 @@
+import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { ChatMessage } from '../../../shared/chats.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import { ipcRetry } from '../../shell/ipc-retry.ts'
+import { change, createStore } from '../../shell/store.ts'
+import type { ChatLog } from './chat-log.ts'
+import type { CurrentRun } from './current-run.ts'
+import type { Draft } from './draft.ts'
+import { rowOfMessage } from './log-rows.ts'
+import type { MessageQueue } from './message-queue.ts'
+import type { Models } from './models.ts'
+import type { Outbox } from './outbox.ts'
+import type { Permissions } from './permissions.ts'
+import type { PlanMode } from './plan-mode.ts'
+import type { Plans } from './plans.ts'
+import { errorNotice, type Problems } from './problems.ts'
+import { filterHistoryForDisplay } from './repeated-errors.ts'
+import type { Reviews } from './reviews.ts'
+import type { Session } from './session.ts'
+import type { TextHome } from './text-home.ts'
+import { inheritTexts, settleTextsOnTheWay } from './texts-on-the-way.ts'
+
+export interface OpeningState {
+  /** The chat's rows are there. */
+  historyReady: boolean
+  /** What the chat was in the middle of is taken up, and new messages can go out. */
+  isResumed: boolean
+  /** Texts of new chats that are gone are still to come. */
+  isInheriting: boolean
+  /** The place that the chat last ran against. */
+  openChatPlaceKey?: string
+  openChatPlaceName?: string
+}
+
+export interface OpeningOptions {
+  bridge: Tesselyn
+  chatId(): string | undefined
+  home: TextHome
+  outbox: Outbox
+  draft: Draft
+  session: Session
+  log: ChatLog
+  problems: Problems
+  permissions: Permissions
+  models: Models
+  run: CurrentRun
+  reviews: Reviews
+  queue: MessageQueue
+  planMode: PlanMode
+  plans: Plans
+}
+
+/** The error with which the chat ended, unless it went on since. */
+function lastErrorOf(messages: readonly ChatMessage[]) {
+  const last = messages.findLast(({ role }) => ['error', 'user', 'assistant'].includes(role))
+  if (last?.role !== 'error') return undefined
+  const { text, rawError = text, retryTask, runId } = last
+  return errorNotice(rawError, { retryTask, runId })
+}
+
+/** How a chat comes up: a stored one with what goes on in it, a new one with what was written in others. */
+export function createOpening(options: OpeningOptions) {
+  const { bridge, chatId, home, outbox, draft, session, log, problems, permissions, models } = options
+  const { run, reviews, queue, planMode, plans } = options
+  const state = createStore<OpeningState>({ historyReady: false, isResumed: false, isInheriting: false })
+
+  async function showStored(id: string, isCurrent: () => boolean) {
+    await settleTextsOnTheWay(bridge, outbox, queue.restore)
+    const record = await ipcRetry(() => bridge.getChat(id))
+    const granted = await ipcRetry(() => permissions.read(id))
+    if (!isCurrent()) return
+    const { messages = [], placeKey, placeName, agentSessionId } = record ?? {}
+    session.load(agentSessionId)
+    permissions.loaded(granted)
+    problems.show(lastErrorOf(messages))
+    log.load(filterHistoryForDisplay(messages).map(rowOfMessage))
+    plans.load()
+    change(state, { openChatPlaceKey: placeKey, openChatPlaceName: placeName, historyReady: true })
+    models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
+  }
+
+  /** Takes up what the chat's agent is doing or waits for. */
+  async function resume(id: string, isCurrent: () => boolean) {
+    try {
+      const pending = await ipcRetry(() => bridge.getPendingReview(id))
+      const isPlanning = await bridge.getPlanMode(id).catch(() => planMode.state.get().planMode)
+      if (!isCurrent()) return
+      planMode.loaded(isPlanning)
+      if (pending && !reviews.isResolved(pending)) {
+        reviews.park(pending)
+        run.adopt(pending.runId, pending.review.kind !== 'plan')
+      }
+      plans.restorePending()
+    } catch (cause) {
+      console.warn('[chat] failed to resync pending review', { chatId: id, cause })
+    }
+  }
+
+  async function openStored(id: string, isCurrent: () => boolean) {
+    try {
+      await showStored(id, isCurrent)
+      if (isCurrent()) await resume(id, isCurrent)
+    } catch (cause) {
+      console.warn('[chat] failed to load history', { chatId: id, cause })
+      if (!isCurrent()) return
+      problems.show({
+        kind: 'error',
+        friendly: "Couldn't load this chat.",
+        resolution: 'Try opening it again. Your messages are still on disk.',
+        raw: errorMessage(cause),
+        action: 'none',
+        known: true,
+      })
+    }
+    if (isCurrent()) change(state, { historyReady: true, isResumed: true })
+  }
+
+  /** Only a new chat takes over what others leave. */
+  function inherit(): boolean {
+    if (chatId()) return false
+    change(state, { isInheriting: true })
+    inheritTexts(bridge, home, outbox, draft)
+      .catch((cause) => console.warn('[chat] texts not settled', { cause }))
+      .finally(() => change(state, { isInheriting: false }))
+    return true
+  }
+
+  function openNew() {
+    bridge.setPlanMode('', false).catch(() => {}) // Off is how it starts.
+    permissions.seed()
+    inherit()
+    change(state, { historyReady: true, isResumed: true })
+  }
+
+  return {
+    state,
+    inherit,
+    /** Stops quietly once nobody waits for it any more. */
+    open(isCurrent: () => boolean) {
+      const id = chatId()
+      if (id) void openStored(id, isCurrent)
+      else openNew()
+    },
+    /** The chat runs against this place now. */
+    tieTo: (placeKey: string, placeName?: string) =>
+      change(state, { openChatPlaceKey: placeKey, openChatPlaceName: placeName }),
+  }
+}
