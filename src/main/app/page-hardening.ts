@@ -1,4 +1,5 @@
 import type { WebPage } from '../../platform/shell.ts'
+import { httpsUrlOf } from '../stack/open-external.ts'
 
 const MAX_EXTERNAL_URL_LENGTH = 4096
 const ALLOWED_PERMISSIONS = ['clipboard-sanitized-write']
@@ -29,10 +30,9 @@ export function hardenWebContents(page: WebPage, { pageServer, openExternal, rel
 }
 
 /** The address as the browser gets it, or nothing when it may not be opened. */
-export function externalUrlForWindowOpen(url: unknown): string | undefined {
-  if (typeof url !== 'string' || url.length > MAX_EXTERNAL_URL_LENGTH || !URL.canParse(url)) return undefined
-  const { protocol, username, password, href } = new URL(url)
-  return protocol === 'https:' && !username && !password ? href : undefined
+export function externalUrlForWindowOpen(address: unknown): string | undefined {
+  const url = httpsUrlOf(address, MAX_EXTERNAL_URL_LENGTH)
+  return url && !url.username && !url.password ? url.href : undefined
 }
 
 const isAllowedNavigation = (url: string, pageServer?: string): boolean =>

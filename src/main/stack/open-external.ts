@@ -2,6 +2,8 @@ import { appendFileSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { ActionResult } from '../../shared/stack.ts'
 
+const MAX_URL_LENGTH = 2048
+
 /** Opens addresses in the user's browser; automated runs can record them, or keep the browser closed. */
 export const wrapOpenExternal =
   (open: (url: string) => Promise<void>, env = process.env) =>
@@ -18,10 +20,15 @@ export const wrapOpenExternal =
     if (env.TESSELYN_SKIP_SYSTEM_BROWSER?.trim() !== '1') await open(url)
   }
 
+export function httpsUrlOf(address: unknown, maxLength = Number.POSITIVE_INFINITY): URL | undefined {
+  if (typeof address !== 'string' || address.length > maxLength || !URL.canParse(address)) return undefined
+  const url = new URL(address)
+  return url.protocol === 'https:' ? url : undefined
+}
+
 /** Opens a link that the page names. */
 export async function openHttpsUrl(url: string, open: (url: string) => Promise<void>): Promise<ActionResult> {
-  const isHttps = url.length <= 2048 && URL.canParse(url) && new URL(url).protocol === 'https:'
-  if (!isHttps) return { ok: false, reason: 'Only https links can be opened.' }
+  if (!httpsUrlOf(url, MAX_URL_LENGTH)) return { ok: false, reason: 'Only https links can be opened.' }
   try {
     await open(url)
     return { ok: true, reason: null }

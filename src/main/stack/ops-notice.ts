@@ -1,6 +1,7 @@
 import { isRecord } from '../../shared/outside-data.ts'
 import type { OpsBanner, OpsNotice } from '../../shared/stack.ts'
 import { cutHead } from '../../shared/text.ts'
+import { httpsUrlOf } from './open-external.ts'
 
 /** What the service's operators tell every user: a banner, a pause, models that are switched off. */
 export const readOpsNotice = (flags: Record<string, unknown>): OpsNotice => ({
@@ -25,7 +26,7 @@ export function parseBanner(raw: unknown): OpsBanner | null {
   }
   if (!isRecord(banner) || typeof banner.id !== 'string' || !isFilled(banner.text)) return null
   const { id, text, level, link_url, link_label } = banner
-  const link = safeHttpsUrl(link_url)
+  const link = httpsUrlOf(link_url)?.href ?? null
   return {
     id: cutHead(id, 64),
     text: cutHead(text, 280),
@@ -36,6 +37,3 @@ export function parseBanner(raw: unknown): OpsBanner | null {
 }
 
 const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
-
-const safeHttpsUrl = (url: unknown): string | null =>
-  typeof url === 'string' && URL.canParse(url) && new URL(url).protocol === 'https:' ? new URL(url).href : null
