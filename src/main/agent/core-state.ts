@@ -133,6 +133,3 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
 }
 
 export type CoreState = ReturnType<typeof createCoreState>
-
-/** Adds the plan tools to the query that is running; done when the model can call them. */
-export type AttachPlanTools = () => Promise<void>

@@ -13,20 +13,19 @@ import { createStudioClient, type StudioClient } from '../studio/client.ts'
 import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
-import { collectManifest } from '../tools/manifest.ts'
 import { buildStudioToolServer } from '../tools/server.ts'
 import { createCards } from './cards.ts'
 import { createChecklists } from './checklists.ts'
 import { createChoices } from './choices.ts'
 import { type ChatKey, createCoreState, planKeyOf, type RunHooks } from './core-state.ts'
 import { createEditHistory } from './edit-history.ts'
+import { createManifestCache } from './manifest-cache.ts'
 import { createPermissionCallback } from './permission-callback.ts'
 import { createPermissionStore } from './permissions.ts'
 import { createPlanMode } from './plan-mode.ts'
 import { createPlayOwnership } from './play-ownership.ts'
-import { createProjectContext } from './project-context.ts'
 import type { ProviderEnv } from './provider-env.ts'
-import type { RuntimePlace } from './query-options.ts'
+import type { RuntimeHome } from './query-options.ts'
 import { createReviewGate } from './review-gate.ts'
 import { createBriefing } from './run-briefing.ts'
 import { createRunTools } from './run-tools.ts'
@@ -37,7 +36,7 @@ import { createPlaceThemes } from './user-skills.ts'
 export interface AgentCoreOptions
   extends Pick<MemoryBucketsOptions, 'projectFor' | 'chatProjectId'>,
     Pick<RunsOptions, 'start' | 'clock'>,
-    Pick<RuntimePlace, 'program' | 'environment'> {
+    Pick<RuntimeHome, 'program' | 'environment'> {
   dataFolder: string
   /** The user's own endpoint; its key may change while the application runs. */
   provider(): ProviderEnv
@@ -56,15 +55,15 @@ export interface AgentCoreOptions
 /** The agent: its link to Studio, its runs, and all that keeps the user in control of them. */
 export function createAgentCore(options: AgentCoreOptions) {
   const { dataFolder, provider, screenshots, isMemoryEnabled, clock, assets = createAssetLookup() } = options
-  const place = {
+  const runtimeHome = {
     folder: join(dataFolder, 'agent-sessions'),
     configFolder: join(dataFolder, 'agent-runtime'),
     program: options.program,
     environment: options.environment,
   }
-  for (const folder of [place.folder, place.configFolder]) mkdirSync(folder, { recursive: true })
+  for (const folder of [runtimeHome.folder, runtimeHome.configFolder]) mkdirSync(folder, { recursive: true })
   // The runtime's library looks here when it reads a session in this process.
-  process.env.CLAUDE_CONFIG_DIR = place.configFolder
+  process.env.CLAUDE_CONFIG_DIR = runtimeHome.configFolder
 
   const state = createCoreState({ hooks: options.hooks })
   const permissions = createPermissionStore({ dataFolder })
@@ -101,17 +100,17 @@ export function createAgentCore(options: AgentCoreOptions) {
   const checklists = createChecklists({ state })
 
   // What a run knows and works with.
-  const layout = createProjectContext({ state, collect: collectManifest })
+  const manifests = createManifestCache({ state })
   const history = createEditHistory({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
-  const brief = createBriefing({ ...options, state, prompts, planMode, layout, memory, buckets, notes })
+  const brief = createBriefing({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
   const equip = createRunTools({
     state,
     play,
     planMode,
     checklists,
     history,
-    layout,
+    manifests,
     permit: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
     memory,
@@ -131,7 +130,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     equip,
     provider,
     isMemoryEnabled,
-    place,
+    runtimeHome,
     start: options.start,
     clock,
   })
@@ -153,7 +152,7 @@ export function createAgentCore(options: AgentCoreOptions) {
 
     openProject: () => state.snapshot?.projectKey,
     isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,
-    contextTokens: (sessionId: string) => lastContextTokens(sessionId, place.folder),
+    contextTokens: (sessionId: string) => lastContextTokens(sessionId, runtimeHome.folder),
 
     /** Drops what is kept for a deleted chat. */
     async forgetChat(chatId: string) {

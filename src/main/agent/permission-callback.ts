@@ -1,10 +1,10 @@
 import type { CanUseTool } from '@anthropic-ai/claude-agent-sdk'
 import { MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { Choices } from './choices.ts'
-import { type ActiveRun, type AttachPlanTools, allow, deny } from './core-state.ts'
+import { type ActiveRun, allow, deny } from './core-state.ts'
 import { EXECUTE_SOURCE_WRITE_DENIAL, writesScriptSource } from './luau-source-writes.ts'
 import { PLAN_PARKED_MESSAGE } from './plan-messages.ts'
-import type { PlanMode } from './plan-mode.ts'
+import type { AttachPlanTools, PlanMode } from './plan-mode.ts'
 import type { ReviewGate } from './review-gate.ts'
 import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from './subagent-input.ts'
 

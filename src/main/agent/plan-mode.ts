@@ -8,16 +8,7 @@ import type { ApproveReviewResult } from '../../shared/reviews.ts'
 import { cutHead } from '../../shared/text.ts'
 import { checkPlaceUnchanged } from '../studio/studio-windows.ts'
 import { type Cards, rejectedByUser } from './cards.ts'
-import {
-  type ActiveRun,
-  type AttachPlanTools,
-  allow,
-  type CoreState,
-  deny,
-  type PlanKey,
-  planKeyOf,
-  type ToolCall,
-} from './core-state.ts'
+import { type ActiveRun, allow, type CoreState, deny, type PlanKey, planKeyOf, type ToolCall } from './core-state.ts'
 import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import {
   PLAN_ALREADY_PENDING_MESSAGE,
@@ -32,6 +23,9 @@ import type { ChatPlans, PlanStatus } from './plan-tools.ts'
 /** The user can still say no while the switch to plan mode counts down. */
 const SWITCH_DELAY_MS = 5_000
 export const PLAN_MODE_REASON_MAX = 160
+
+/** Adds the plan tools to the query that is running; done when the model can call them. */
+export type AttachPlanTools = () => Promise<void>
 
 interface Plan {
   readonly id: string

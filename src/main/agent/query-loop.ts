@@ -85,6 +85,8 @@ export async function runQueries({
   let continues = 0
   let providerRetries = 0
   let resultRetries = 0
+  /** Settles when the last query is over: its program works on for a moment. */
+  let closing: Promise<void> | undefined
 
   const isResumable = () => next.sessionId !== undefined && continues < MAX_AUTO_CONTINUES
   const hasWorked = () => reader.usedTools || continues > 0 || reader.awaitsModel
@@ -222,7 +224,6 @@ export async function runQueries({
     }
   }
 
-  let closing: Promise<void> = Promise.resolve()
   for (;;) {
     const end = await runQuery()
     if (signal.aborted) return { type: 'stopped' }

@@ -13,7 +13,7 @@ const MAX_TURNS = { ask: 30, agent: 200 }
 const SUBAGENT_ENABLING_TOOL = 'Task'
 
 /** Where the agent runtime is and keeps its things. */
-export interface RuntimePlace {
+export interface RuntimeHome {
   /** It works here, and keeps the sessions of this folder together. */
   folder: string
   configFolder: string
@@ -28,14 +28,14 @@ export interface QueryOptionsRequest {
   request: AgentRunRequest
   provider: ProviderEnv
   from: QueryStart
-  place: RuntimePlace
+  home: RuntimeHome
 }
 
 /**
  * What holds for every query. Nothing of the user's own settings for the runtime gets in, and no tool runs unasked but
  * those that only read.
  */
-export function queryOptions({ run, request, provider, from, place }: QueryOptionsRequest): Options {
+export function queryOptions({ run, request, provider, from, home }: QueryOptionsRequest): Options {
   const { model, effort, thinking } = request
   const entry = resolvePickerModels().availableModels.find(({ id }) => id === model) ?? findModel(model)
   const limits = { contextWindow: entry?.contextWindow, maxOutputTokens: modelMaxOutputTokens(model) }
@@ -63,8 +63,8 @@ export function queryOptions({ run, request, provider, from, place }: QueryOptio
       extraArgs: { 'replay-user-messages': null },
     }),
     ...(from.sessionId && { resume: from.sessionId, resumeSessionAt: from.resumeAt }),
-    env: buildAgentEnv({ provider, model, limits, configFolder: place.configFolder, inherited: place.environment }),
-    cwd: place.folder,
-    pathToClaudeCodeExecutable: place.program,
+    env: buildAgentEnv({ provider, model, limits, configFolder: home.configFolder, inherited: home.environment }),
+    cwd: home.folder,
+    pathToClaudeCodeExecutable: home.program,
   }
 }

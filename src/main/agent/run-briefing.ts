@@ -6,10 +6,9 @@ import type { ProjectNotesStore } from '../memory/project-notes.ts'
 import type { Prompts } from '../prompts/prompts.ts'
 import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
-import type { ProjectManifest } from '../tools/manifest.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
+import type { ManifestCache } from './manifest-cache.ts'
 import type { PlanMode } from './plan-mode.ts'
-import type { ProjectContext } from './project-context.ts'
 import type { AgentRunRequest } from './run-request.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
@@ -19,7 +18,7 @@ export interface BriefingOptions {
   state: CoreState
   prompts: Prompts
   planMode: PlanMode
-  layout: ProjectContext<ProjectManifest>
+  manifests: ManifestCache
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
@@ -28,7 +27,7 @@ export interface BriefingOptions {
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
 export function createBriefing(options: BriefingOptions) {
-  const { state, prompts, planMode, layout, memory, buckets, notes, remotePrompt } = options
+  const { state, prompts, planMode, manifests, memory, buckets, notes, remotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */
   async function importMemory(run: ActiveRun, bucket: string | null) {
@@ -51,7 +50,7 @@ export function createBriefing(options: BriefingOptions) {
     const { mode } = run
     const projectKey = state.snapshot?.projectKey
     const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
-      layout.get(),
+      manifests.get(),
       caps.memory ? readMemory(run) : ['', ''],
       projectKey ? notes.getUiTheme(projectKey) : undefined,
     ])

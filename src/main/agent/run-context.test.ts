@@ -20,7 +20,7 @@ beforeEach(async () => {
   reader.hasFinalText = false
   outdate.mockClear()
   const verification = new VerificationTracker({ canSee: true })
-  tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, layout: { outdate } })
+  tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, manifests: { outdate } })
   const { studio } = control.state
   if (!studio) throw new Error('no Studio')
   const edits = [{ oldString: 'open()', newString: 'shut()' }]

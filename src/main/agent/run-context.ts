@@ -10,9 +10,9 @@ import { errorResult } from '../tools/tool-result.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { EditHistory } from './edit-history.ts'
+import type { ManifestCache } from './manifest-cache.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
-import type { ProjectContext } from './project-context.ts'
 import type { RunReader } from './run-reader.ts'
 import type { VerificationTracker } from './verification.ts'
 import { RETRY_SUMMARY_SUFFIX } from './verification-reasons.ts'
@@ -25,7 +25,7 @@ export interface RunContextOptions
   planMode: PlanMode
   checklists: Checklists
   history: EditHistory
-  layout: Pick<ProjectContext<unknown>, 'outdate'>
+  manifests: Pick<ManifestCache, 'outdate'>
   verification: VerificationTracker
   screenshots: Pick<ScreenshotStore, 'save'>
   reader: Pick<RunReader, 'hasFinalText'>
@@ -49,7 +49,7 @@ export function createRunContext({
   planMode,
   checklists,
   history,
-  layout,
+  manifests,
   verification,
   screenshots,
   reader,
@@ -108,7 +108,7 @@ export function createRunContext({
         history.add(run.id, applied)
         const editCount = applied.kind === 'create' ? 1 : applied.edits.length
         editStat = { targetFile: applied.targetFile, ...lines, editCount }
-        if (applied.kind === 'create') layout.outdate()
+        if (applied.kind === 'create') manifests.outdate()
       },
     },
     chat: {

@@ -10,11 +10,11 @@ import type { ToolContext } from '../tools/tool-context.ts'
 import type { Checklists } from './checklists.ts'
 import type { ActiveRun, CoreState } from './core-state.ts'
 import type { EditHistory } from './edit-history.ts'
+import type { ManifestCache } from './manifest-cache.ts'
 import { createPerChat } from './per-chat.ts'
 import type { createPermissionCallback } from './permission-callback.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { PlayOwnership } from './play-ownership.ts'
-import type { ProjectContext } from './project-context.ts'
 import type { ProviderEnv } from './provider-env.ts'
 import { createRunContext } from './run-context.ts'
 import { createRunBudget } from './run-guards.ts'
@@ -29,7 +29,7 @@ export interface RunToolsOptions {
   planMode: PlanMode
   checklists: Checklists
   history: EditHistory
-  layout: Pick<ProjectContext<unknown>, 'outdate'>
+  manifests: Pick<ManifestCache, 'outdate'>
   permit: ReturnType<typeof createPermissionCallback>
   skills: ChatSkills
   memory: MemoryService

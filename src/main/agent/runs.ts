@@ -14,7 +14,7 @@ import type { PlayOwnership } from './play-ownership.ts'
 import type { ProviderEnv } from './provider-env.ts'
 import { runQueries } from './query-loop.ts'
 import type { Clock } from './query-messages.ts'
-import { queryOptions, type RuntimePlace } from './query-options.ts'
+import { queryOptions, type RuntimeHome } from './query-options.ts'
 import type { Briefing } from './run-briefing.ts'
 import { createRunEvents } from './run-events.ts'
 import { fetchKeyUsage, largerUsage, summarizeMeter } from './run-meter.ts'
@@ -36,7 +36,7 @@ export interface RunsOptions {
   /** The user's own endpoint. */
   provider(): ProviderEnv
   isMemoryEnabled(): boolean
-  place: RuntimePlace
+  runtimeHome: RuntimeHome
   start?: typeof query
   clock?: Clock
 }
@@ -135,7 +135,7 @@ export function createRuns(options: RunsOptions) {
         const query = startQuery({
           prompt,
           options: {
-            ...queryOptions({ run, request, provider, from, place: options.place }),
+            ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
             systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
             agents,
             mcpServers: tools.servers.forQuery(),

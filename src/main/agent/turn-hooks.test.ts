@@ -65,7 +65,7 @@ function toolServer(answers: Answers, context: ToolContext): McpServer {
 async function play(script: Turn[], answers: Answers = {}) {
   const run = control.startRun('chat')
   const shared = { ...control, run, reader: createRunReader(), verification: new VerificationTracker({ canSee: true }) }
-  const { context, ...leftBehind } = createRunContext({ ...BARE_CONTEXT, ...shared, layout: { outdate() {} } })
+  const { context, ...leftBehind } = createRunContext({ ...BARE_CONTEXT, ...shared, manifests: { outdate() {} } })
   const servers = createToolServers({ ...shared, buildStudioServer: () => toolServer(answers, context) })
   const { hooks, endedTurn } = createTurnHooks({ ...shared, ...leftBehind, budget: createRunBudget() })
 

@@ -1,22 +1,23 @@
 import { raceWithTimeout } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
+import { collectManifest, type ProjectManifest } from '../tools/manifest.ts'
 import type { CoreState } from './core-state.ts'
 
-/** Reading the layout of a place takes several calls, so one serves every run of a minute. */
+/** A manifest takes several calls of Studio, so one serves every run of a minute. */
 const KEEP_MS = 60_000
-/** A run rather starts with an older layout than late. */
+/** A run rather starts with an older manifest than late. */
 const WAIT_MS = 3_000
 
-export interface ProjectContextOptions<Manifest> {
+export interface ManifestCacheOptions {
   state: CoreState
-  collect(studio: StudioLink): Promise<Manifest>
+  collect?(studio: StudioLink): Promise<ProjectManifest>
   now?: () => number
 }
 
 /** What the open place looks like, so that a run need not begin by finding out. */
-export function createProjectContext<Manifest>({ state, collect, now = Date.now }: ProjectContextOptions<Manifest>) {
-  let known: { placeId: string | null; begunAt: number; at: number; manifest: Manifest } | undefined
+export function createManifestCache({ state, collect = collectManifest, now = Date.now }: ManifestCacheOptions) {
+  let known: { placeId: string | null; begunAt: number; at: number; manifest: ProjectManifest } | undefined
   let reading: Promise<void> | undefined
   let changedAt = Number.NEGATIVE_INFINITY
 
@@ -26,12 +27,12 @@ export function createProjectContext<Manifest>({ state, collect, now = Date.now 
       const manifest = await collect(studio)
       known = { placeId, begunAt, at: now(), manifest }
     } catch (cause) {
-      console.warn('[agent] place layout not read', { placeId, cause })
+      console.warn('[agent] place manifest not read', { placeId, cause })
     }
   }
 
   return {
-    async get(): Promise<Manifest | undefined> {
+    async get(): Promise<ProjectManifest | undefined> {
       const { studio, snapshot } = state
       if (!studio || !snapshot?.connected) return undefined
       const { placeId } = snapshot
@@ -43,11 +44,11 @@ export function createProjectContext<Manifest>({ state, collect, now = Date.now 
       return known?.placeId === placeId ? known.manifest : undefined
     },
 
-    /** After a change that the layout shows: the next run reads it anew. */
+    /** After a change that the manifest shows: the next run reads it anew. */
     outdate() {
       changedAt = now()
     },
   }
 }
 
-export type ProjectContext<Manifest> = ReturnType<typeof createProjectContext<Manifest>>
+export type ManifestCache = ReturnType<typeof createManifestCache>
