@@ -64,6 +64,24 @@ test('a module runs once for all who ask for it', async () => {
   expect(await run(code)).toBe('3')
 })
 
+test('a module may take its time', async () => {
+  const code = `
+    local module = Instance.new("ModuleScript")
+    module.Source = "task.wait(0.02) return 'ready'"
+    return require(module)`
+  expect(await run(code)).toBe('ready')
+})
+
+test('two modules that need each other fail', async () => {
+  const code = `
+    for name, other in { First = "Second", Second = "First" } do
+      local module = Instance.new("ModuleScript")
+      module.Name, module.Source, module.Parent = name, "return require(script.Parent." .. other .. ")", workspace
+    end
+    return require(workspace.First)`
+  expect(await run(code)).toBe('ERROR Requested module experienced an error while loading')
+})
+
 test('a landscape is made of thousands of fills, and air takes away what it covers', async () => {
   const made = `
     for x = 1, 100 do

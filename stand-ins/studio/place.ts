@@ -102,11 +102,6 @@ export async function openPlace({
       running.get(id)?.(problem === undefined ? { ok: true, text, isString } : { ok: false, error: problem })
       running.delete(id)
     }
-    for (const { id, source, name } of wanted) {
-      const chunk = compile(source, name)
-      if (typeof chunk === 'string') await ask('compiled', { id, problem: chunk })
-      else await ask('compiled', { id }, chunk)
-    }
     clearTimeout(timer)
     if (wakeIn !== undefined && !closed) {
       timer = setTimeout(
@@ -114,6 +109,12 @@ export async function openPlace({
         Math.ceil(wakeIn * 1000),
       )
       if (running.size === 0) timer.unref()
+    }
+    // What comes to run now sets the next wake-up anew.
+    for (const { id, source, name } of wanted) {
+      const chunk = compile(source, name)
+      if (typeof chunk === 'string') await ask('compiled', { id, problem: chunk })
+      else await ask('compiled', { id }, chunk)
     }
     if (problem !== undefined) throw new LuauError(problem)
     return result

@@ -119,6 +119,16 @@ test('a loose ball falls onto the pad that waits for it, and an explosion spares
   expect(await client('return game.Players.LocalPlayer.Character.Humanoid.Health')).toBe('0')
 })
 
+test('whoever falls out of the world comes back', async () => {
+  await server('workspace.Player1:PivotTo(CFrame.new(0, -480, 0))')
+  await place.ask('advance', { seconds: 2 })
+  expect(await server('return workspace.Player1.Humanoid.Health')).toBe('0')
+  await place.ask('advance', { seconds: 5 })
+  expect(
+    await client('local figure = workspace.Player1 return figure.Humanoid.Health, figure.Head.Position.Y > 0'),
+  ).toBe('100, true')
+})
+
 test('a player joins the team that takes everybody, and may change', async () => {
   await place.stop()
   await edit(`

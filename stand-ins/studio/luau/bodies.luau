@@ -132,7 +132,9 @@ local function walk(world, character, seconds)
 	local turned = if direction.Magnitude > 0 and get(humanoid, "AutoRotate") then CFrame.lookAlong(position, direction) else frame.Rotation + position
 	set(root, "CFrame", turned)
 	if position.Y < get(world:service("Workspace"), "FallenPartsDestroyHeight") then
-		humanoid.Health = 0
+		-- Only the server lets a player die and come back.
+		local owner = state(humanoid).origin or humanoid
+		owner.Health = 0
 	end
 end
 

@@ -15,6 +15,8 @@ export type Member = {
 	writer: string?,
 	pluginsOnly: boolean,
 	default: any,
+	-- Whether it is told of an instance that does not differ from a new one.
+	shown: boolean?,
 	read: ((any) -> any)?,
 	write: ((any, any) -> ())?,
 	changed: ((any, any, any) -> ())?,
@@ -116,6 +118,7 @@ local function applyBehaviour(class: any, behaviour: Behaviour)
 	end
 	for name, default in behaviour.defaults or {} do
 		own(name).default = default
+		class.members[name].shown = true
 	end
 	for _, part in { "read", "write", "changed" } do
 		for name, callback in (behaviour :: any)[part] or {} do

@@ -134,6 +134,9 @@ local shared = {
 		return "0.700.0.7000001"
 	end,
 	require = scripts.require,
+	collectgarbage = function()
+		return gcinfo()
+	end,
 }
 
 for name, entry in guarded do
@@ -177,7 +180,9 @@ function environment.create(world: any, script: any?): any
 			end,
 		}, { __index = shared })
 	end
-	return setmetatable({ script = script }, { __index = world.environment, __metatable = LOCKED })
+	-- Scripts share their `_G`; what tools run has one of its own each time.
+	local own = if script then { script = script } else { _G = {} }
+	return setmetatable(own, { __index = world.environment, __metatable = LOCKED })
 end
 
 return environment

@@ -229,16 +229,18 @@ end
 return function(text: string, chunk: any): string
 	local ask = json.decode(text)
 	local answer = {}
-	moveOn()
-	local asked = open[ask.side or "Edit"]
-	scheduler.context = asked and asked.context
-	local fine, result = xpcall(requests[ask.kind], function(problem)
+	local function notice(problem)
 		-- A fault of this Studio itself, not of whoever asked.
 		if string.find(tostring(problem), "^studio/") then
 			answer.fault = debug.traceback(problem)
 		end
 		return problem
-	end, ask, chunk)
+	end
+	-- A frame that fails must not end the game's time.
+	xpcall(moveOn, notice)
+	local asked = open[ask.side or "Edit"]
+	scheduler.context = asked and asked.context
+	local fine, result = xpcall(requests[ask.kind], notice, ask, chunk)
 	scheduler.context = nil
 	scheduler.settle()
 	if fine then

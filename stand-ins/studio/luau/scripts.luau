@@ -98,6 +98,15 @@ function scripts.consider(script: any)
 	end
 end
 
+-- Whether a script's own turn comes only after this module's, so that both would wait for ever.
+local function isNeededBy(module: any, script: any): boolean
+	while script and script ~= module do
+		local loading = instances.state(script).loaded
+		script = loading and not loading.done and loading.askedBy
+	end
+	return script == module
+end
+
 -- Modules run once in each data model; everybody else gets the same result.
 function scripts.require(module: any): any
 	if not instances.is(module) or not module:IsA("ModuleScript") then
@@ -106,7 +115,7 @@ function scripts.require(module: any): any
 	local state = instances.state(module)
 	local loading = state.loaded
 	if not loading then
-		loading = { waiters = {} }
+		loading = { waiters = {}, askedBy = scheduler.context.script }
 		state.loaded = loading
 		local context = { world = state.world or scheduler.context.world, script = module, plugin = scheduler.context.plugin }
 		scheduler.spawn(context, function()
@@ -132,6 +141,9 @@ function scripts.require(module: any): any
 		end)
 	end
 	if not loading.done then
+		if isNeededBy(module, scheduler.context.script) then
+			error("Requested module was required recursively", 0)
+		end
 		table.insert(loading.waiters, { thread = coroutine.running(), context = scheduler.context })
 		coroutine.yield()
 	end

@@ -147,6 +147,25 @@ local function near(index, box, visit: (any) -> boolean?)
 	end
 end
 
+local function setOf(list: { any }?, set: any?): any
+	set = set or {}
+	for _, instance in list or {} do
+		set[instance] = true
+	end
+	return set
+end
+
+local function isUnder(part, listed): boolean
+	if next(listed) == nil then
+		return false
+	end
+	local current = part
+	while current and not listed[current] do
+		current = instances.state(current).parent
+	end
+	return current ~= nil
+end
+
 -- Whether the search settings want this part.
 local function filterOf(settings: any): (any) -> boolean
 	if not settings then
@@ -154,22 +173,19 @@ local function filterOf(settings: any): (any) -> boolean
 			return get(part, "CanQuery")
 		end
 	end
-	local listed = {}
-	for _, instance in settings.FilterDescendantsInstances do
-		listed[instance] = true
+	local excluded, included = setOf(settings.ExcludeInstances), settings.IncludeInstances and setOf(settings.IncludeInstances)
+	if settings.FilterType.Name == "Include" then
+		included = included or setOf(settings.FilterDescendantsInstances)
+	else
+		setOf(settings.FilterDescendantsInstances, excluded)
 	end
-	local includes = settings.FilterType.Name == "Include"
 	return function(part)
 		if not get(part, "CanQuery") and not settings.BruteForceAllSlow then
 			return false
 		elseif settings.RespectCanCollide and not get(part, "CanCollide") then
 			return false
 		end
-		local current = part
-		while current and not listed[current] do
-			current = instances.state(current).parent
-		end
-		return (current ~= nil) == includes
+		return not isUnder(part, excluded) and (not included or isUnder(part, included))
 	end
 end
 

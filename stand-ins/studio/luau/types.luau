@@ -91,4 +91,21 @@ function types.expect(value: any, position: number, expected: string): any
 	error(`invalid argument #{position} ({expected} expected, got {actual})`, 0)
 end
 
+-- An item of this enum. Methods also take its name or number.
+function types.expectItem(value: any, position: number, enum: any): any
+	local actual = types.of(value)
+	local item = value
+	if actual == "string" then
+		item = enum:FromName(value)
+	elseif actual == "number" then
+		item = enum:FromValue(value)
+	elseif actual == "nil" then
+		error(`Argument {position} missing or nil`, 0)
+	end
+	if types.of(item) ~= "EnumItem" or item.EnumType ~= enum then
+		error(`invalid argument #{position} ({enum} expected, got {actual})`, 0)
+	end
+	return item
+end
+
 return types

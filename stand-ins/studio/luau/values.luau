@@ -7,6 +7,7 @@ values.Vector2 = require("values/vector2")
 values.CFrame = require("values/cframe")
 values.Color3 = require("values/color3")
 values.BrickColor = require("values/brick-color")
+values.DateTime = require("values/date-time")
 values.Enum = require("values/enums")
 
 for _, group in { require("values/udim"), require("values/ranges") } do

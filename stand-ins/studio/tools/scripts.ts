@@ -22,7 +22,13 @@ function applyEdits(source: string, edits: Edit[], repeated: RepeatedText): stri
 }
 
 const allScripts = async (place: Place) =>
-  (await place.ask('scripts', { side: await shownSide(place) })) as { path: string; source: string }[]
+  (await place.ask('scripts', { side: 'Edit' })) as { path: string; source: string }[]
+
+/** The source as it is edited, also while the game runs. Players have scripts that exist only there. */
+async function sourceOf(place: Place, path: string) {
+  const source = await place.ask('readScript', { side: 'Edit', path })
+  return source ?? place.ask('readScript', { side: await shownSide(place), path })
+}
 
 const MAX_NAMES = 10
 const MAX_LINES = 50
@@ -37,7 +43,7 @@ export const scriptTools = {
       end_line_one_indexed_inclusive: z.int().optional(),
     }),
     async (input, { place }) => {
-      const source = await place.ask('readScript', { side: await shownSide(place), path: input.target_file })
+      const source = await sourceOf(place, input.target_file)
       if (typeof source !== 'string') throw new Error(`Script not found: ${input.target_file}`)
       const isWhole = input.should_read_entire_file
       const start = (!isWhole && input.start_line_one_indexed) || 1
@@ -64,7 +70,7 @@ export const scriptTools = {
     'Finds lines in the source of all scripts by a Luau pattern.',
     z.object({ query: z.string() }),
     async ({ query }, { place }) => {
-      const lines = (await place.ask('grep', { side: await shownSide(place), query, most: MAX_LINES })) as string[]
+      const lines = (await place.ask('grep', { side: 'Edit', query, most: MAX_LINES })) as string[]
       return lines.length > 0 ? lines.join('\n') : 'No matches found.'
     },
   ),

@@ -77,7 +77,7 @@ local function tweenTo(properties)
 			goal[name] = (select(index, ...))
 		end
 		local direction, style, seconds, _, callback = select(#properties + 1, ...)
-		local info = values.TweenInfo.new(seconds or 1, style or Enum.EasingStyle.Quad, direction or Enum.EasingDirection.Out)
+		local info = values.TweenInfo.new(seconds or 1, style, direction)
 		local tween = instances.state(self).world:service("TweenService"):Create(self, info, goal)
 		if callback then
 			tween.Completed:Connect(callback)

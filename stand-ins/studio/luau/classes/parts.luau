@@ -141,7 +141,10 @@ classes.describe({
 	PVInstance = { methods = { GetPivot = pivotOf, PivotTo = pivotTo } },
 	BasePart = {
 		defaults = {
+			CFrame = CFrame.identity,
 			Size = Vector3.new(4, 1, 2),
+			Anchored = false,
+			Transparency = 0,
 			Color = Color3.fromRGB(163, 162, 165),
 			Material = Enum.Material.Plastic,
 			CanCollide = true,

@@ -101,7 +101,7 @@ local function fill(self, frame, size, material, isBall)
 			own.world:countChange(self, "Fills")
 		end
 	end
-	table.insert(own.added, { frame = frame, size = size, material = types.expect(material, 3, "EnumItem"), isBall = isBall })
+	table.insert(own.added, { frame = frame, size = size, material = types.expectItem(material, 3, Enum.Material), isBall = isBall })
 end
 
 classes.describe({

@@ -1,6 +1,5 @@
 -- The smaller value types.
 
-local scheduler = require("scheduler")
 local types = require("types")
 local enums = require("values/enums")
 local Vector2 = require("values/vector2")
@@ -51,6 +50,15 @@ others.Ray = {
 }
 
 local makeRegion = types.define("Region3", {
+	methods = {
+		-- The smallest region around this one whose corners lie on the grid.
+		ExpandToGrid = function(self, resolution)
+			local center, half = self.CFrame.Position, self.Size / 2
+			local least = ((center - half) / resolution):Floor() * resolution
+			local most = ((center + half) / resolution):Ceil() * resolution
+			return others.Region3.new(least, most)
+		end,
+	},
 	operators = { __tostring = function(self) return `{self.CFrame}; {self.Size}` end },
 })
 
@@ -73,6 +81,10 @@ makeFont = types.define("Font", {
 	},
 })
 
+-- Where a font's file or weight has another name than the enum.
+local FONT_FAMILIES = { Gotham = "GothamSSm", SourceSans = "SourceSansPro", Legacy = "LegacyArial", Code = "Inconsolata" }
+local FONT_WEIGHTS = { Semibold = "SemiBold", Black = "Heavy" }
+
 local function newFont(family, weight, style)
 	return makeFont({
 		Family = types.expect(family, 1, "string"),
@@ -90,9 +102,14 @@ others.Font = {
 		return newFont(`rbxassetid://{id}`, weight, style)
 	end,
 	fromEnum = function(font)
-		local family = string.gsub(font.Name, "Bold$", "")
-		local bold = family ~= font.Name
-		return newFont(`rbxasset://fonts/families/{family}.json`, if bold then enums.FontWeight.Bold else nil)
+		local family, weight = font.Name, nil
+		for _, ending in { "ExtraBold", "Bold", "Semibold", "Medium", "Light", "Black" } do
+			if not weight and string.sub(family, -#ending) == ending then
+				family = string.sub(family, 1, -#ending - 1)
+				weight = enums.FontWeight[FONT_WEIGHTS[ending] or ending]
+			end
+		end
+		return newFont(`rbxasset://fonts/families/{FONT_FAMILIES[family] or family}.json`, weight)
 	end,
 }
 
@@ -108,9 +125,9 @@ local makeTweenInfo = types.define("TweenInfo", {
 others.TweenInfo = {
 	new = function(seconds, style, direction, repeats, reverses, delay)
 		return makeTweenInfo({
-			Time = seconds or 1,
-			EasingStyle = style or enums.EasingStyle.Quad,
-			EasingDirection = direction or enums.EasingDirection.Out,
+			Time = types.expect(seconds or 1, 1, "number"),
+			EasingStyle = types.expectItem(style or "Quad", 2, enums.EasingStyle),
+			EasingDirection = types.expectItem(direction or "Out", 3, enums.EasingDirection),
 			RepeatCount = repeats or 0,
 			Reverses = reverses or false,
 			DelayTime = delay or 0,
@@ -205,11 +222,15 @@ for name, members in { Axes = { "X", "Y", "Z" }, Faces = { "Top", "Bottom", "Lef
 	}
 end
 
+local OPTIONAL = { IncludeInstances = true, ExcludeInstances = true }
+
 -- Search settings are plain records that their owner may change.
 local function defineSettings(name, defaults)
 	local metatable = types.name({}, name)
 	function metatable.__index(_, key)
-		if key == "AddToFilter" then
+		if OPTIONAL[key] then
+			return nil
+		elseif key == "AddToFilter" then
 			return function(self, instances)
 				local list = if types.of(instances) == "Instance" then { instances } else instances
 				local filter = table.clone(self.FilterDescendantsInstances)
@@ -219,8 +240,11 @@ local function defineSettings(name, defaults)
 		end
 		error(`{key} is not a valid member of {name}`, 0)
 	end
-	function metatable.__newindex(_, key)
-		error(`{key} is not a valid member of {name}`, 0)
+	function metatable.__newindex(self, key, value)
+		if not OPTIONAL[key] then
+			error(`{key} is not a valid member of {name}`, 0)
+		end
+		rawset(self, key, value)
 	end
 	others[name] = {
 		new = function()
@@ -295,44 +319,6 @@ others.Random = {
 		seeds[random] = math.floor(seed or math.random(2147483647)) % 2147483648
 		return random
 	end,
-}
-
-local dateMethods = {}
-
-function dateMethods.ToIsoDate(self)
-	return os.date("!%Y-%m-%dT%H:%M:%SZ", self.UnixTimestamp)
-end
-
-function dateMethods.ToUniversalTime(self)
-	local date = os.date("!*t", self.UnixTimestamp)
-	return {
-		Year = date.year,
-		Month = date.month,
-		Day = date.day,
-		Hour = date.hour,
-		Minute = date.min,
-		Second = date.sec,
-		Millisecond = self.UnixTimestampMillis % 1000,
-	}
-end
-dateMethods.ToLocalTime = dateMethods.ToUniversalTime
-
-local makeDate = types.define("DateTime", {
-	methods = dateMethods,
-	operators = {
-		__eq = function(a, b) return a.UnixTimestampMillis == b.UnixTimestampMillis end,
-		__tostring = function(self) return tostring(self.UnixTimestampMillis) end,
-	},
-})
-
-local function dateFromMillis(millis)
-	return makeDate({ UnixTimestampMillis = millis, UnixTimestamp = millis // 1000 })
-end
-
-others.DateTime = {
-	now = function() return dateFromMillis(math.floor(scheduler.unixTime() * 1000)) end,
-	fromUnixTimestamp = function(seconds) return dateFromMillis(seconds * 1000) end,
-	fromUnixTimestampMillis = dateFromMillis,
 }
 
 return others
