@@ -1,19 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
 import { normalizeDetails } from '../assets/asset-details.ts'
-import { userControl } from './control-fixture.ts'
+import { QUESTIONS, userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 
-const questions = [
-  {
-    id: 'q',
-    prompt: 'Which?',
-    options: [
-      { id: 'a', label: 'Sword' },
-      { id: 'b', label: 'Bow' },
-    ],
-  },
-]
 const pick = {
   candidates: [{ asset_id: 11, name: 'Oak', note: 'Light' }, { asset_id: 11 }, { asset_id: 22, name: 'Elm' }],
   recommended_asset_id: 22,
@@ -30,15 +20,15 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers())
 
 test('questions wait for an answer', async () => {
-  const { id, decision } = await control.waiting(run, names.askQuestion, { questions })
+  const { id, decision } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
   expect(await control.cards.approve(id, { answers: [] })).toEqual({ ok: false, error: 'answers required to continue' })
   const answers = [{ questionId: 'q', selectedOptionIds: ['b'] }]
   expect(await control.cards.approve(id, { answers })).toEqual({ ok: true })
-  expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions, answers } })
+  expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions: QUESTIONS, answers } })
 })
 
 test('an answer does not wait for a Studio that is busy', async () => {
-  const { id } = await control.waiting(run, names.askQuestion, { questions })
+  const { id } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
   control.studio.isBusy = true
   const answered = control.cards.approve(id, { answers: [{ questionId: 'q', selectedOptionIds: ['b'] }] })
   await vi.advanceTimersByTimeAsync(5_000)
@@ -47,9 +37,12 @@ test('an answer does not wait for a Studio that is busy', async () => {
 })
 
 test('questions can be skipped', async () => {
-  const { id, decision } = await control.waiting(run, names.askQuestion, { questions })
+  const { id, decision } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
   control.cards.reject(id)
-  expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions, answers: [], skipped: true } })
+  expect(await decision).toEqual({
+    behavior: 'allow',
+    updatedInput: { questions: QUESTIONS, answers: [], skipped: true },
+  })
 })
 
 test.each([

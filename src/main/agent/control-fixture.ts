@@ -20,6 +20,18 @@ import type { RunContextOptions } from './run-context.ts'
 /** An edit that the fixture's one script allows. */
 export const EDIT = { target_file: 'game.Workspace.Door', edits: [{ old_string: 'open()', new_string: 'shut()' }] }
 
+/** The agent asks the user something. */
+export const QUESTIONS = [
+  {
+    id: 'q',
+    prompt: 'Which?',
+    options: [
+      { id: 'a', label: 'Sword' },
+      { id: 'b', label: 'Bow' },
+    ],
+  },
+]
+
 /** What a run gives its tools when they need no model, memory or skills. */
 export const BARE_CONTEXT = {
   provider: { baseUrl: '', authToken: '' },

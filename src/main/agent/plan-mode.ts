@@ -6,10 +6,6 @@ import { trimmedText } from '../../shared/outside-data.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../shared/reviews.ts'
 import { cutHead } from '../../shared/text.ts'
-import { checkPlaceUnchanged } from '../studio/studio-windows.ts'
-import { type Cards, rejectedByUser } from './cards.ts'
-import { type ActiveRun, allow, type CoreState, deny, type PlanKey, planKeyOf, type ToolCall } from './core-state.ts'
-import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import {
   PLAN_ALREADY_PENDING_MESSAGE,
   PLAN_AWAITS_BUILD_MESSAGE,
@@ -17,7 +13,11 @@ import {
   PLAN_LEFT_MESSAGE,
   PLAN_MODE_BLOCKED_MESSAGE,
   PLAN_MODE_DECLINED_MESSAGE,
-} from './plan-messages.ts'
+} from '../prompts/plan-messages.ts'
+import { checkPlaceUnchanged } from '../studio/studio-windows.ts'
+import { type Cards, rejectedByUser } from './cards.ts'
+import { type ActiveRun, allow, type CoreState, deny, type PlanKey, planKeyOf, type ToolCall } from './core-state.ts'
+import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
 
 /** The user can still say no while the switch to plan mode counts down. */

@@ -5,7 +5,7 @@ import {
   READ_ONLY_TOOL_NAMES,
   STUDIO_TOOL_NAMES,
 } from '../../shared/tool-names.ts'
-import { EDIT, userControl } from './control-fixture.ts'
+import { EDIT, QUESTIONS, userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 
 const names = STUDIO_TOOL_NAMES
@@ -121,16 +121,6 @@ test.each([
   expect(control.events).toEqual([])
 })
 
-const questions = [
-  {
-    id: 'q',
-    prompt: '?',
-    options: [
-      { id: 'a', label: 'A' },
-      { id: 'b', label: 'B' },
-    ],
-  },
-]
 const answers = [{ questionId: 'q', selectedOptionIds: ['b'] }]
 const candidates = [{ asset_id: 1 }, { asset_id: 2 }]
 const plan = { plan_summary: 's', plan_description: 'd', plan_body: 'b', plan_steps: ['1'] }
@@ -138,7 +128,7 @@ const plan = { plan_summary: 's', plan_description: 'd', plan_body: 'b', plan_st
 test.each([
   [
     names.askQuestion,
-    { questions },
+    { questions: QUESTIONS },
     { answers: [{ questionId: 'q', selectedOptionIds: ['a'] }], skipped: true },
     { answers },
   ],

@@ -1,10 +1,10 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import type { RunImage } from '../../shared/agent-events.ts'
+import { PLAN_MODE_REMINDER } from '../prompts/plan-messages.ts'
 import type { Prompts } from '../prompts/prompts.ts'
 import type { TurnFacts } from '../prompts/turn-context.ts'
 import { userMessage } from './conversation.ts'
 import type { ActiveRun } from './core-state.ts'
-import { PLAN_MODE_REMINDER } from './plan-messages.ts'
 import type { PlanMode } from './plan-mode.ts'
 
 export interface TurnPromptOptions {

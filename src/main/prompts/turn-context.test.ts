@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatKey } from '../agent/core-state.ts'
-import { PLAN_MODE_OFF_REMINDER } from '../agent/plan-messages.ts'
+import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
 import { createTurnContext, type TurnFacts } from './turn-context.ts'
 
 const chat = 'chat' as ChatKey

@@ -8,8 +8,8 @@ import {
   parseAnswersFromInput,
   parseAskQuestionInput,
 } from '../../shared/questions.ts'
-import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../agent/plan-messages.ts'
 import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../assets/asset-pick.ts'
+import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../prompts/plan-messages.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
 import { parseShowResultInput } from './show-result.ts'
 import { HOST_WRITTEN, type ToolGroup, tool, wholeNumber } from './tool.ts'
