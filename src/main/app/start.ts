@@ -74,7 +74,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   const providerKey = createProviderKey(shell)
   const agents = createAgentArea({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
-  installErrorHandlers({ app, failures, save: () => Promise.all(chats.teardown.map(({ run }) => run())) })
+  installErrorHandlers({ app, failures, save: chats.flush })
 
   // The window and its page.
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
@@ -111,7 +111,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
       { name: 'language server', run: lsp.stop },
       ...agents.teardown,
       { name: 'usage statistics', run: usage.flush },
-      ...chats.teardown,
+      { name: 'chats and projects', run: chats.flush },
       { name: 'service stack', run: stackBridge.disposeStackBridge },
     ],
   })

@@ -15,12 +15,7 @@ const folder = testDataFolder()
 function openPage(stack?: Partial<Stack>) {
   const dataFolder = folder.path()
   const usage = folder.keep(createUsageStore({ dataFolder }))
-  const area = createChatArea({ dataFolder, usage, stack: () => stack as Stack })
-  folder.keep({
-    async flush() {
-      for (const { run } of area.teardown) await run()
-    },
-  })
+  const area = folder.keep(createChatArea({ dataFolder, usage, stack: () => stack as Stack }))
   const shell = createMemoryShell()
   createChannels(shell).answer(area.handlers)
   return { page: shell.desktop.openWindow().page.bridges.tesselyn, area, usage }

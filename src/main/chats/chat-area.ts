@@ -1,4 +1,4 @@
-import { type AppendMessageRequest, NEW_CHAT_TITLE } from '../../shared/chats.ts'
+import { NEW_CHAT_TITLE } from '../../shared/chats.ts'
 import type { Handlers } from '../channels.ts'
 import { getStack } from '../stack/stack.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
@@ -69,12 +69,12 @@ export function createChatArea({ dataFolder, usage, stack = getStack }: ChatArea
 
   return {
     handlers,
-    teardown: [
-      { name: 'chats', run: chats.flush },
-      { name: 'projects', run: projects.flush },
-    ],
+    /** Answers once everything is on the disk. */
+    async flush(): Promise<void> {
+      await Promise.all([chats.flush(), projects.flush()])
+    },
     /** Stores what the window missed of a run. */
-    appendChatMessage: (request: AppendMessageRequest) => chats.appendMessage(request),
+    appendChatMessage: chats.appendMessage,
     chatProjectId: filing.chatProjectId,
     projectForMemory: filing.projectForMemory,
   }

@@ -82,7 +82,12 @@ async function quitAtWork({ agent, backend }: Pick<ReturnType<typeof outside>, '
   channels.answer(agents.handlers)
   channels.answer(chats.handlers)
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: () => {} })
-  guardQuit({ shell, mainWindow, hasActiveRuns: () => false, steps: [...agents.teardown, ...chats.teardown] })
+  guardQuit({
+    shell,
+    mainWindow,
+    hasActiveRuns: () => false,
+    steps: [...agents.teardown, { name: 'chats', run: chats.flush }],
+  })
 
   const { tesselyn } = shell.desktop.openWindow().page.bridges
   const chat = await tesselyn.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })
