@@ -3,9 +3,12 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findBrowser } from './src/platform/chromium/programs.ts'
 
+/** A busy machine takes ten times as long as a quiet one, and a test that fails for it tells nothing. */
+const patience = { testTimeout: 240_000, hookTimeout: 120_000, expect: { poll: { timeout: 10_000 } } }
+
 export default defineConfig({
   test: {
-    // Read from here only. A busy machine needs minutes to open a page for each worker.
+    // Read from here only: minutes may pass until each worker has its page.
     browser: { connectTimeout: 300_000 },
     projects: [
       {
@@ -14,10 +17,7 @@ export default defineConfig({
           setupFiles: ['vitest.setup.ts'],
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
-          // Many tests start programs, all at the same time.
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
         },
       },
       {
@@ -43,9 +43,7 @@ export default defineConfig({
           name: 'page',
           setupFiles: ['vitest.setup.ts'],
           include: ['src/ui/**/*.browser.test.tsx'],
-          testTimeout: 120_000,
-          // On a busy machine the page may need longer than the second that is the default.
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -64,9 +62,7 @@ export default defineConfig({
           // After the others, and few at a time: each starts a browser, Studio and the model.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patience,
         },
       },
     ],

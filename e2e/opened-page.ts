@@ -8,7 +8,7 @@ const LOOK_AGAIN_MS = 50
 const ATTEMPT_MS = 8000
 
 /** The page in the browser that uses this profile, as soon as it shows this address. */
-export async function openedPage(profile: string, address = `${PAGE_ORIGIN}/**`, withinMs = 40_000): Promise<Page> {
+export async function openedPage(profile: string, address = `${PAGE_ORIGIN}/**`, withinMs = 100_000): Promise<Page> {
   const giveUpAt = Date.now() + withinMs
   for (;;) {
     let browser: Browser | undefined

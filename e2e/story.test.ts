@@ -49,6 +49,6 @@ test('a change is asked for, watched, approved and taken back again', async () =
   await expect.poll(openSeconds).toBe(4)
   const field = page.getByRole('textbox', { name: 'Message' })
   await expect.poll(() => field.inputValue()).toBe('make the door open faster')
-  expect(await log.count()).toBe(0)
+  await expect.poll(() => log.count()).toBe(0)
   await expect.poll(() => field.evaluate((element) => element.matches(':focus'))).toBe(true)
 })

@@ -6,7 +6,6 @@
 
 import { readFileSync } from 'node:fs'
 import { LuauState } from 'luau-web'
-import { createMessageConnection, StreamMessageReader, StreamMessageWriter } from 'vscode-jsonrpc/node'
 
 const FINDING = 'x.luau(2,1): LocalUnused: Again and again\n'
 
@@ -31,7 +30,8 @@ function analyze(file) {
   process.exitCode = 1
 }
 
-function serve() {
+async function serve() {
+  const { createMessageConnection, StreamMessageReader, StreamMessageWriter } = await import('vscode-jsonrpc/node')
   const editor = createMessageConnection(
     new StreamMessageReader(process.stdin),
     new StreamMessageWriter(process.stdout),
@@ -65,6 +65,6 @@ switch (process.env.LUAU_LSP_FAULT) {
     process.stderr.write(FINDING.repeat(process.env.LUAU_LSP_FAULT === 'flood' ? 250_000 : 1))
     break
   default:
-    if (mode === 'lsp') serve()
+    if (mode === 'lsp') await serve()
     else analyze(args.at(-1))
 }

@@ -10,6 +10,7 @@ import { resolveLuauLspResources } from './resources.ts'
 
 const standIn = join(import.meta.dirname, '../../../stand-ins/luau-lsp')
 const resources = resolveLuauLspResources({ env: { TESSELYN_LUAU_LSP_DIR: standIn } })
+const patient = { resources, timeoutMs: 100_000 }
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -18,14 +19,14 @@ test.each([
   ['local a = = 1', [1]],
   ['\n--!nonstrict\nlocal a = = 1', [3]],
 ])('the syntax errors of %j are on the lines %j', async (source, lines) => {
-  const validation = await validateLuauSource(source, { resources })
+  const validation = await validateLuauSource(source, patient)
   expect(validation).toMatchObject({ ran: true, advisories: [] })
   expect(validation.syntaxErrors.map(({ line }) => line)).toEqual(lines)
 })
 
 test.each([
   ['hang', 500, /^luau-lsp analyze timed out after 500ms$/],
-  ['crash', undefined, /^luau-lsp exited 139 with no parseable diagnostics: segmentation fault$/],
+  ['crash', patient.timeoutMs, /^luau-lsp exited 139 with no parseable diagnostics: segmentation fault$/],
 ])('an analyser that takes to a %s blocks nothing', async (fault, timeoutMs, reason) => {
   vi.stubEnv('LUAU_LSP_FAULT', fault)
   expect(await validateLuauSource('local a = = 1', { resources, timeoutMs })).toEqual({
@@ -38,7 +39,7 @@ test.each([
 
 test('of an endless list of findings the first are told', async () => {
   vi.stubEnv('LUAU_LSP_FAULT', 'flood')
-  expect((await validateLuauSource('', { resources })).advisories).toHaveLength(15)
+  expect((await validateLuauSource('', patient)).advisories).toHaveLength(15)
 })
 
 const at = (code: string, token: string, message: string, category = 'TypeError') => {

@@ -26,6 +26,7 @@ beforeAll(async () => {
   )
 })
 beforeEach(async () => {
+  vi.stubEnv('LUAU_LSP_FAULT', '')
   await place.studio.setSource(DOOR, 'local speed = 1\nprint(speed)')
   applied.length = 0
 })
@@ -92,7 +93,6 @@ test('only findings that the edit brought in are told', async () => {
   )
   const change = { target_file: 'ReplicatedStorage.Odd', edits: [edit('1', '2')] }
   expect(await place.ask('edit_script', change)).toMatch(/^Applied 1 edit to .*diff lines\)\.$/)
-  vi.stubEnv('LUAU_LSP_FAULT', '')
 })
 
 test('an edit that Studio lost is told', async () => {

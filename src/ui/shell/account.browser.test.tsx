@@ -9,7 +9,7 @@ const me = { server_time_ms: 1 } as AccountSnapshot['me']
 
 let asked: unknown[]
 let answers: { cached: AccountSnapshot; fresh: AccountSnapshot }
-let pushAuth: (state: AuthState) => void
+let pushAuth = (_state: AuthState) => {}
 
 beforeEach(() => {
   asked = []

@@ -1,18 +1,13 @@
 import axe from 'axe-core'
 
-/** A fade, not a countdown. */
-const isShort = (effect: AnimationEffect | null) => Number(effect?.getComputedTiming().endTime) < 1000
+/** Shows everything as it is once it has faded in, also what comes or changes a moment later. */
+const stillness = new CSSStyleSheet()
+stillness.replaceSync('*, ::before, ::after { transition: none !important; animation-duration: 0s !important }')
 
 /** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
 export async function accessibilityFindings(part = 'html'): Promise<string[]> {
-  // What is still fading in has no contrast yet. One change of colour may set off the next.
-  const isPassing = ({ effect, playState, timeline }: Animation) =>
-    playState === 'running' && timeline === document.timeline && isShort(effect)
-  const passing = () => document.getAnimations().filter(isPassing)
-  for (let running = passing(); running.length > 0; running = passing()) {
-    await Promise.allSettled(running.map(({ finished }) => finished))
-  }
-
+  // What is still fading in has no contrast yet.
+  document.adoptedStyleSheets.push(stillness)
   const { violations } = await axe.run(
     // These only hand the Tab key from one end of an open popup to the other.
     { include: [part], exclude: ['[data-base-ui-focus-guard]'] },
@@ -29,6 +24,7 @@ export async function accessibilityFindings(part = 'html'): Promise<string[]> {
       },
     },
   )
+  document.adoptedStyleSheets.pop()
   return violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
   )

@@ -130,6 +130,8 @@ test('pictures are pasted, dropped and taken away again', async () => {
   await button('Remove door.png').click()
   expect(attached()).toEqual(['floor.jpg'])
   await expect.element(field).toHaveFocus()
+  await button('Remove floor.jpg').click()
+  expect(attached()).toEqual([])
 })
 
 test.each([

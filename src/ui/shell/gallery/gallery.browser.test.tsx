@@ -13,6 +13,10 @@ test.each(['dark', 'light'] as const)('nothing in the gallery shuts anybody out,
   changeLook({ appearance })
   await render(<Gallery />)
   await expect.element(page.getByRole('group', { name: 'Diagram' })).toBeInTheDocument()
+  // Some cards show a chat, which first has to come into its state.
+  const emptyCards = () =>
+    [...document.querySelectorAll('main section[id]')].filter(({ children }) => children.length < 2)
+  await expect.poll(emptyCards).toEqual([])
   expect(await accessibilityFindings()).toEqual([])
 })
 
