@@ -113,7 +113,6 @@ export function createAgentCore(options: AgentCoreOptions) {
     manifests,
     permit: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
-    memory,
     screenshots,
     buckets,
     buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps, skills }),

@@ -2,7 +2,6 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { MemoryBuckets } from '../memory/memory-buckets.ts'
-import type { MemoryService } from '../memory/memory-service.ts'
 import type { ChatSkills } from '../prompts/chat-skills.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
@@ -32,9 +31,8 @@ export interface RunToolsOptions {
   manifests: Pick<ManifestCache, 'outdate'>
   permit: ReturnType<typeof createPermissionCallback>
   skills: ChatSkills
-  memory: MemoryService
   screenshots: Pick<ScreenshotStore, 'save'>
-  buckets: MemoryBuckets
+  buckets: Pick<MemoryBuckets, 'memoryOf'>
   buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
 
@@ -48,7 +46,7 @@ export interface RunToolsRequest {
 
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
-  const { permit, skills, memory, buckets, buildStudioServer } = options
+  const { permit, skills, buckets, buildStudioServer } = options
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
@@ -56,7 +54,6 @@ export function createRunTools(options: RunToolsOptions) {
     const verification = verificationOf(run.chatKey)
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
-    const bucket = () => buckets.ofChat(run.chatId)
     const shared = { ...options, run, reader, verification }
 
     const { context, takeEditStat, ...leftBehind } = createRunContext({
@@ -66,12 +63,7 @@ export function createRunTools(options: RunToolsOptions) {
       console: consoleOf(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
-      memory: {
-        read: async (scope, name) => memory.read(scope, await bucket(), name),
-        names: async (scope) => (await memory.list(scope, await bucket())).map((entry) => entry.name),
-        write: async (scope, input) => memory.write(scope, await bucket(), input),
-        remove: async (scope, name) => memory.remove(scope, await bucket(), name),
-      },
+      memory: buckets.memoryOf(run.chatId),
     })
     const servers = createToolServers({
       ...shared,

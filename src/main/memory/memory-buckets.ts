@@ -1,6 +1,7 @@
 import type { MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { CoreState } from '../agent/core-state.ts'
+import type { ChatMemory } from '../tools/tool-context.ts'
 import type { MemoryService } from './memory-service.ts'
 import type { ProjectNotesStore } from './project-notes.ts'
 
@@ -32,12 +33,22 @@ export function createMemoryBuckets({ state, memory, notes, projectFor, chatProj
     return project.id
   }
 
+  /** A chat remembers for its project, whatever place is open; without one, for the open place. */
+  async function ofChat(chatId: string | undefined): Promise<string | null> {
+    const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
+    return bucketOf(projectId || state.snapshot?.projectKey)
+  }
+
   return {
-    /** A chat remembers for its project, whatever place is open; without one, for the open place. */
-    async ofChat(chatId: string | undefined): Promise<string | null> {
-      const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
-      return bucketOf(projectId || state.snapshot?.projectKey)
-    },
+    ofChat,
+
+    /** For the agent's tools. */
+    memoryOf: (chatId: string | undefined): ChatMemory => ({
+      read: async (scope, name) => memory.read(scope, await ofChat(chatId), name),
+      names: async (scope) => (await memory.list(scope, await ofChat(chatId))).map((entry) => entry.name),
+      write: async (scope, input) => memory.write(scope, await ofChat(chatId), input),
+      remove: async (scope, name) => memory.remove(scope, await ofChat(chatId), name),
+    }),
 
     /** Whether what the open place holds may go into this bucket. */
     mayImport: async (bucket: string, placeKey: string): Promise<boolean> =>

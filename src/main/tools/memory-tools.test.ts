@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { createCoreState } from '../agent/core-state.ts'
+import { createMemoryBuckets } from '../memory/memory-buckets.ts'
 import { createMemoryService } from '../memory/memory-service.ts'
+import { createProjectNotes } from '../memory/project-notes.ts'
 import { testDataFolder } from '../stores/test-data-folder.ts'
 import { scriptedStudio } from '../studio/scripted-studio.ts'
 import { connectTools } from './tool-fixture.ts'
@@ -7,16 +10,19 @@ import { connectTools } from './tool-fixture.ts'
 const folder = testDataFolder()
 
 test('topics are written, read, extended and deleted', async () => {
-  const service = createMemoryService({ dataFolder: folder.path(), now: () => Date.UTC(2031, 4, 6) })
-  folder.keep({ flush: service.flushToDisk })
+  const dataFolder = folder.path()
+  const memory = createMemoryService({ dataFolder, now: () => Date.UTC(2031, 4, 6) })
+  folder.keep({ flush: memory.flushToDisk })
+  const buckets = createMemoryBuckets({
+    state: createCoreState(),
+    memory,
+    notes: createProjectNotes({ dataFolder }),
+    projectFor: async () => undefined,
+    chatProjectId: async () => 'project',
+  })
   const { ask } = await connectTools(await scriptedStudio(() => 'ok'), {
     context: {
-      memory: {
-        read: (scope, name) => service.read(scope, 'project', name),
-        names: async (scope) => (await service.list(scope, 'project')).map(({ name }) => name),
-        write: (scope, input) => service.write(scope, 'project', input),
-        remove: (scope, name) => service.remove(scope, 'project', name),
-      },
+      memory: buckets.memoryOf('chat'),
     },
   })
 
