@@ -51,7 +51,11 @@ function Step({ stage }: Pick<OpenGate, 'stage'>) {
       <Button kind="primary" size="large" onClick={press}>
         {action}
       </Button>
-      {notice && <p role="alert">{notice}</p>}
+      {notice && (
+        <p className={styles.notice} role="alert">
+          {notice}
+        </p>
+      )}
     </>
   )
 }
