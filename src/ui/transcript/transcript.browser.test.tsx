@@ -1,7 +1,7 @@
 import '../shell/fonts.ts'
 import '../shell/tokens.css'
 import { createRoot } from 'react-dom/client'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { Tesselyn } from '../../bridge/tesselyn.ts'
@@ -219,7 +219,10 @@ test('copying says that it was done', async () => {
       <MessageBody text={'```lua\nprint(1)\n```'} />
     </TooltipProvider>,
   )
+  // It says so for a moment only.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   await page.getByRole('button', { name: 'Copy' }).click()
   expect(copied).toHaveBeenCalledWith('print(1)')
-  await expect.element(page.getByText('Copied')).toBeVisible()
+  await vi.waitFor(() => expect(page.getByText('Copied').query()).toBeVisible())
 })
