@@ -1,7 +1,8 @@
 /** What Studio's window titles and game trees tell about the open place. */
 
-import { isRecord, trimmedText } from '../../shared/outside-data.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
 import { PLACE_KEY_PREFIX, STUDIO_KEY_PREFIX } from '../../shared/place-keys.ts'
+import type { GameTreeNode } from './game-tree.ts'
 
 const LABEL_SEPARATOR = ' › '
 
@@ -44,25 +45,14 @@ export function formatPlaceLabel(names: PlaceNames): string | null {
   return isPublished(names.robloxPlaceId) ? `Place ${names.robloxPlaceId}` : null
 }
 
-/** The nodes of a game tree as Studio replies with them: a JSON list inside some text. */
-function treeNodes(text: string): Record<string, unknown>[] {
-  try {
-    const nodes: unknown = JSON.parse(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1))
-    return Array.isArray(nodes) ? nodes.filter(isRecord) : []
-  } catch {
-    return []
-  }
-}
-
-export function placeNameInTree(text: string): string | null {
-  const nodes = treeNodes(text)
+export function placeNameInTree(nodes: GameTreeNode[]): string | null {
   const root = nodes.find((node) => node.className === 'DataModel')
   return trimmedText(root ? root.name : nodes[0]?.fullPath) || null
 }
 
 /** A path that surely exists, to try "inspect_instance" on. */
-export const knownPathInTree = (text: string): string =>
-  treeNodes(text)
+export const knownPathInTree = (nodes: GameTreeNode[]): string =>
+  nodes
     .filter((node) => node.className !== 'DataModel')
     .map((node) => trimmedText(node.fullPath))
     .find(Boolean) ?? 'Workspace'

@@ -1,5 +1,6 @@
 import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
+import { type GameTreeNode, gameTreeNodes } from './game-tree.ts'
 import {
   buildProjectKey,
   displayPlaceName,
@@ -32,7 +33,7 @@ interface Poll {
   /** State reads that failed in a row. */
   failStreak: number
   pinned?: { id: string; at: number }
-  tree?: { key: string; text: string; at: number }
+  tree?: { key: string; nodes: GameTreeNode[]; at: number }
 }
 
 export interface SnapshotOptions {
@@ -76,10 +77,10 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
 
   async function readTree(client: StudioClient, poll: Poll, windowId: string, datamodelType: string) {
     const key = `${windowId}|${datamodelType}`
-    if (poll.tree?.key === key && now() - poll.tree.at < TREE_KEEP_MS) return poll.tree.text
+    if (poll.tree?.key === key && now() - poll.tree.at < TREE_KEEP_MS) return poll.tree.nodes
     const result = await client.call('search_game_tree', { max_depth: 1, datamodel_type: datamodelType })
-    poll.tree = result.ok ? { key, text: result.text, at: now() } : undefined
-    return poll.tree?.text
+    poll.tree = result.ok ? { key, nodes: gameTreeNodes(result) ?? [], at: now() } : undefined
+    return poll.tree?.nodes
   }
 
   /** A placeholder is shown only once it has stayed. */
@@ -170,7 +171,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       if (connected && hasChanged) {
         const proven = new Set(['get_studio_state'])
         if (tree !== undefined) proven.add('search_game_tree')
-        const knownInstancePath = knownPathInTree(tree ?? '')
+        const knownInstancePath = knownPathInTree(tree ?? [])
         requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, proven)
       }
 
