@@ -81,6 +81,15 @@ test('what waited when the page went away goes only when the user says so, even 
   expect(queued()).toEqual(['one', 'two'])
 })
 
+test('what the agent was handed and never read is there again when its chat is closed and opened', async () => {
+  const { page, panel } = await startBusy()
+  await page.say(panel, 'make it red')
+  await page.loseStudio(panel)
+  await page.close(panel)
+  const again = await page.open(panel.get().chatId)
+  expect(again.get().queued).toMatchObject([{ text: 'make it red', restored: true }])
+})
+
 test('what could not go out without a network goes once there is one', async () => {
   const { page, panel, queued } = await startBusy()
   panel.addAttachments([PICTURE])

@@ -128,6 +128,11 @@ export function createMessageQueue({ bridge, home, run, reviews, draft, log, out
       for (const { id } of queued) outbox.isGone(id)
     },
 
+    /** What the agent was handed and never read waits for whoever takes over the chat's texts. */
+    close() {
+      for (const { id, delivered } of state.get().queued) if (delivered) outbox.hasFailed(id)
+    },
+
     events: {
       /** The agent has read so many of the messages that it was handed. */
       'user-message-consumed'({ count }) {

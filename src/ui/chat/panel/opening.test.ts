@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
 import { writeDefaultRunModeState } from '../../shell/run-mode.ts'
 import { chatOf, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { panelStatusOf } from './panel-state.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -43,6 +44,15 @@ test('what stands in a new chat that is closed stands in the next one, pictures 
   const third = await page.open()
   await page.close(second)
   expect(third.get()).toMatchObject({ input: 'like this', attachments: [PICTURE], planMentions: [plan] })
+})
+
+test.each([
+  ['nothing', [], true],
+  ['notices alone', [{ role: 'system', text: 'Stopped' } as const], true],
+  ['a message', [HELLO], false],
+])('a chat that holds %s counts as emptied: %s', async (_, messages, isEmptied) => {
+  const page = startPage({ chats: [chatOf(...messages)] })
+  expect(panelStatusOf((await page.open('chat')).get())).toMatchObject({ isEmptied })
 })
 
 test('what the user takes back while a chat is read stays taken back', async () => {

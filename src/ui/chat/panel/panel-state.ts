@@ -31,8 +31,12 @@ const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPan
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
   isAtWork(state) || state.queued.some(({ restored }) => !restored)
 
+/** Notices alone keep no chat in the lists, so nobody would find again what is written in it. */
 const isEmptied = (state: ChatPanelState): boolean =>
-  state.chatId !== undefined && state.historyReady && state.log.length === 0 && !isAtWork(state)
+  state.chatId !== undefined &&
+  state.historyReady &&
+  state.log.every(({ kind }) => kind === 'system') &&
+  !isAtWork(state)
 
 export function panelStatusOf(state: ChatPanelState): PanelStatus {
   const label = needsInputLabel(state)
