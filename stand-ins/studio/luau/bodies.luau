@@ -179,6 +179,15 @@ end)
 -- The parts of a figure that a part can touch.
 local LIMBS = { "HumanoidRootPart", "Head", "LeftFoot", "RightFoot", "LeftHand", "RightHand" }
 
+local function isLimb(world, part): boolean
+	for humanoid in world.humanoids do
+		if state(humanoid).parent == state(part).parent then
+			return true
+		end
+	end
+	return false
+end
+
 -- What a body meets, each part with the limb that it meets. Figures tell of their own touches.
 local function touchesOf(world, body, limbs)
 	local touching = {}
@@ -188,8 +197,7 @@ local function touchesOf(world, body, limbs)
 	settings.BruteForceAllSlow = true
 	for _, limb in limbs do
 		for _, part in space.inBox(world, get(limb, "CFrame"), get(limb, "Size") + Vector3.one * 0.1, settings) do
-			local isOthers = not isFigure and state(part).parent:FindFirstChildOfClass("Humanoid") ~= nil
-			if get(part, "CanTouch") and not touching[part] and not isOthers then
+			if get(part, "CanTouch") and not touching[part] and (isFigure or not isLimb(world, part)) then
 				touching[part] = limb
 			end
 		end
