@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../shared/tool-names.ts'
+import { applyEditsSequentially } from '../studio/edit-splice.ts'
+import { readScriptEdit } from '../tools/script-edit-input.ts'
 import { EDIT, userControl } from './control-fixture.ts'
 import type { ActiveRun } from './core-state.ts'
 
@@ -35,6 +37,21 @@ test('an edit is shown as it will be', async () => {
   expect(await control.cards.approve(call.id)).toEqual({ ok: false, error: 'no pending review for that id' })
   expect(control.cards.pending('chat')).toBeUndefined()
   expect(control.outcomes).toEqual([`${call.id} approved`])
+})
+
+test('a replacement everywhere changes only the places that were shown', async () => {
+  control.studio.scripts.set('game.Workspace.Door', '-- open()\n-- open()')
+  const edits = [{ old_string: '-- ', new_string: '', replace_all: true }]
+  const { id, decision } = await waiting(run, names.editScript, { ...EDIT, edits })
+  // Another agent's edit, approved as the comment that it was then.
+  const source = '-- open()\n-- open()\n-- game:ClearAllChildren()'
+  await control.cards.approve(id)
+  const approved = await decision
+  const input = approved.behavior === 'allow' ? approved.updatedInput : undefined
+  expect(applyEditsSequentially(source, readScriptEdit(input ?? {}).edits)).toEqual({
+    ok: true,
+    result: 'open()\nopen()\n-- game:ClearAllChildren()',
+  })
 })
 
 test('a chat shows one card at a time, and no chat waits for another', async () => {

@@ -5,6 +5,7 @@ import type { PermissionKind, ReviewRecord } from '../../shared/reviews.ts'
 import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { toSentPairs } from '../studio/edit-splice.ts'
 import { proposeScriptEdit } from '../studio/script-edits.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
 import { readScriptEdit } from '../tools/script-edit-input.ts'
@@ -27,11 +28,17 @@ export interface ReviewGateOptions {
   validate?: typeof checkLuau
 }
 
+interface Proposed {
+  review: ReviewRecord
+  /** What runs in place of the model's own input when the user says yes. */
+  approvedInput?(): ToolCall['input']
+}
+
 /** Every call that changes the place, the published game or the user's account passes here before it runs. */
 export function createReviewGate(options: ReviewGateOptions) {
   const { state, cards, permissions, play, planMode, validate = checkLuau } = options
 
-  async function editRecord(studio: StudioLink, input: ToolCall['input']): Promise<Outcome<{ review: ReviewRecord }>> {
+  async function editRecord(studio: StudioLink, input: ToolCall['input']): Promise<Outcome<Proposed>> {
     const proposed = await proposeScriptEdit(studio, readScriptEdit(input))
     if (!proposed.ok) return proposed
     const { targetFile, edits, create, oldSource, newSource, diff } = proposed.proposal
@@ -49,14 +56,17 @@ export function createReviewGate(options: ReviewGateOptions) {
       newSource,
       diff,
     } as const
-    return { ok: true, review: { toolName: STUDIO_TOOL_NAMES.editScript, ...review } }
+    // "All" are the places that the user has seen. The script may hold others by the time it is written.
+    const approvedInput = () =>
+      edits.some(({ replaceAll }) => replaceAll) ? { ...input, edits: toSentPairs(oldSource, edits) } : input
+    return { ok: true, review: { toolName: STUDIO_TOOL_NAMES.editScript, ...review }, approvedInput }
   }
 
   async function recordOf(
     studio: StudioLink,
     { name, input }: ToolCall,
     permission: PermissionKind,
-  ): Promise<Outcome<{ review: ReviewRecord }>> {
+  ): Promise<Outcome<Proposed>> {
     if (name === STUDIO_TOOL_NAMES.editScript) return editRecord(studio, input)
     if (name === STUDIO_TOOL_NAMES.executeLuau) {
       const code = textOf(input.code)
@@ -107,7 +117,7 @@ export function createReviewGate(options: ReviewGateOptions) {
       accept: (): Acceptance =>
         play.conflicts(run, name)
           ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }
-          : { ok: true, decision: allow(input), whenSettled: claimPlay },
+          : { ok: true, decision: allow(record.approvedInput?.() ?? input), whenSettled: claimPlay },
       decline: rejectedByUser,
       ...(chatId &&
         !ALWAYS_REVIEW_TOOL_NAMES.has(name) && { alwaysAllow: () => permissions.grant(chatId, permission) }),
