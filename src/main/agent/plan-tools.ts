@@ -2,6 +2,7 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import type { Outcome } from '../../shared/outcome.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
+import { offerTool, type Tool, tool } from '../tools/tool.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'
 import {
   PLAN_DESCRIPTION_MAX,
@@ -114,26 +115,22 @@ export function formatProposePlanResult({ approved, feedback, planSteps, planBod
 
 export const formatUpdatePlanAck = (count: number): string => `ok ${count} ${count === 1 ? 'patch' : 'patches'}`
 
-/** A server of its own, so that a chat gets the plan tools only once it plans. */
-export function buildPlanToolServer(plans: ChatPlans): McpServer {
-  const server = new McpServer({ name: PLAN_SERVER_NAME, version: '0.0.0' })
-  const _meta = { 'anthropic/alwaysLoad': true }
-
-  server.registerTool(
-    'propose_plan',
-    { description: PROPOSE_PLAN_TOOL_DESCRIPTION, inputSchema: proposePlanInput, _meta },
-    (input) => {
+const planTools = (plans: ChatPlans): Record<string, Tool> => ({
+  propose_plan: tool({
+    description: PROPOSE_PLAN_TOOL_DESCRIPTION,
+    input: proposePlanInput,
+    run(input) {
       const parsed = parseProposePlanInput(input)
       if (!parsed.ok) return errorResult(parsed.error)
       const { approved, feedback } = parsed.value
       return approved || feedback ? textResult(formatProposePlanResult(parsed.value)) : errorResult(UNANSWERED)
     },
-  )
+  }),
 
-  server.registerTool(
-    'update_plan',
-    { description: UPDATE_PLAN_TOOL_DESCRIPTION, inputSchema: updatePlanInput, _meta },
-    (input) => {
+  update_plan: tool({
+    description: UPDATE_PLAN_TOOL_DESCRIPTION,
+    input: updatePlanInput,
+    run(input) {
       if (!plans.getPlanDraft()) {
         return errorResult('No pending plan draft — call propose_plan first or wait for user feedback.')
       }
@@ -143,12 +140,12 @@ export function buildPlanToolServer(plans: ChatPlans): McpServer {
       const updated = plans.onUpdatePlan(patches)
       return updated.ok ? textResult(formatUpdatePlanAck(patches.length)) : errorResult(updated.error)
     },
-  )
+  }),
 
-  server.registerTool(
-    'read_plan',
-    { description: READ_PLAN_TOOL_DESCRIPTION, inputSchema: readPlanInput, _meta },
-    ({ plan_id }) => {
+  read_plan: tool({
+    description: READ_PLAN_TOOL_DESCRIPTION,
+    input: readPlanInput,
+    run({ plan_id }) {
       const plan = plans.getPlanById(plan_id)
       if (!plan) return errorResult(`No plan found for id "${plan_id}" in this chat.`)
       return textResult(
@@ -165,7 +162,12 @@ export function buildPlanToolServer(plans: ChatPlans): McpServer {
         ].join('\n'),
       )
     },
-  )
+  }),
+})
 
+/** A server of its own, so that a chat gets the plan tools only once it plans. */
+export function buildPlanToolServer(plans: ChatPlans): McpServer {
+  const server = new McpServer({ name: PLAN_SERVER_NAME, version: '0.0.0' })
+  for (const [name, planTool] of Object.entries(planTools(plans))) offerTool(server, name, planTool)
   return server
 }

@@ -14,7 +14,7 @@ import { playTools } from './play.ts'
 import { playtestTool } from './playtest.ts'
 import { scriptTools } from './scripts.ts'
 import { activateSkillTool } from './skill-tool.ts'
-import type { Tool, ToolGroup, ToolRunner } from './tool.ts'
+import { offerTool, runnerOf, type Tool, type ToolGroup, type ToolRunner } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
 
@@ -72,34 +72,21 @@ export function buildStudioToolServer({
     ? new McpServer({ name: 'orvane', version: '1.0.0' }, { instructions: outside.instructions })
     : new McpServer({ name: 'orvane', version: '0.0.0' })
 
-  const register = (name: string, { description, input, maxResultChars }: Tool, run: ToolRunner) =>
-    server.registerTool(
-      name,
-      {
-        description,
-        inputSchema: input,
-        _meta: {
-          // A subagent calls tools by their short names at once; that fails while their schemas are held back.
-          'anthropic/alwaysLoad': true,
-          ...(maxResultChars && { 'anthropic/maxResultSizeChars': maxResultChars }),
-        },
-      },
-      async (given, { _meta }) => {
-        // The runtime would show the model these findings in place of the text.
-        const { structuredContent, ...result } = await run(given)
-        if (structuredContent) context.onFindings(String(_meta?.['claudecode/toolUseId'] ?? ''), structuredContent)
-        return result
-      },
-    )
+  /** The runtime would show the model a check's findings in place of the text. */
+  const keepFindings = (run: ToolRunner) => async (input: Record<string, unknown>, toolUseId: string) => {
+    const { structuredContent, ...result } = await run(input)
+    if (structuredContent) context.onFindings(toolUseId, structuredContent)
+    return result
+  }
 
   for (const [name, tool] of offered) {
-    const run: ToolRunner = async (input) => tool.run(input)
+    const run = runnerOf(tool)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
-    register(name, { ...tool, description }, wrap?.(name, run) ?? run)
+    offerTool(server, name, { ...tool, description }, keepFindings(wrap?.(name, run) ?? run))
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
-    register(name, tool, async (input) => tool.run(input))
+    offerTool(server, name, tool, keepFindings(runnerOf(tool)))
   }
   return server
 }

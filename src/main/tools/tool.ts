@@ -1,3 +1,4 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { type ZodObject, type ZodRawShape, z } from 'zod'
 import type { ServerToolName } from '../../shared/tool-names.ts'
@@ -14,11 +15,37 @@ export interface Tool<Fields extends ZodRawShape = ZodRawShape> {
 
 export type ToolRunner = (input: Record<string, unknown>) => Promise<CallToolResult>
 
+export const runnerOf =
+  (tool: Tool): ToolRunner =>
+  async (input) =>
+    tool.run(input)
+
 /** What a module of tools offers, by their names in the catalogue; these decide the order. */
 export type ToolGroup = Partial<Record<ServerToolName, Tool>>
 
 /** Gives `run` the types of its fields. */
 export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool => definition
+
+/** Adds the tool to a server of the agent runtime. `run` stands in for the tool's own. */
+export const offerTool = (
+  server: McpServer,
+  name: string,
+  tool: Tool,
+  run: (input: Record<string, unknown>, toolUseId: string) => Promise<CallToolResult> = runnerOf(tool),
+) =>
+  server.registerTool(
+    name,
+    {
+      description: tool.description,
+      inputSchema: tool.input,
+      _meta: {
+        // A subagent calls tools by their short names at once; that fails while their schemas are held back.
+        'anthropic/alwaysLoad': true,
+        ...(tool.maxResultChars && { 'anthropic/maxResultSizeChars': tool.maxResultChars }),
+      },
+    },
+    (input, { _meta }) => run(input, String(_meta?.['claudecode/toolUseId'] ?? '')),
+  )
 
 /** A whole number, told to the model without the bounds that its type has anyway. */
 export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
