@@ -133,6 +133,17 @@ test('a change that waits for the user is not told as done', async () => {
   await expect.element(page.getByText('Edited')).toBeVisible()
 })
 
+test('of several changes asked for at once, none is told as done before its turn', async () => {
+  const create = call('create_instance', { name: 'Sign' })
+  const log = [asked, create, call('execute_luau'), edit]
+  const screen = await render(chat(log, { agentBusy: true, parkedToolUseId: create.toolUseId }))
+  await expect.element(page.getByText('Waiting for you')).toBeVisible()
+  expect(page.getByText(/Created|Ran|Edited|Running/).query()).toBeNull()
+  await screen.rerender(chat([...log, result('Sign', { toolUseId: create.toolUseId })], { agentBusy: true }))
+  await expect.element(page.getByText('Created')).toBeVisible()
+  expect(page.getByText(/Ran|Edited/).query()).toBeNull()
+})
+
 test('a long prompt opens and closes, by button, by click and by keyboard', async () => {
   await render(<UserMessage text={'one\ntwo\nthree\nfour\nfive'} />)
   const words = page.getByText('five')

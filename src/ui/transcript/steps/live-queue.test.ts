@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { call, result, thought } from '../../testing/log-rows.ts'
-import type { RunItem } from './action-op.ts'
-import { liveActionQueue, markToolSettled, parallelCalls } from './live-queue.ts'
+import { actionsOf, type RunItem } from './action-op.ts'
+import { liveActionQueue, markToolSettled, splitRun } from './live-queue.ts'
 import { buildActionOp } from './step-model.ts'
 
 /** A call that began at one time and, when told, ended at another. */
@@ -83,6 +83,7 @@ test.each<[string, RunItem[], [after: number, liveIndex: number, leaveAfter: num
 
 test('what runs beside the live call', () => {
   const items = [action(T), action(T), action(T, T + 5), action(T, undefined, 'glob', 'done')]
-  expect(parallelCalls(items, 0)).toHaveLength(1)
-  expect(parallelCalls(items, -1)).toEqual([])
+  const [live, beside] = actionsOf(items)
+  expect(splitRun(items, live)).toEqual({ done: [], beside: [beside] })
+  expect(splitRun(items)).toEqual({ done: items.slice(2), beside: [live, beside] })
 })

@@ -1,5 +1,6 @@
 import { createStore } from '../../shell/store.ts'
-import type { ActionOp, RunItem } from './action-op.ts'
+import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
+import type { TranscriptStep } from './step-model.ts'
 
 /** The shortest time that a finished call stays in the live status line, so that it can be read. */
 const MIN_STATUS_MS = 900
@@ -59,10 +60,21 @@ export function liveActionQueue(items: readonly RunItem[], now = Date.now()): Li
   return { liveIndex: -1, leaveAt: freeAt }
 }
 
-/** The calls that run beside the live one. */
-export function parallelCalls(items: readonly RunItem[], liveIndex: number): ActionOp[] {
-  if (liveIndex < 0) return []
-  return items
-    .slice(liveIndex + 1)
-    .flatMap((item) => (item.kind === 'action' && !item.op.result && !isPassedOver(item.op) ? item.op : []))
+const isRunning = (item: RunItem): boolean => item.kind === 'action' && !item.op.result && !isPassedOver(item.op)
+
+/** The first of the last steps in which a call may still run: the model asks for several at once, of any kind. */
+export function firstStepAtWork(steps: readonly TranscriptStep[]): number {
+  const lastOther = steps.findLastIndex(({ kind }) => kind !== 'run')
+  const first = steps.findIndex((step, i) => i > lastOther && step.kind === 'run' && step.items.some(isRunning))
+  return first < 0 ? steps.length - 1 : first
+}
+
+/** What is done of a run, and what runs beside the live call. */
+export function splitRun(items: readonly RunItem[], live?: ActionOp): { done: RunItem[]; beside: ActionOp[] } {
+  const index = items.findIndex((item) => item.kind === 'action' && item.op === live)
+  const rest = items.slice(index + 1)
+  return {
+    done: index < 0 ? items.filter((item) => !isRunning(item)) : items.slice(0, index),
+    beside: actionsOf(rest.filter(isRunning)),
+  }
 }

@@ -12,8 +12,8 @@ import { StreamedMessage } from '../message/streamed-message.tsx'
 import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
 import { reorderStrandedToolResults } from '../tool-results.ts'
 import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
-import { actionsOf, type RunItem } from './action-op.ts'
-import { liveActionQueue, parallelCalls, settledCount } from './live-queue.ts'
+import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
+import { firstStepAtWork, liveActionQueue, settledCount, splitRun } from './live-queue.ts'
 import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './live-status.ts'
 import { LiveStatusLine } from './live-status-line.tsx'
 import { SettledRun } from './settled-run.tsx'
@@ -25,7 +25,6 @@ import styles from './transcript-steps.module.css'
 /** The most steps that a running turn shows unasked. */
 const LIVE_STEP_WINDOW = 60
 const TICK_MS = 1000
-const NO_ITEMS: RunItem[] = []
 
 interface TranscriptStepsProps {
   entries: LogEntry[]
@@ -56,9 +55,10 @@ export function TranscriptSteps({
     [entries, childrenByParent],
   )
   const last = steps.at(-1)
-  const run = generating && last?.kind === 'run' ? last.items : NO_ITEMS
+  const atWork = generating ? steps.slice(firstStepAtWork(steps)) : []
+  const run = atWork.flatMap((step) => (step.kind === 'run' ? step.items : []))
   const thinks = live !== undefined && hasLiveThought(live)
-  const { op, index, isParked } = useLiveCall(run, thinks || live?.hasText === true, parkedToolUseId)
+  const { op, isParked } = useLiveCall(run, thinks || live?.hasText === true, parkedToolUseId)
 
   const statusNow = (): LiveStatus | undefined => {
     if (op) return statusOfCall(op, getActiveElapsed(op.call.createdAt), isParked)
@@ -80,7 +80,9 @@ export function TranscriptSteps({
           <Step
             key={keyOf(step)}
             step={step}
-            liveIndex={step === last ? index : -1}
+            isAtWork={atWork.includes(step)}
+            liveCall={op}
+            isParked={isParked}
             compacting={step === last && generating}
           />
         ))}
@@ -122,20 +124,27 @@ function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: str
   const isParked = parkedToolUseId !== undefined && op?.call.toolUseId === parkedToolUseId
   const growsOlder = op && !op.result && !isParked && LONG_PROGRESS_TOOLS.has(op.tool)
   useDrawAgainAt(growsOlder ? Date.now() + TICK_MS : op ? leaveAt : Infinity)
-  return { op, index: op ? liveIndex : -1, isParked }
+  return { op, isParked }
 }
 
-interface StepProps {
+interface RunProps {
+  /** Some of its calls may still run. */
+  isAtWork: boolean
+  /** The call that shows in the status line below, in this run or another. */
+  liveCall?: ActionOp
+  /** It waits for the user's word, and whatever changes the place waits behind it. */
+  isParked: boolean
+}
+
+interface StepProps extends RunProps {
   step: TranscriptStep
-  /** The call of this run that shows in the status line below, or -1. */
-  liveIndex: number
   compacting: boolean
 }
 
-function Step({ step, liveIndex, compacting }: StepProps) {
+function Step({ step, compacting, ...run }: StepProps) {
   switch (step.kind) {
     case 'run':
-      return <Run items={step.items} liveIndex={liveIndex} />
+      return <Run items={step.items} {...run} />
     case 'note':
       return <Note entry={step.entry} />
     case 'screenshot':
@@ -172,16 +181,17 @@ const Note = memo(function Note({ entry }: { entry: LogEntry }) {
 })
 
 /** What is done, and what runs beside the live call. */
-function Run({ items, liveIndex }: { items: RunItem[]; liveIndex: number }) {
-  const settled = liveIndex < 0 ? items : items.slice(0, liveIndex)
+function Run({ items, isAtWork, liveCall, isParked }: RunProps & { items: RunItem[] }) {
+  const { done, beside } = isAtWork ? splitRun(items, liveCall) : { done: items, beside: [] }
   return (
     <>
-      {settled.length > 0 && <SettledRun items={settled} />}
-      {parallelCalls(items, liveIndex).map((op) => (
-        <StepRow key={op.call.id} glyph={<ActionGlyph op={op} />}>
-          <RunningActionLabel op={op} />
-        </StepRow>
-      ))}
+      {done.length > 0 && <SettledRun items={done} />}
+      {!isParked &&
+        beside.map((op) => (
+          <StepRow key={op.call.id} glyph={<ActionGlyph op={op} />}>
+            <RunningActionLabel op={op} />
+          </StepRow>
+        ))}
     </>
   )
 }
