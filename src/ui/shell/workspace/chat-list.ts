@@ -1,9 +1,9 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { ChatGroup } from '../../../shared/chats.ts'
 import { ipcTry } from '../ipc-retry.ts'
-import { sharing } from '../sharing.ts'
 import { createStore } from '../store.ts'
 import { applyLiveChatTitles, type LiveTitles } from './live-titles.ts'
+import { sharing } from './sharing.ts'
 
 /** A working chat reports many changes a second. */
 const CHAT_UPDATED_THROTTLE_MS = 600

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { StackInfo } from '../../../shared/stack.ts'
 import { useAuthState } from '../account.ts'
-import { type AccountGate, computeAccountGate } from '../account-gate.ts'
 import { stackBridge, tesselyn } from '../bridges.ts'
 import { useReducedMotion } from '../media-query.ts'
+import { type AccountGate, computeAccountGate } from './account-gate.ts'
 
 const GATE_SUCCESS_MS = 1800
 const GATE_EXIT_MS = 280

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { stackBridge } from './bridges.ts'
+import { stackBridge } from '../bridges.ts'
 
 let mounted = false
 

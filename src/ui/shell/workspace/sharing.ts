@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/outside-data.ts'
+import { isRecord } from '../../../shared/outside-data.ts'
 
 /**
  * The next state of some plain data. Whatever in it did not change is the very same as before, so that views can tell

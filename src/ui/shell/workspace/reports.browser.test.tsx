@@ -1,8 +1,8 @@
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import type { StackBridge } from '../../bridge/stack-bridge.ts'
-import { StackErrorBoundary } from './crash-screen.tsx'
+import type { StackBridge } from '../../../bridge/stack-bridge.ts'
+import { StackErrorBoundary } from '../crash-screen.tsx'
 import { useRendererMounted, useReportBusy } from './reports.ts'
 
 const told = vi.fn()

@@ -1,4 +1,4 @@
-import type { AuthState, StackInfo } from '../../shared/stack.ts'
+import type { AuthState, StackInfo } from '../../../shared/stack.ts'
 
 export type AccountGate = 'none' | 'sign-in' | 'roblox'
 
