@@ -1,5 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { focusComposer } from '../../chat/composer/focus.ts'
+import { useCallback, useEffect, useState } from 'react'
 import { useAppearance } from '../../settings/use-appearance.ts'
 import { tesselyn } from '../bridges.ts'
 import { Spoken } from '../controls/spoken.tsx'
@@ -13,15 +12,16 @@ import { useStudioConnection } from '../studio-connection.ts'
 import { titleOf } from './chat-list.ts'
 import { ChatSidebar } from './chat-sidebar.tsx'
 import { GateScreen } from './gate-screen.tsx'
-import { layoutOf, SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
+import { SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
 import { OpenChats } from './open-chats.tsx'
 import { activeChatOf } from './panels.ts'
 import { useRendererMounted, useReportBusy } from './reports.ts'
 import { Resizer } from './resizer.tsx'
 import { TitleBar } from './title-bar.tsx'
+import { useColumns } from './use-columns.ts'
 import { useGate } from './use-gate.ts'
 import { useShortcuts } from './use-shortcuts.ts'
-import { useFullScreen, useWindowWidth } from './use-window-state.ts'
+import { useFullScreen } from './use-window-state.ts'
 import styles from './window.module.css'
 import { createWorkspace } from './workspace.ts'
 
@@ -36,19 +36,12 @@ export function WorkingWindow() {
 
   const { columns } = workspace
   const activeChatId = useStore(workspace.panels, activeChatOf)
-  const chatTitle = useStore(workspace.chatList.store, ({ groups }) => titleOf(groups, activeChatId)) ?? ''
-  const groups = useStore(workspace.chatList.store, (list) => list.groups)
-  const placeName = useStore(workspace.projects.store, (state) => state.placeName)
-  const state = useStore(columns.store, (now) => now)
-  useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
   const hasChat = activeChatId !== null
-  const layout = layoutOf({ ...state, windowWidth: useWindowWidth(), hasChat })
-  // Who closes a column while working in it goes on writing.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only then is the focus lost
-  useLayoutEffect(() => {
-    const { activeElement, body } = document
-    if (activeElement === body || activeElement?.closest('[hidden]')) focusComposer()
-  }, [layout.sidebarShows, layout.railShows])
+  const groups = useStore(workspace.chatList.store, (list) => list.groups)
+  const chatTitle = titleOf(groups, activeChatId) ?? ''
+  const placeName = useStore(workspace.projects.store, (state) => state.placeName)
+  const shown = useColumns(columns, hasChat)
+  useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
 
   const studio = useStudioConnection(workspace.projects.resolvePlace)
   const appearance = useAppearance()
@@ -60,12 +53,6 @@ export function WorkingWindow() {
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
   const { find, findBar } = useFindBar(activeChatId)
-  const [railElement, setRailElement] = useState<HTMLElement | null>(null)
-  const { railTab, openDelegateRequest } = state
-  const rail = useMemo(
-    () => railElement && { element: railElement, tab: railTab, openDelegateRequest },
-    [railElement, railTab, openDelegateRequest],
-  )
 
   useShortcuts({
     bindings: keybindings,
@@ -89,29 +76,29 @@ export function WorkingWindow() {
     'app-shell',
     tesselyn().platform === 'darwin' ? 'is-mac' : 'is-win',
     isFullScreen && 'is-fullscreen',
-    layout.sidebarShows && 'has-sidebar',
-    layout.railShows && 'has-subagents',
+    shown.sidebarShows && 'has-sidebar',
+    shown.railShows && 'has-subagents',
     styles.shell,
   ]
   return (
     <div
       className={classes.filter(Boolean).join(' ')}
-      style={{ '--sidebar-width': `${state.sidebarWidth}px`, '--subagents-width': `${layout.railWidth}px` }}
+      style={{ '--sidebar-width': `${shown.sidebarWidth}px`, '--subagents-width': `${shown.railWidth}px` }}
     >
       <TitleBar
         projectName={placeName}
         connection={{ status: studio.settledConnStatus, readiness: studio.readiness }}
         offline={!isOnline}
         chatTitle={chatTitle}
-        sidebarCollapsed={!layout.sidebarShows}
+        sidebarCollapsed={!shown.sidebarShows}
         // A sidebar that has no room beside the rail gets it when the rail closes.
-        onToggleSidebar={layout.sidebarFits || state.sidebarCollapsed ? columns.toggleSidebar : columns.closeRail}
+        onToggleSidebar={shown.sidebarFits || shown.sidebarCollapsed ? columns.toggleSidebar : columns.closeRail}
         onNewChat={workspace.newChat}
-        rightRailOpen={state.railOpen}
+        rightRailOpen={shown.railOpen}
         rightRailAvailable={hasChat}
         onToggleRightRail={columns.toggleRail}
-        rightRailTab={railTab}
-        rightRailTabsVisible={layout.railShows && state.hasPlans}
+        rightRailTab={shown.railTab}
+        rightRailTabsVisible={shown.railShows && shown.hasPlans}
         onRightRailTabChange={columns.setRailTab}
         minimal={isGated}
       />
@@ -119,16 +106,16 @@ export function WorkingWindow() {
       <div className={styles.body} inert={isGated}>
         <ChatSidebar
           workspace={workspace}
-          collapsed={!layout.sidebarShows}
+          collapsed={!shown.sidebarShows}
           keybindings={keybindings}
           appearance={appearance}
           onOpenSearch={openSearch}
         />
-        {layout.sidebarShows && (
+        {shown.sidebarShows && (
           <Resizer
             label="Sidebar width"
             side="left"
-            width={state.sidebarWidth}
+            width={shown.sidebarWidth}
             min={SIDEBAR_MIN}
             max={SIDEBAR_MAX}
             onChange={columns.setSidebarWidth}
@@ -146,20 +133,20 @@ export function WorkingWindow() {
             studio={studio}
             theme={appearance.resolvedTheme}
             keybindings={keybindings}
-            rail={rail}
+            rail={shown.rail}
           />
         </main>
-        {layout.railShows && (
+        {shown.railShows && (
           <>
             <Resizer
               label="Right panel width"
               side="right"
-              width={layout.railWidth}
+              width={shown.railWidth}
               min={SUBAGENTS_MIN}
-              max={layout.railMax}
+              max={shown.railMax}
               onChange={columns.setRailWidth}
             />
-            <div ref={setRailElement} className={styles.rail} />
+            <div ref={shown.setRailElement} className={styles.rail} />
           </>
         )}
       </div>
