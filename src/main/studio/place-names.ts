@@ -12,8 +12,6 @@ const PLACE_ID_SUFFIX = /\s*\(placeId:\s*(\d+)\)\s*$/i
 export const isPublished = (robloxPlaceId: string | null | undefined): robloxPlaceId is string =>
   !!robloxPlaceId && robloxPlaceId !== '0'
 
-export const isProjectKey = (id: string): boolean => /^(?:place|studio):/i.test(id)
-
 export const buildProjectKey = (robloxPlaceId: string | null, windowId: string | null): string | null => {
   if (isPublished(robloxPlaceId)) return PLACE_KEY_PREFIX + robloxPlaceId
   return windowId ? STUDIO_KEY_PREFIX + windowId : null

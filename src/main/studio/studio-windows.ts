@@ -1,8 +1,8 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
+import { isPlaceKey } from '../../shared/place-keys.ts'
 import type { StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient, StudioLink } from './client.ts'
-import { isProjectKey } from './place-names.ts'
 
 type WindowId = string | null | undefined
 
@@ -25,11 +25,11 @@ export async function openWindows(
 
 /** Reaches the window for which something was meant, however many places are open. */
 export const linkToWindow = (studio: StudioClient, windowId: WindowId): StudioLink =>
-  windowId && !isProjectKey(windowId) ? studio.forWindow(windowId) : studio
+  windowId && !isPlaceKey(windowId) ? studio.forWindow(windowId) : studio
 
 /** True only when the window is surely closed. Which one is active says nothing: every chat's calls change that. */
 export async function isWindowClosed(studio: StudioClient, windowId: WindowId): Promise<boolean> {
-  if (!windowId || isProjectKey(windowId)) return false
+  if (!windowId || isPlaceKey(windowId)) return false
   const windows = await openWindows(studio, { timeout: CHECK_TIMEOUT_MS })
   return windows.length > 0 && !windows.some(({ id }) => id === windowId)
 }
