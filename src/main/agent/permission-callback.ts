@@ -30,7 +30,7 @@ export const createPermissionCallback =
     const call = { run, name, input, toolUseId, signal }
     // A proposal ends the turn, so its other calls must not run past it.
     if (planMode.isProposing(run)) return deny(PLAN_PARKED_MESSAGE)
-    // The hook before the call has decided it already; so far the runtime does not ask here as well.
+    // The hook before the call has done the same. The runtime of today asks only there.
     if (name === SUBAGENT_TOOL_NAME) return allow(sanitizeAgentToolInput(input))
     if (!tools.has(name)) return deny(`${name} not allowed in ${run.mode} mode`)
 

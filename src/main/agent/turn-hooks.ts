@@ -78,6 +78,8 @@ export function createTurnHooks({
   /** Until a turn ends by itself: when only a subagent was stuck, the main agent goes on. */
   let whyStuck: string | undefined
 
+  const stillOwed = () => verification.reasonToVerify(budget.stats().elapsedMs)
+
   /** A subagent's failures do not count against the main agent. */
   const watched = ({ tool_name, tool_input, agent_id }: ToolHookInput) => ({
     tool: bareToolName(tool_name),
@@ -127,7 +129,7 @@ export function createTurnHooks({
     if (call.agent_id) return GO_ON
 
     if (tool === 'suggest_next_steps') {
-      const isDone = takeSuggested() && reader.hasFinalText && !verification.reasonToVerify(budget.stats().elapsedMs)
+      const isDone = takeSuggested() && reader.hasFinalText && !stillOwed()
       if (isDone) {
         hasEnded = true
         return endTurn('next steps shown')
@@ -147,7 +149,7 @@ export function createTurnHooks({
     whyStuck = undefined
     if (stop_hook_active || isCompaction || planMode.isProposing(run) || run.abort.signal.aborted) return GO_ON
     if (!last_assistant_message?.trim()) return sendBack(UNFINISHED.main)
-    return sendBack(verification.reasonToVerify(budget.stats().elapsedMs))
+    return sendBack(stillOwed())
   }
 
   function subagentEnds({ stop_hook_active, last_assistant_message }: SubagentStopHookInput): SyncHookJSONOutput {
