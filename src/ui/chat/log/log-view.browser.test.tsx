@@ -113,6 +113,18 @@ test('a new size takes no log from its end, but whatever brings a row into view 
   expect(log.scrollTop).toBeLessThan(4 * ROW_PX)
 })
 
+test('a log that shows all of itself has no end to go back to', async () => {
+  const { show, turn } = await openLog(3)
+  await turn(-100)
+  await frame()
+  expect(jump.query()).toBeNull()
+  await show(50)
+  await turn(-1000)
+  await expect.element(jump).toBeVisible()
+  await show(3)
+  expect(jump.query()).toBeNull()
+})
+
 test('a hidden log comes back as it was left', async () => {
   const { show, left, turn, log } = await openLog(20)
   await show(20, false)

@@ -27,6 +27,9 @@ export function createScrollFollow() {
   const isRecent = (time: number) => performance.now() - time < INTENT_MS
   const distance = () => (log ? log.scrollHeight - log.scrollTop - log.clientHeight : 0)
 
+  /** Nothing is out of view, so there is nowhere to look back to. */
+  const showsAll = () => log !== undefined && log.scrollHeight <= log.clientHeight
+
   const shape = () => `${log?.scrollHeight} ${log?.clientHeight}`
 
   function endPause() {
@@ -49,6 +52,7 @@ export function createScrollFollow() {
     lastShape = shape()
   }
   function letGo() {
+    if (showsAll()) return
     endPause()
     turnedUpAt = performance.now()
     change(state, { isPinned: false })
@@ -59,6 +63,7 @@ export function createScrollFollow() {
     if (!log) return
     const isHidden = log.clientHeight === 0
     if (!isHidden && wasHidden && !isPinned()) log.scrollTop = lastTop
+    if (!isHidden && showsAll()) change(state, { isPinned: true })
     if (!isHidden) stick()
     wasHidden = isHidden
   }
