@@ -4,8 +4,8 @@ const MAX_CHARS = 8000
 /** For the heading and the closing lines of the scripts. */
 const RESERVED_CHARS = 200
 
-/** A name with line breaks could pass for lines of Orvane's own, even for the end of the snapshot. */
-const onOneLine = (line: string) => line.replace(/[\r\n\u2028\u2029]+/g, ' ')
+/** A name with line breaks or closing tags could pass for words of Orvane's own, or even of the user's. */
+const onOneLine = (line: string) => line.replace(/[\r\n\u2028\u2029]+/g, ' ').replaceAll('</', '< /')
 
 /** The place in a few lines, with as many of its scripts as fit. */
 export function renderProjectContext(manifest: ProjectManifest): string {

@@ -41,6 +41,9 @@ const NEW_SKILLS = 'Newly loaded skill bodies (earlier ones are above in this co
 
 const block = (tag: string, ...lines: string[]) => [`<${tag}>`, ...lines, `</${tag}>`].join('\n')
 
+/** What is remembered may come from a place of somebody else's: behind the reminder stand the user's own words. */
+const withoutEnd = (text: string) => text.replaceAll('</system-reminder', '< /system-reminder')
+
 /** The newest skills, as many as there is room for. */
 function renderSkills(skills: SkillPart[], header: string) {
   const bodies = skills.map((skill) => `### ${labelOf(skill)}\n${skill.text}`)
@@ -90,7 +93,9 @@ export function createTurnContext() {
         ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
       ]
       return {
-        ...(parts.length > 0 && { reminder: block('system-reminder', INTRODUCTION, '', parts.join('\n\n')) }),
+        ...(parts.length > 0 && {
+          reminder: block('system-reminder', INTRODUCTION, '', withoutEnd(parts.join('\n\n'))),
+        }),
         omitted: shown?.omitted ?? [],
         commit: (sessionId, skills, planMode) =>
           void sessions.set(chatKey, { sessionId, studio, notes, skills, planMode }),
