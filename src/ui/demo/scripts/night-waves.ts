@@ -5,7 +5,7 @@ import { proposePlan } from './planning.ts'
 import type { Stage } from './stage.ts'
 
 /** From a drop in the numbers to a tested fix. */
-export async function handoff({ runId, at, begin, think, say, call, result, send, end }: Stage) {
+export async function handoff({ runId, at, begin, think, say, call, result, show, end }: Stage) {
   await at(400)
   begin()
   await at(800)
@@ -23,7 +23,7 @@ export async function handoff({ runId, at, begin, think, say, call, result, send
   await at(4300)
   result(`${runId}-sh`, 'Shared')
   await at(4500)
-  send(filmStill('film-handoff-retention', 'Retention drop at Night 3 · deaths at the east gate'))
+  show('film-handoff-retention', 'Retention drop at Night 3 · deaths at the east gate')
   await at(7000)
   await say(
     "Players leave after Night 3. Most deaths happen at the east gate, where that night sends 22 zombies at once. I'll ease the wave there and test it.",
@@ -35,7 +35,7 @@ export async function handoff({ runId, at, begin, think, say, call, result, send
   await at(11_600)
   call(`${runId}-pt`, tools.playtest, { timeout_seconds: 18 })
   await at(13_800)
-  send(filmStill('film-handoff-playtest', 'Night 3 playtest — east gate holds'))
+  show('film-handoff-playtest', 'Night 3 playtest — east gate holds')
   await at(16_400)
   result(`${runId}-pt`, 'playtest (18s, state reverted):\n\nEast gate held. Night 3 spawn density 0.55 → 0.32.')
   await at(17_200)
@@ -45,9 +45,6 @@ export async function handoff({ runId, at, begin, think, say, call, result, send
   await at(18_800)
   end({ input: 2400, output: 180, dollars: 0.0018, turns: 4 })
 }
-
-export const filmStill = (screenshotId: string, label: string) =>
-  ({ type: 'ui-screenshot', label, screenshotId, mimeType: 'image/jpeg' }) as const
 
 const BOSS_QUESTIONS = [
   {

@@ -1,9 +1,8 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
-import { filmStill } from './night-waves.ts'
 import type { Stage } from './stage.ts'
 
 /** A model from nothing to its place in the game. */
-export async function buildSandbags({ runId, at, begin, think, say, call, result, send, end }: Stage) {
+export async function buildSandbags({ runId, at, begin, think, say, call, result, show, end }: Stage) {
   await at(400)
   begin()
   await at(800)
@@ -17,7 +16,7 @@ export async function buildSandbags({ runId, at, begin, think, say, call, result
   await at(4800)
   result(`${runId}-b1`, 'Created sandbag_barricade.glb (1424 verts).')
   await at(5100)
-  send(filmStill('film-sandbag-clay', 'Barricade, clay'))
+  show('film-sandbag-clay', 'Barricade, clay')
   await at(7600)
   call(`${runId}-t1`, tools.generateTexture, {
     prompt: 'Worn canvas sandbags, dusty olive',
@@ -26,13 +25,13 @@ export async function buildSandbags({ runId, at, begin, think, say, call, result
   await at(9600)
   result(`${runId}-t1`, 'Textured sandbag_barricade.')
   await at(9900)
-  send(filmStill('film-sandbag-textures', 'Barricade textures'))
+  show('film-sandbag-textures', 'Barricade textures')
   await at(12_400)
   call(`${runId}-p1`, tools.blenderImport, { file: 'sandbag_barricade.glb', parent: 'Workspace.Map.EastGate' })
   await at(14_400)
   result(`${runId}-p1`, 'Inserted sandbag barricade at Workspace.Map.EastGate.')
   await at(14_700)
-  send(filmStill('film-sandbag-placed', 'Barricade at the east gate'))
+  show('film-sandbag-placed', 'Barricade at the east gate')
   await at(17_400)
   await say('The barricade is modelled, textured and standing at the east gate.')
   await at(19_200)

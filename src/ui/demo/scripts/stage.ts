@@ -60,6 +60,9 @@ export function createStage(run: Run, { slow, sessionId }: StageOptions) {
       run.send({ type: 'tool-call', name, input, toolUseId, parentToolUseId }),
     result: (toolUseId: string, preview: string, more: Partial<Result> = {}) =>
       run.send({ type: 'tool-result', isError: false, preview, toolUseId, ...more }),
+    /** One of the pictures in `public/__film/`. */
+    show: (screenshotId: string, label: string) =>
+      run.send({ type: 'ui-screenshot', label, screenshotId, mimeType: 'image/jpeg' }),
     fail: (toolUseId: string, preview: string) => stage.result(toolUseId, preview, { isError: true }),
 
     end({ input, output, dollars, turns, durationMs = 1, usedTools = true, finalText = '' }: Ending) {

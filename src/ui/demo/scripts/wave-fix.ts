@@ -1,4 +1,5 @@
 import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { CALL_REJECTED } from '../../../shared/chats.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
 import type { ReviewEvent } from '../../../shared/reviews.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
@@ -152,7 +153,7 @@ export async function fixWaves(
     result(edit, sampleEdit.shortResult, { diffStat: sampleEdit.diffStat })
     send(FIXED)
   } else {
-    fail(edit, 'Rejected by user')
+    fail(edit, CALL_REJECTED)
   }
   end({ ...account, turns: 4 })
 }
