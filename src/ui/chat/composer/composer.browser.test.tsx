@@ -253,8 +253,9 @@ test('a model that reads no pictures is given none', async () => {
   const { field, button } = await openChatPage(createTestBridge(), { defaultModel: 'stealth/cat-jam' })
   const refusal = page.getByText('This model cannot read images. Pick another model to attach one.')
   await button('Add').click()
-  await page.getByRole('menuitem', { name: 'Attach files (text-only model)' }).click()
-  await expect.element(refusal).toBeVisible()
+  const attach = page.getByRole('menuitem', { name: 'Attach files (text-only model)' })
+  // It goes away by itself, so somebody has to look while it is pressed.
+  await Promise.all([expect.element(refusal).toBeVisible(), attach.click()])
   await field.click()
   await expect.element(refusal).not.toBeInTheDocument()
 

@@ -101,7 +101,7 @@ const diagram = () => document.querySelector('svg[id^="plan-mermaid-"]')
 test('a diagram that cannot be drawn shows its source until that is mended', async () => {
   const broken = 'flowchart LR\n  A --'
   const screen = await render(<MermaidBlock body={broken} theme="dark" />)
-  await expect.element(page.getByRole('status', { name: 'Rendering diagram' })).toBeVisible()
+  expect(page.getByRole('status', { name: 'Rendering diagram' }).element()).toBeVisible()
   await expect.element(page.getByText('A --')).toBeVisible()
   await screen.rerender(<MermaidBlock body={broken} theme="light" />)
   await expect.element(page.getByText('A --')).toBeVisible()
