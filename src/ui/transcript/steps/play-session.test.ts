@@ -89,7 +89,10 @@ test.each([
 test.each([
   ['playtest (3s, fine):\nready\n\nHarness scripts removed. Mind them.', 'ready'],
   ['Playtest (3s):\n\nharness scripts removed.', ''],
-  ['Verification: PASSED\nplaytest (3s):\nready', 'Verification: PASSED\nplaytest (3s):\nready'],
+  [
+    'Verification: PASSED\n\nplaytest (3s):\n[ORVANE_TEST:96c5-0b:server] PASS: open',
+    'Verification: PASSED\n\n[server] PASS: open',
+  ],
 ])('%j leaves the output %j', (text, output) => {
   expect(playtestOutput(text)).toBe(output)
 })

@@ -9,12 +9,14 @@ const isPlaytest = ({ call }: ActionOp) => bareToolName(call.text) === 'playtest
 const isPlaySwitch = ({ call }: ActionOp) => bareToolName(call.text) === 'start_stop_play'
 const succeeded = (op: ActionOp) => op.result !== undefined && !op.result.toolError && !isDiscarded(op)
 
-const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/i
+const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/im
+/** Every line of a check names its run, which only tells the tool something. */
+const CHECK_MARK = /\[ORVANE_TEST:[\w-]+:(\w+)\]/g
 const CLEAN_UP_NOTE = /Harness scripts removed\.[\s\S]*$/i
 
-/** What the game printed during a playtest, without the tool's own words around it. */
+/** What a playtest has found and the game has printed, without the tool's notes to itself. */
 export const playtestOutput = (resultText = ''): string =>
-  resultText.replace(PLAYTEST_HEADER, '').replace(CLEAN_UP_NOTE, '').trim()
+  resultText.replace(PLAYTEST_HEADER, '').replace(CLEAN_UP_NOTE, '').replace(CHECK_MARK, '[$1]').trim()
 
 /** The tool's own lines speak of errors, too. */
 const TOOL_LINE = /^\s*(?:Verification:|playtest \()/i
