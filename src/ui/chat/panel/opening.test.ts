@@ -50,7 +50,7 @@ test.each([
   ['nothing', [], true],
   ['notices alone', [{ role: 'system', text: 'Stopped' } as const], true],
   ['a message', [HELLO], false],
-])('a chat that holds %s counts as emptied: %s', async (_, messages, isEmptied) => {
+])('whether a chat that holds %s counts as emptied', async (_, messages, isEmptied) => {
   const page = startPage({ chats: [chatOf(...messages)] })
   expect(panelStatusOf((await page.open('chat')).get())).toMatchObject({ isEmptied })
 })
