@@ -25,9 +25,9 @@ import { ComposerNotices } from './notices/composer-notices.tsx'
 import { ErrorBar } from './notices/error-bar.tsx'
 import { StudioBanner } from './notices/studio-banner.tsx'
 import { errorInLog, useNotices } from './notices/use-notices.ts'
-import type { ChatPanel as ChatPanelController } from './panel/controller.ts'
+import type { ChatController } from './panel/controller.ts'
 import { needsInputLabel } from './panel/panel-state.ts'
-import { useChatPanel } from './panel/use-chat-panel.ts'
+import { useChatController } from './panel/use-chat-controller.ts'
 import { ReviewSlot } from './review-slot.tsx'
 import { useChatShortcuts } from './shortcuts.ts'
 import { SubagentsLine } from './subagents-line.tsx'
@@ -82,7 +82,7 @@ export interface RailPlace {
 /** One chat: what was said in it, what waits for an answer, and where the next message is written. */
 export function ChatPanel(props: ChatPanelProps) {
   const { panelActive, placeName, connStatus, readiness, firstRun, studioPlayActive, onBackgroundSend } = props
-  const panel = useChatPanel(props)
+  const panel = useChatController(props)
   const [follow] = useState(createScrollFollow)
   const field = useRef<HTMLTextAreaElement>(null)
   const dockTop = useRef<number>(undefined)
@@ -178,7 +178,7 @@ function Start({ placeName, connStatus, readiness, composer }: StartProps) {
   )
 }
 
-function ChatAnnouncer({ panel }: { panel: ChatPanelController }) {
+function ChatAnnouncer({ panel }: { panel: ChatController }) {
   const { busy, panelActive, composerError } = useFields(panel, 'busy', 'panelActive', 'composerError')
   const waitLabel = useStore(panel, needsInputLabel)
   const error = composerError !== undefined && !composerError.transient

@@ -5,11 +5,11 @@ import { derivePlanList, type PlanListItem } from '../transcript/cards/plan-list
 import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
 import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'
 import { focusField } from './composer/focus.ts'
-import type { ChatPanel } from './panel/controller.ts'
+import type { ChatController } from './panel/controller.ts'
 import { isPlanPending } from './panel/panel-state.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
-  panel: ChatPanel
+  panel: ChatController
   /** Where the user writes. */
   field: RefObject<HTMLElement | null>
 }

@@ -9,13 +9,13 @@ import { ThinkingControl } from './composer/thinking-control.tsx'
 import type { ThinkingKey } from './composer/thinking-level.ts'
 import { ComposerNotices } from './notices/composer-notices.tsx'
 import type { ComposerNotice } from './notices/notice.ts'
-import { type ChatPanel, createChatPanel } from './panel/controller.ts'
+import { type ChatController, createChatController } from './panel/controller.ts'
 import { errorNotice } from './panel/problems.ts'
 
 const nothing = () => {}
 
 /** Each card has a chat of its own, with an application behind it that only keeps what it is told. */
-function createPanel(title: string): ChatPanel {
+function createPanel(title: string): ChatController {
   const chat: ChatRecord = {
     id: `gallery-${title}`,
     title,
@@ -25,7 +25,7 @@ function createPanel(title: string): ChatPanel {
     updatedAt: 0,
     messages: [],
   }
-  const panel = createChatPanel({
+  const panel = createChatController({
     bridge: createTestBridge({ chats: [chat] }).tesselyn,
     panelId: chat.id,
     chatId: chat.id,
@@ -45,8 +45,8 @@ function createPanel(title: string): ChatPanel {
 interface WithPanelProps {
   title: string
   /** Brings the chat into the state to show. */
-  prepare?: (panel: ChatPanel) => void
-  children: (panel: ChatPanel) => ReactNode
+  prepare?: (panel: ChatController) => void
+  children: (panel: ChatController) => ReactNode
 }
 
 function WithPanel({ title, prepare = nothing, children }: WithPanelProps) {
@@ -75,11 +75,11 @@ function ComposerCard(props: Omit<WithPanelProps, 'children'>) {
   )
 }
 
-function write(panel: ChatPanel) {
+function write(panel: ChatController) {
   panel.setInput('Make the door open faster, and let it creak only once.')
   panel.addPlanMention({ id: 'plan-1', title: 'Doors that feel heavy' })
 }
-function work(panel: ChatPanel) {
+function work(panel: ChatController) {
   panel.setInput('Make the door open faster')
   panel.trySend()
   for (const text of ['And let it creak only once', 'Then look at the windows']) {

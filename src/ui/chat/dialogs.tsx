@@ -5,11 +5,11 @@ import { AlertDialog } from '../shell/controls/dialog.tsx'
 import { useFields } from '../shell/store.ts'
 import { groupEditPeeks } from '../transcript/edits/pending-edits.ts'
 import { toolOf } from '../transcript/tool-call.ts'
-import type { ChatPanel } from './panel/controller.ts'
+import type { ChatController } from './panel/controller.ts'
 import type { UndoTarget } from './panel/edits.ts'
 
 interface ChatDialogsProps {
-  panel: ChatPanel
+  panel: ChatController
   /** Where the user goes on writing. */
   field: RefObject<HTMLElement | null>
 }
@@ -69,7 +69,7 @@ const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) =
 )
 
 /** What the undo takes back, and what it cannot. */
-function undoWords(panel: ChatPanel, { from, isForEdits }: UndoTarget): { title: string; description: string } {
+function undoWords(panel: ChatController, { from, isForEdits }: UndoTarget): { title: string; description: string } {
   if (!isForEdits) {
     return {
       title: 'Undo this message?',

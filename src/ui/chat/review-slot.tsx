@@ -4,10 +4,10 @@ import { AssetPickCard } from '../transcript/review/asset-pick-card.tsx'
 import { ActionReview, DiffReview, ExecuteReview } from '../transcript/review/change-reviews.tsx'
 import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.tsx'
 import { QuestionsReview } from '../transcript/review/questions-review.tsx'
-import type { ChatPanel } from './panel/controller.ts'
+import type { ChatController } from './panel/controller.ts'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
-export function ReviewSlot({ panel }: { panel: ChatPanel }) {
+export function ReviewSlot({ panel }: { panel: ChatController }) {
   const { review: parked, mutating, panelActive } = useFields(panel, 'review', 'mutating', 'panelActive')
   const answering = useAnswering(panel)
   if (!parked) return null
@@ -57,7 +57,7 @@ export function ReviewSlot({ panel }: { panel: ChatPanel }) {
 }
 
 /** What is written in the composer goes along with a rejection. */
-function useAnswering(panel: ChatPanel) {
+function useAnswering(panel: ChatController) {
   const hasRevisionNote = useStore(panel, ({ input }) => input.trim() !== '')
   const { chatPermissions: kinds, allowAll } = useFields(panel, 'chatPermissions', 'allowAll')
   return {

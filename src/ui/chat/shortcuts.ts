@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { isInPopup } from '../shell/controls/popups.ts'
 import { isComposing, type Keybindings, matchesWindowBinding } from '../shell/keybindings.ts'
 import { composerTypingGuardActive } from '../transcript/review/typing-guard.ts'
-import type { ChatPanel, ChatPanelState } from './panel/controller.ts'
+import type { ChatController, ChatPanelState } from './panel/controller.ts'
 
 type Waiting = Pick<ChatPanelState, 'review' | 'pendingPlanDraft' | 'input' | 'busy'>
 
@@ -25,7 +25,7 @@ export function rejectAction({ review }: Pick<Waiting, 'review'>, isTyping: bool
 }
 
 /** Answers the chat's card from anywhere in the window. */
-export function useChatShortcuts(panel: ChatPanel, bindings: Keybindings, onBackgroundSend: () => void): void {
+export function useChatShortcuts(panel: ChatController, bindings: Keybindings, onBackgroundSend: () => void): void {
   useEffect(() => {
     function confirm(): boolean {
       const action = confirmAction(panel.get(), composerTypingGuardActive())

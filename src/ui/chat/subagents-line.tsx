@@ -4,11 +4,11 @@ import { Button } from '../shell/controls/button.tsx'
 import { IconSubagents } from '../shell/icons.tsx'
 import { useFields } from '../shell/store.ts'
 import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
-import type { ChatPanel } from './panel/controller.ts'
+import type { ChatController } from './panel/controller.ts'
 import styles from './subagents-line.module.css'
 
 interface SubagentsLineProps {
-  panel: ChatPanel
+  panel: ChatController
   onOpenDelegate: (id: string) => void
 }
 

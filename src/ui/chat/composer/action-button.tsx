@@ -2,7 +2,7 @@ import type { RefObject } from 'react'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconSend, IconStop } from '../../shell/icons.tsx'
 import { useStore } from '../../shell/store.ts'
-import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { isTurnInProgress } from '../panel/panel-state.ts'
 import { isMutatingReview } from '../panel/reviews.ts'
@@ -30,7 +30,7 @@ function actionOf(state: ChatPanelState, isStudioMissing: boolean): Action {
 }
 
 interface ActionButtonProps {
-  panel: ChatPanel
+  panel: ChatController
   field: RefObject<HTMLElement | null>
   onSend: () => void
 }

@@ -1,10 +1,10 @@
 import { IconClose, IconPlan } from '../../shell/icons.tsx'
 import { useFields } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import styles from './attachment-strip.module.css'
 
 /** The images that go with the message. */
-export function AttachmentStrip({ panel }: { panel: ChatPanel }) {
+export function AttachmentStrip({ panel }: { panel: ChatController }) {
   const { attachments } = useFields(panel, 'attachments')
   if (attachments.length === 0) return null
   return (
@@ -20,7 +20,7 @@ export function AttachmentStrip({ panel }: { panel: ChatPanel }) {
 }
 
 /** The plans to which the message refers. */
-export function PlanMentionStrip({ panel }: { panel: ChatPanel }) {
+export function PlanMentionStrip({ panel }: { panel: ChatController }) {
   const { planMentions } = useFields(panel, 'planMentions')
   if (planMentions.length === 0) return null
   return (

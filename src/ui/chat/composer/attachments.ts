@@ -2,7 +2,7 @@ import { isAllowedImageMime } from '../../../shared/image-types.ts'
 import { imageAttachmentRefusal } from '../../../shared/models.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
 import { newId } from '../../shell/new-id.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { MAX_COMPOSER_IMAGES } from '../panel/draft.ts'
 import type { ComposerAttachment } from '../panel/page-memory.ts'
 import { plainNotice } from '../panel/problems.ts'
@@ -49,7 +49,7 @@ export async function readImages(
 }
 
 /** Puts images from outside into the chat's composer. */
-export async function attachFiles(panel: ChatPanel, files: readonly File[]): Promise<void> {
+export async function attachFiles(panel: ChatController, files: readonly File[]): Promise<void> {
   const { activeModel, attachments } = panel.get()
   if (imageAttachmentRefusal(activeModel?.id ?? '', files.length, activeModel)) return panel.refuseImages()
   const { images, error } = await readImages(files, attachments.length)

@@ -1,5 +1,5 @@
 import { type ChangeEvent, memo, type RefObject, useRef } from 'react'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
 import { AttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
 import { attachFiles } from './attachments.ts'
@@ -13,7 +13,7 @@ import { ComposerPlusMenu } from './plus-menu.tsx'
 import { QueuedMessages } from './queued-messages.tsx'
 
 interface ComposerProps {
-  panel: ChatPanel
+  panel: ChatController
   field: RefObject<HTMLTextAreaElement | null>
   /** No chat was ever written. */
   firstRun: boolean

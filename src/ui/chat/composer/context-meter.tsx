@@ -4,12 +4,12 @@ import { Button, IconButton } from '../../shell/controls/button.tsx'
 import { Popover } from '../../shell/controls/popover.tsx'
 import { ProgressRing } from '../../shell/controls/progress-ring.tsx'
 import { useFields, useStore } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import styles from './context-meter.module.css'
 import { compactTokens, contextNudgeLevel, shownPct } from './context-use.ts'
 
 /** How full the agent's memory of the chat is. */
-export function ContextMeter({ panel }: { panel: ChatPanel }) {
+export function ContextMeter({ panel }: { panel: ChatController }) {
   const { contextTokens, activeModel, isLive } = useFields(panel, 'contextTokens', 'activeModel', 'isLive')
   const isEmpty = useStore(panel, ({ log }) => log.length === 0)
   const [open, setOpen] = useState(false)

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { isInPopup } from '../../shell/controls/popups.ts'
 import { useStore } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 
 type Field = RefObject<HTMLElement | null>
 
@@ -38,7 +38,7 @@ const isFocusFree = () =>
   document.activeElement === document.body && !document.querySelector('[role="dialog"], [role="alertdialog"]')
 
 /** Keeps the caret where the user writes next, but takes it from no other work. */
-export function useComposerFocus(panel: ChatPanel, field: Field): void {
+export function useComposerFocus(panel: ChatController, field: Field): void {
   const panelActive = useStore(panel, (state) => state.panelActive)
   // At once, so that no key is lost when the composer changes its place.
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type RefObje
 import { isComposing } from '../../shell/keybindings.ts'
 import { useStore } from '../../shell/store.ts'
 import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { isMutatingReview } from '../panel/reviews.ts'
 import { attachFiles, imageFilesOf } from './attachments.ts'
 import styles from './message-field.module.css'
@@ -10,7 +10,7 @@ import { placeholderOf } from './placeholder.ts'
 import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
 
 export interface MessageFieldProps {
-  panel: ChatPanel
+  panel: ChatController
   field: RefObject<HTMLTextAreaElement | null>
   /** No chat was ever written. */
   firstRun: boolean

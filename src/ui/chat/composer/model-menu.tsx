@@ -9,14 +9,14 @@ import { IconCheck, IconChevronDown } from '../../shell/icons.tsx'
 import { ModelLogo } from '../../shell/model-logo.tsx'
 import { recommendedEffortForModel } from '../../shell/model-prefs.ts'
 import { useFields } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import styles from './model-menu.module.css'
 import { costWordOf, isCacheHot, orderedModels } from './model-rules.ts'
 import { ThinkingControl } from './thinking-control.tsx'
 import { THINKING_LEVELS, useThinkingLevel } from './thinking-level.ts'
 
 interface ModelMenuProps {
-  panel: ChatPanel
+  panel: ChatController
   /** Where the user goes on writing. */
   field: RefObject<HTMLElement | null>
 }
@@ -79,7 +79,7 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
 }
 
 interface ModelListProps {
-  panel: ChatPanel
+  panel: ChatController
   models: readonly ModelChoice[]
   current: ModelChoice
   onChoose: (id: string) => void

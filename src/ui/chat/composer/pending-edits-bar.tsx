@@ -3,10 +3,10 @@ import { readAutoKeep, usePref } from '../../shell/prefs.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import { EditDiffPeek } from '../../transcript/edits/edit-diff-peek.tsx'
 import { groupEditPeeks } from '../../transcript/edits/pending-edits.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 
 /** What the agent changed, to be kept or undone once it rests. */
-export function PendingEditsBar({ panel }: { panel: ChatPanel }) {
+export function PendingEditsBar({ panel }: { panel: ChatController }) {
   const { busy, review, mutating } = useFields(panel, 'busy', 'review', 'mutating')
   const edits = useStore(panel, panel.pendingEdits)
   const groups = useMemo(() => groupEditPeeks(edits), [edits])

@@ -7,7 +7,7 @@ import { Menu, MenuCheckItem, MenuGroup, MenuItem, MenuSeparator } from '../../s
 import { IconPaperclip, IconPlan, IconPlus } from '../../shell/icons.tsx'
 import { THEMES } from '../../shell/place-themes.ts'
 import { useFields, useStore } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { shownPlanMode } from '../panel/panel-state.ts'
 import styles from './plus-menu.module.css'
 
@@ -57,7 +57,7 @@ function usePlaceTheme(placeKey: string | undefined, open: boolean) {
 }
 
 interface PlusMenuProps {
-  panel: ChatPanel
+  panel: ChatController
   /** Where the user goes on writing. */
   field: RefObject<HTMLElement | null>
   onPickFiles: () => void

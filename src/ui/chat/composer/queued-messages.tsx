@@ -2,7 +2,7 @@ import { countOf } from '../../../shared/text.ts'
 import { IconButton } from '../../shell/controls/button.tsx'
 import { IconArrowUp, IconClose, IconEdit } from '../../shell/icons.tsx'
 import { useFields } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import type { QueuedMessage } from '../panel/message-queue.ts'
 import styles from './queued-messages.module.css'
 
@@ -13,7 +13,7 @@ function labelOf({ text, attachments }: QueuedMessage): string {
 }
 
 interface QueuedMessagesProps {
-  panel: ChatPanel
+  panel: ChatController
   /** A message came back to be changed. */
   onEdit: () => void
 }

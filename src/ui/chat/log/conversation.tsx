@@ -4,14 +4,14 @@ import { useFields, useStore } from '../../shell/store.ts'
 import { OfferActionContext, PlanSwitchExitContext, TranscriptActionsContext } from '../../transcript/panel-context.ts'
 import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/live-status.ts'
 import { Transcript } from '../../transcript/turns/transcript.tsx'
-import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
 import { latestPlanSwitchId } from '../panel/plan-mode.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 
 /** What the run does between two calls; nothing while the model writes, which shows by itself. */
-function useWaitingLive(panel: ChatPanel) {
+function useWaitingLive(panel: ChatController) {
   const { busy, modelReached, activity, waitReason, runStartedAt } = useFields(
     panel,
     'busy',
@@ -35,7 +35,7 @@ const parkedCallId = ({ review }: ChatPanelState) =>
   review && review.review.kind !== 'plan' && review.review.kind !== 'asset-pick' ? review.toolUseID : undefined
 
 interface ConversationProps {
-  panel: ChatPanel
+  panel: ChatController
   // These stay the same.
   onPickNextStep: (task: string) => void
   onOpenDelegate: (callId: string) => void

@@ -4,10 +4,10 @@ import { PlanCard } from '../../transcript/cards/plan-card.tsx'
 import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
-import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 
 /** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
-export function useProgressCard(panel: ChatPanel, inProgress: boolean): ReactNode {
+export function useProgressCard(panel: ChatController, inProgress: boolean): ReactNode {
   const { activeChecklist = [], activePlan, chatId } = useFields(panel, 'activeChecklist', 'activePlan', 'chatId')
   if (activeChecklist.length > 0) return <WorkingChecklist items={activeChecklist} chatId={chatId} />
   if (!inProgress || !activePlan) return undefined
@@ -23,7 +23,7 @@ function pendingPlanOf({ review, pendingPlanDraft }: Pick<ChatPanelState, 'revie
   return { summary: planSummary, description: planDescription, steps: planSteps }
 }
 
-export function PendingPlan({ panel, onViewPlan }: { panel: ChatPanel; onViewPlan: () => void }) {
+export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onViewPlan: () => void }) {
   const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode', 'mutating')
   const plan = pendingPlanOf(state)
   if (!plan || !state.planMode) return null

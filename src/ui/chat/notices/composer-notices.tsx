@@ -2,14 +2,14 @@ import { useState } from 'react'
 import { Button } from '../../shell/controls/button.tsx'
 import { ProgressBar } from '../../shell/controls/progress-bar.tsx'
 import { IconWarn } from '../../shell/icons.tsx'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { Bar } from './bar.tsx'
 import styles from './composer-notices.module.css'
 import { ErrorBar } from './error-bar.tsx'
 import { type ComposerNotice, type NudgeNotice, noticeKey, type StatusNotice, type WarningNotice } from './notice.ts'
 
 interface ComposerNoticesProps {
-  panel: ChatPanel
+  panel: ChatController
   notices: readonly ComposerNotice[]
 }
 
@@ -29,7 +29,7 @@ export function ComposerNotices({ panel, notices }: ComposerNoticesProps) {
 }
 
 interface NoticeBarProps {
-  panel: ChatPanel
+  panel: ChatController
   notice: ComposerNotice
   /** For warnings, which nobody else takes away. */
   onClose: () => void

@@ -5,14 +5,14 @@ import { IconChevronDown, IconDiscord, IconWarn } from '../../shell/icons.tsx'
 import { useFields, useStore } from '../../shell/store.ts'
 import { CodeFence } from '../../transcript/message/code-fence.tsx'
 import { extractErrorTrace } from '../errors.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { isTurnInProgress } from '../panel/panel-state.ts'
 import type { ErrorNotice } from '../panel/problems.ts'
 import { Bar } from './bar.tsx'
 import styles from './error-bar.module.css'
 
 interface ErrorBarProps {
-  panel: ChatPanel
+  panel: ChatController
   notice: ErrorNotice
 }
 

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { IconWarn } from '../../shell/icons.tsx'
 import { useFields } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { Bar } from './bar.tsx'
 import styles from './studio-banner.module.css'
@@ -9,7 +9,7 @@ import styles from './studio-banner.module.css'
 const KEY_PLACE = 'Add your OpenRouter key in Settings → Advanced.'
 
 /** What has to be done before any message can be sent. */
-export function StudioBanner({ panel }: { panel: ChatPanel }) {
+export function StudioBanner({ panel }: { panel: ChatController }) {
   const { readiness, signedIn, apiKeySendBlocked } = useFields(panel, 'readiness', 'signedIn', 'apiKeySendBlocked')
   const mustPickPlace = readiness?.steps.some(({ id, status }) => id === 'pick-studio' && status === 'action-needed')
   const come = useCallback(

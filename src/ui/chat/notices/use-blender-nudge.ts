@@ -4,7 +4,7 @@ import { blenderInstall, isInstalling, useBlenderInstall } from '../../shell/ble
 import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
 import { readPrefRecord, writePref } from '../../shell/prefs.ts'
 import { useStore } from '../../shell/store.ts'
-import type { ChatPanel } from '../panel/controller.ts'
+import type { ChatController } from '../panel/controller.ts'
 import { isCalm, type NudgeNotice } from './notice.ts'
 
 const READY_SHOWS_MS = 8000
@@ -68,7 +68,7 @@ function startLabel(install: BlenderInstallState): string {
 }
 
 /** The add-on for 3D modeling: offered in a new chat, followed while it is installed, announced once it is there. */
-export function useBlenderNudge(panel: ChatPanel): NudgeNotice | undefined {
+export function useBlenderNudge(panel: ChatController): NudgeNotice | undefined {
   const install = useBlenderInstall()
   const isNewChat = useStore(panel, (state) => state.log.length === 0 && isCalm(state))
   const [isHidden, setIsHidden] = useState(false)

@@ -6,7 +6,7 @@ import { deriveInPlayFromLog } from '../../shell/play-state.ts'
 import { useFields, useStore } from '../../shell/store.ts'
 import { type ContextNudge, contextNudgeLevel } from '../composer/context-use.ts'
 import { parseBlockedMessage } from '../errors.ts'
-import type { ChatPanel, ChatPanelState } from '../panel/controller.ts'
+import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { type ErrorNotice, plainNotice } from '../panel/problems.ts'
 import { type ComposerNotice, isCalm, type NudgeNotice, type StatusNotice, type WarningNotice } from './notice.ts'
 import { useBlenderNudge } from './use-blender-nudge.ts'
@@ -18,7 +18,7 @@ export const errorInLog = ({ composerError, waitReason, log }: ChatPanelState): 
 const errorAtComposer = (state: ChatPanelState): ErrorNotice | undefined =>
   state.waitReason || errorInLog(state) ? undefined : state.composerError
 
-function usePlaceWarning(panel: ChatPanel): WarningNotice | undefined {
+function usePlaceWarning(panel: ChatController): WarningNotice | undefined {
   const { connStatus, placeKey, placeName, openChatPlaceKey, openChatPlaceName } = useFields(
     panel,
     'connStatus',
@@ -36,7 +36,7 @@ function usePlaceWarning(panel: ChatPanel): WarningNotice | undefined {
   }
 }
 
-function useBlockedWarning(panel: ChatPanel): WarningNotice | undefined {
+function useBlockedWarning(panel: ChatController): WarningNotice | undefined {
   const { approveBlockedMessage } = useFields(panel, 'approveBlockedMessage')
   if (!approveBlockedMessage) return undefined
   return {
@@ -46,7 +46,7 @@ function useBlockedWarning(panel: ChatPanel): WarningNotice | undefined {
   }
 }
 
-function usePlayStatus(panel: ChatPanel, studioPlayActive: boolean): StatusNotice | undefined {
+function usePlayStatus(panel: ChatController, studioPlayActive: boolean): StatusNotice | undefined {
   const { log, busy, waitReason, connStatus } = useFields(panel, 'log', 'busy', 'waitReason', 'connStatus')
   const [isExiting, setIsExiting] = useState(false)
   /** How many rows there were when the user ended Play, of which the log does not tell. */
@@ -80,7 +80,7 @@ function usePlayStatus(panel: ChatPanel, studioPlayActive: boolean): StatusNotic
   }
 }
 
-function useLiteNudge(panel: ChatPanel): NudgeNotice | undefined {
+function useLiteNudge(panel: ChatController): NudgeNotice | undefined {
   const { activeModel, pickerModels } = useFields(panel, 'activeModel', 'pickerModels')
   const isQuiet = useStore(panel, isCalm)
   const [isDismissed, setIsDismissed] = useState(false)
@@ -100,7 +100,7 @@ function useLiteNudge(panel: ChatPanel): NudgeNotice | undefined {
 
 const RANK: Record<ContextNudge, number> = { none: 0, soft: 1, strong: 2 }
 
-function useLongChatNudge(panel: ChatPanel, onNewChat: () => void): NudgeNotice | undefined {
+function useLongChatNudge(panel: ChatController, onNewChat: () => void): NudgeNotice | undefined {
   const { contextTokens, activeModel } = useFields(panel, 'contextTokens', 'activeModel')
   const isQuiet = useStore(panel, isCalm)
   const [dismissed, setDismissed] = useState<ContextNudge>('none')
@@ -133,7 +133,7 @@ interface NoticeOptions {
 }
 
 /** What the chat has to tell above its composer: all that is wrong, and one advice at most. */
-export function useNotices(panel: ChatPanel, { studioPlayActive, onNewChat }: NoticeOptions): ComposerNotice[] {
+export function useNotices(panel: ChatController, { studioPlayActive, onNewChat }: NoticeOptions): ComposerNotice[] {
   const facts = [
     usePlaceWarning(panel),
     useBlockedWarning(panel),

@@ -35,7 +35,7 @@ import { createStandingRules } from './standing-rules.ts'
 import { createStoredChat } from './stored-chat.ts'
 import { createTextHome } from './text-home.ts'
 
-export interface ChatPanelOptions {
+export interface ChatControllerOptions {
   bridge: Tesselyn
   panelId: string
   /** None for a new chat, until its first message is sent. */
@@ -46,7 +46,7 @@ export interface ChatPanelOptions {
 }
 
 /** One chat: all that is shown of it and all that can be done in it, whether it is on screen or not. */
-export function createChatPanel(options: ChatPanelOptions) {
+export function createChatController(options: ChatControllerOptions) {
   const { bridge, panelId, onChatCreated, onChatUpdated, memory = pageMemory } = options
   const inputs = createStore(NO_INPUTS)
   const time = createActiveTime()
@@ -376,5 +376,5 @@ export function createChatPanel(options: ChatPanelOptions) {
   }
 }
 
-export type ChatPanel = ReturnType<typeof createChatPanel>
-export type ChatPanelState = ReturnType<ChatPanel['get']>
+export type ChatController = ReturnType<typeof createChatController>
+export type ChatPanelState = ReturnType<ChatController['get']>

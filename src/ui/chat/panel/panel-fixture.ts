@@ -4,7 +4,7 @@ import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
 import type { Seeds } from '../../demo/chats.ts'
 import { loadPage, stubPage } from '../../testing/page-globals.ts'
 import { createScriptedMain, type ScriptedMain, type ScriptedRun } from '../../testing/scripted-main.ts'
-import { type ChatPanel, createChatPanel } from './controller.ts'
+import { type ChatController, createChatController } from './controller.ts'
 import { type ComposerAttachment, createPageMemory } from './page-memory.ts'
 
 /** These tests run in Node, without a page. */
@@ -61,7 +61,7 @@ const asLines = (rows: readonly { kind?: string; role?: string; text: string }[]
   rows.map(({ kind, role, text }) => `${kind ?? role}: ${text}`)
 
 /** The rows of a chat on screen. */
-export const shown = (panel: ChatPanel) => asLines(panel.get().log)
+export const shown = (panel: ChatController) => asLines(panel.get().log)
 
 /** One chat on a page of its own, with Studio connected. Call it with the clock stopped. */
 export function startPage(seeds?: Seeds) {
@@ -69,7 +69,7 @@ export function startPage(seeds?: Seeds) {
   const main = createScriptedMain(seeds)
   let memory = createPageMemory()
   let bridge = main.openPage()
-  const ends = new Map<ChatPanel, () => void>()
+  const ends = new Map<ChatController, () => void>()
 
   const page = {
     main,
@@ -83,8 +83,8 @@ export function startPage(seeds?: Seeds) {
       await deliver(main)
     },
 
-    async open(chatId?: string): Promise<ChatPanel> {
-      const panel = createChatPanel({
+    async open(chatId?: string): Promise<ChatController> {
+      const panel = createChatController({
         bridge,
         memory,
         panelId: 'panel',
@@ -105,7 +105,7 @@ export function startPage(seeds?: Seeds) {
       await deliver(main)
       return panel
     },
-    close: (panel: ChatPanel) => page.after(() => ends.get(panel)?.()),
+    close: (panel: ChatController) => page.after(() => ends.get(panel)?.()),
 
     /** The page goes away in the middle of what it does. */
     reload() {
@@ -114,18 +114,18 @@ export function startPage(seeds?: Seeds) {
       loadPage()
     },
 
-    loseStudio: (panel: ChatPanel) =>
+    loseStudio: (panel: ChatController) =>
       page.after(() => {
         panel.update({ connStatus: 'waiting' })
         main.loseStudio()
       }),
-    findStudio: (panel: ChatPanel) =>
+    findStudio: (panel: ChatController) =>
       page.after(() => {
         main.findStudio()
         panel.update({ connStatus: 'connected' })
       }),
 
-    say: (panel: ChatPanel, text: string) =>
+    say: (panel: ChatController, text: string) =>
       page.after(() => {
         panel.setInput(text)
         panel.trySend()

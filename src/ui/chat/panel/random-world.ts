@@ -12,7 +12,7 @@ import {
 } from '../../shell/workspace/panels.ts'
 import { loadPage, stubPage } from '../../testing/page-globals.ts'
 import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main.ts'
-import { type ChatPanel, createChatPanel } from './controller.ts'
+import { type ChatController, createChatController } from './controller.ts'
 import { createPageMemory } from './page-memory.ts'
 import { deliver, flush, PICTURE } from './panel-fixture.ts'
 import { panelStatusOf } from './panel-state.ts'
@@ -61,12 +61,12 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     [...main.chats.values()].flatMap(({ id, messages }) =>
       messages.some(({ role }) => role !== 'error' && role !== 'system') ? id : [],
     )
-  const open = new Map<string, { panel: ChatPanel; close(): void }>()
+  const open = new Map<string, { panel: ChatController; close(): void }>()
 
   const inputs = () => ({ connStatus: main.isStudioConnected ? ('connected' as const) : ('waiting' as const) })
 
   function openPanel({ id, chatId }: ChatPanelEntry) {
-    const panel = createChatPanel({
+    const panel = createChatController({
       bridge,
       memory,
       panelId: id,
@@ -112,7 +112,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     setList(list)
   }
 
-  const active = () => open.get(list.activePanelId)?.panel as ChatPanel
+  const active = () => open.get(list.activePanelId)?.panel as ChatController
   /** These are no longer looked for: the user has given them up, or told them to the agent in another way. */
   const giveUp = (text = '') => {
     for (const word of wordsIn(text)) words.delete(word)

@@ -4,7 +4,7 @@ import { stackBridge, tesselyn } from '../../shell/bridges.ts'
 import { useOnlineStatus } from '../../shell/online-status.ts'
 import { useFields } from '../../shell/store.ts'
 import type { ChatPanelProps } from '../chat-panel.tsx'
-import { type ChatPanel, createChatPanel } from './controller.ts'
+import { type ChatController, createChatController } from './controller.ts'
 import type { PanelInputs } from './inputs.ts'
 import { panelStatusOf } from './panel-state.ts'
 
@@ -23,11 +23,11 @@ function useStackInfo(): PanelInputs['stack'] {
 }
 
 /** The chat of these properties, for as long as the view that asks for it is there. */
-export function useChatPanel(props: ChatPanelProps): ChatPanel {
+export function useChatController(props: ChatPanelProps): ChatController {
   const { panelActive, isLeaving, projectId, projectName, placeKey, placeName, connStatus, readiness } = props
   const { availableModels, defaultModel, onStatusChange } = props
   const [panel] = useState(() =>
-    createChatPanel({
+    createChatController({
       bridge: tesselyn(),
       panelId: props.panelId,
       chatId: props.chatId ?? undefined,
