@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { findBrowser, findOnPath } from '../src/platform/chromium/programs.ts'
+import { findBrowser, findOnPath, NO_BROWSER } from '../src/platform/chromium/programs.ts'
 
 /** An installed browser; where there is none, the system's package manager brings one if it can. */
 export function needBrowser(): string {
@@ -12,6 +12,6 @@ export function needBrowser(): string {
   }
   const browser = findBrowser()
   if (browser) return browser
-  console.error('Orvane needs Chrome, Chromium or Edge. Install one, or set TESSELYN_BROWSER to its program.')
+  console.error(NO_BROWSER)
   process.exit(1)
 }

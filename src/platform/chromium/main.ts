@@ -5,7 +5,7 @@ import { start } from '../../main/app/start.ts'
 import { appDataFolder, writableFolder } from '../data-folder.ts'
 import { createChromiumShell } from './chromium-shell.ts'
 import type { Members } from './page-messages.ts'
-import { findBrowser, hasDisplay } from './programs.ts'
+import { findBrowser, hasDisplay, NO_BROWSER } from './programs.ts'
 
 const DATA_FOLDER = '--user-data-dir='
 
@@ -14,7 +14,7 @@ const { version } = JSON.parse(readFileSync(join(appPath, 'package.json'), 'utf8
 
 const browserProgram = findBrowser()
 if (!browserProgram) {
-  console.error('Orvane needs Chrome, Chromium or Edge. Install one, or set TESSELYN_BROWSER to its program.')
+  console.error(NO_BROWSER)
   process.exit(1)
 }
 

@@ -42,5 +42,7 @@ export function findBrowser(env = process.env): string | undefined {
   return findOnPath(LINUX, env.PATH)
 }
 
+export const NO_BROWSER = 'Orvane needs Chrome, Chromium or Edge. Install one, or set TESSELYN_BROWSER to its program.'
+
 export const hasDisplay = (env = process.env): boolean =>
   process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)

@@ -15,14 +15,16 @@ const ANSWER_WITHIN_MS = 5000
 /** Longer paths are cut by the system, so that two folders could share one socket. */
 const MAX_SOCKET_PATH = 100
 
-const socketIn = (dataFolder: string) =>
-  process.platform === 'win32'
-    ? `\\\\.\\pipe\\orvane-${createHash('sha256').update(dataFolder).digest('hex')}`
-    : join(dataFolder, 'instance.sock')
+/** On Windows there is none: what listened there ends with its process. */
+const hasSocketFile = process.platform !== 'win32'
 
-/** Tells one socket file from the next. On Windows there is none: what listened there ends with its process. */
-const ageOf = (socket: string) =>
-  process.platform === 'win32' ? undefined : statSync(socket, { throwIfNoEntry: false })?.ctimeMs
+const socketIn = (dataFolder: string) =>
+  hasSocketFile
+    ? join(dataFolder, 'instance.sock')
+    : `\\\\.\\pipe\\orvane-${createHash('sha256').update(dataFolder).digest('hex')}`
+
+/** Tells one socket file from the next. */
+const ageOf = (socket: string) => (hasSocketFile ? statSync(socket, { throwIfNoEntry: false })?.ctimeMs : undefined)
 
 /**
  * True for the first application on this data folder, which then hears the command line of every later one. A later
@@ -34,7 +36,7 @@ export function takeSingleInstance(
   hearSecond: (commandLine: string[]) => void,
 ): boolean {
   const socket = socketIn(dataFolder)
-  if (process.platform !== 'win32' && socket.length > MAX_SOCKET_PATH) {
+  if (hasSocketFile && socket.length > MAX_SOCKET_PATH) {
     console.warn('[app] The path of the data folder is too long to recognise a second launch.', { dataFolder })
     return true
   }
