@@ -199,9 +199,7 @@ export const area: GalleryArea = {
                 description="Chats and linked places stay with it."
                 actions={
                   <>
-                    <Button kind="ghost" onClick={() => set(false)}>
-                      Cancel
-                    </Button>
+                    <Button onClick={() => set(false)}>Cancel</Button>
                     <Button kind="primary" onClick={() => set(false)}>
                       Rename
                     </Button>
@@ -224,9 +222,7 @@ export const area: GalleryArea = {
                 description="The scripts go back to how they were before this message, and the chat continues from there."
                 actions={
                   <>
-                    <Button kind="ghost" onClick={() => set(false)}>
-                      Cancel
-                    </Button>
+                    <Button onClick={() => set(false)}>Cancel</Button>
                     <Button kind="danger" onClick={() => set(false)}>
                       Undo edits
                     </Button>
