@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolvePickerModels } from '../../shared/models.ts'
-import { type AssetLookup, createAssetLookup } from '../assets/asset-details.ts'
+import { type AssetLookup, createAssetLookup } from '../assets/asset-lookup.ts'
 import { createMemoryBuckets, type MemoryBucketsOptions } from '../memory/memory-buckets.ts'
 import { createMemoryService } from '../memory/memory-service.ts'
 import { createProjectNotes } from '../memory/project-notes.ts'
