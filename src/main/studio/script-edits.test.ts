@@ -24,6 +24,7 @@ beforeAll(async () => {
   studio = await startStudio()
   client = createStudioClient({ command: studio.program })
   await client.connect()
+  await studio.run('Instance.new("Folder", game.ServerStorage).Name = "v1.2"')
   await client.call('multi_edit', {
     file_path: TARGET,
     className: 'Script',
@@ -75,18 +76,18 @@ test.each([
   }
 })
 
-test('a new script comes and goes', async () => {
+test.each(['StarterGui.Menu', 'ServerStorage.v1.2.Menu'])('a new script %s comes and goes', async (targetFile) => {
   const request = {
-    targetFile: 'StarterGui.Menu',
+    targetFile,
     edits: [replace('', 'print("🌳")')],
     create: { className: 'LocalScript' },
   }
   const applied = await apply(request)
-  expect(await studio.source('StarterGui.Menu')).toBe('print("🌳")')
-  await expect(propose(request)).rejects.toThrow('game.StarterGui.Menu already exists.')
+  expect(await studio.source(targetFile)).toBe('print("🌳")')
+  await expect(propose(request)).rejects.toThrow(`game.${targetFile} already exists.`)
   expect(await rollbackAppliedEdit(client, applied)).toEqual({ ok: true })
   expect(await rollbackAppliedEdit(client, applied)).toEqual({ ok: true })
-  expect(await studio.run('return game.StarterGui:FindFirstChild("Menu")')).toBe('nil')
+  expect(await studio.source(targetFile)).toBeUndefined()
 })
 
 test.each<[string, string, Partial<ScriptEditRequest>]>([

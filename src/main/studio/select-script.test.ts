@@ -11,9 +11,9 @@ test('a script is shown in the Explorer by its path, whatever its name holds', a
   try {
     expect(await selectScriptInStudio(client, 'Workspace.Shop.Door.OpenDoor')).toEqual({ ok: true })
     expect(await selected()).toBe('OpenDoor')
-    await studio.run(`Instance.new("Script", workspace).Name = 'The "\\\\" door'`)
-    expect(await selectScriptInStudio(client, 'game.Workspace.The "\\" door')).toEqual({ ok: true })
-    expect(await selected()).toBe('The "\\" door')
+    await studio.run(`Instance.new("Script", workspace).Name = 'The "\\\\" door v1.2'`)
+    expect(await selectScriptInStudio(client, 'game.Workspace.The "\\" door v1.2')).toEqual({ ok: true })
+    expect(await selected()).toBe('The "\\" door v1.2')
     expect(await selectScriptInStudio(client, 'game.Workspace.Nowhere')).toEqual({
       ok: false,
       error: 'Script not found in the open place.',
