@@ -80,8 +80,9 @@ test('a page stays in its window and among its own channels', async () => {
 
   await page.evaluate("location.href = 'https://example.com/away'")
   await page.evaluate("location.href = URL.createObjectURL(new Blob(['Not ours'], { type: 'text/html' }))")
-  await page.evaluate("window.open('https://example.com/opened')")
-  await page.evaluate("window.open('http://example.com/unsafe')")
+  // A window with an opener shares its process. Closed while the test's own debugger looks at it, it leaves the page halted.
+  await page.evaluate("window.open('https://example.com/opened', '_blank', 'noopener')")
+  await page.evaluate("window.open('http://example.com/unsafe', '_blank', 'noopener')")
   await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBe('https://example.com/opened\n')
   expect(page.url()).toBe(address)
   await expect.poll(() => page.context().pages().length).toBe(1)
@@ -121,7 +122,7 @@ test("addresses and notices go through the system's own programs", async () => {
   await page.evaluate('tesselyn.onFocusChat((chatId) => { globalThis.focused = chatId })')
   await bridge('notifyNeedsInput', { chatId: 'chat-1', title: 'Doors', body: 'Approve script edit' })
   await expect.poll(() => page.evaluate('globalThis.focused')).toBe('chat-1')
-  await page.evaluate("window.open('https://example.com/a?b=c&d=$HOME')")
+  await page.evaluate("window.open('https://example.com/a?b=c&d=$HOME', '_blank', 'noopener')")
   await expect.poll(() => readFileSync(calls, 'utf8')).toContain('xdg-open https://example.com/a?b=c&d=$HOME\n')
   expect(readFileSync(calls, 'utf8')).toContain('Doors Approve script edit')
 })
