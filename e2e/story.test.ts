@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => orvane?.kill())
 
 test('a change is asked for, watched, approved and taken back again', async () => {
-  const { page, model, studio } = orvane
+  const { page, bridge, model, studio } = orvane
   const openSeconds = async () => Number((await studio.source(DOOR))?.match(/OPEN_SECONDS = (\d+)/)?.[1])
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const log = page.getByRole('log', { name: 'Conversation' })
@@ -33,6 +33,8 @@ test('a change is asked for, watched, approved and taken back again', async () =
     { text: 'The door opens in one second now.' },
   ])
 
+  // Before Studio is found, no message goes out.
+  await bridge('connect')
   await button('Send').waitFor()
   await page.keyboard.type('make the door open faster')
   await page.keyboard.press('Enter')

