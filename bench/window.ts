@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startApplication } from '../e2e/application.ts'
+import { drivenBrowser, startApplication } from '../e2e/application.ts'
 import { openedPage } from '../e2e/opened-page.ts'
 import { openBrowserWindow } from '../src/platform/chromium/browser.ts'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
@@ -43,8 +43,12 @@ const timeOf = (call: string) => `(async () => {
 
 /** A page whose calls travel over one binding and come back as they went, with nothing in between. */
 async function barePage() {
+  const profile = newFolder()
+  const address = 'data:text/html,Bare'
   const bounds = { x: 0, y: 0, width: 1280, height: 800 }
-  const { session, close } = await openBrowserWindow({ program, profile: newFolder(), bounds, isOffScreen: true })
+  const options = { program: drivenBrowser(profile), profile, bounds, isOffScreen: true }
+  const { session, close } = await openBrowserWindow(options)
+  await session.send('Page.navigate', { url: address })
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: 'bare' })
   session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
@@ -54,11 +58,7 @@ async function barePage() {
       executionContextId,
     }),
   )
-  const evaluate = async (expression: string) => {
-    const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true })
-    return result.value as number
-  }
-  return { evaluate, close }
+  return { page: await openedPage(profile, address), close }
 }
 
 await compare('Start until the page answers', { rounds: 5, aim: 1.5 }, orvaneWindow, emptyWindow)
@@ -69,6 +69,6 @@ await compare(
   'A bridge call',
   { rounds: 9, aim: 1.2 },
   () => orvane.evaluate<number>(timeOf('tesselyn.isFullScreen()')),
-  () => bare.evaluate(timeOf("new Promise((done) => { resolve = done; bare('') })")),
+  () => bare.page.evaluate<number>(timeOf("new Promise((done) => { resolve = done; bare('') })")),
 )
 await Promise.all([application.end('SIGTERM'), bare.close()])

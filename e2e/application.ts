@@ -18,7 +18,7 @@ function scrubbedEnvironment(home: string): Record<string, string> {
 }
 
 /** The installed browser, with a port by which the test drives the window. */
-function drivenBrowser(home: string): string {
+export function drivenBrowser(home: string): string {
   const script = join(home, 'browser.sh')
   writeFileSync(script, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
   chmodSync(script, 0o755)
