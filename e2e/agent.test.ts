@@ -198,6 +198,7 @@ test('a Studio that breaks off in the middle of a call ends the run, and serves 
   await orvane.bridge('approveReview', (await card()).toolUseID)
   expect(await until('error')).toMatchObject({ reason: 'disconnect' })
 
+  await expect.poll(() => orvane.bridge('connect')).toMatchObject({ link: 'live' })
   await say('lost', [call('script_read', { target_file: COINS }), { text: 'Here it is.' }])
   expect(await until('done')).toMatchObject({ finalText: 'Here it is.' })
   expect(told()).toContain('COIN_VALUE = 5')
