@@ -1,6 +1,6 @@
 // Stands for the application behind the page while it is measured, and keeps the time.
 import type { ChatRecord } from '../../src/shared/chats.ts'
-import { createTestBridge } from '../../src/ui/testing/test-bridge.ts'
+import { createTestBridge } from '../../src/ui/testing/bridge-fixture.ts'
 
 const chat = (title: string, rows: number): ChatRecord => ({
   id: title,

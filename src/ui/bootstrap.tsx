@@ -1,10 +1,10 @@
-import './shell/fonts.ts'
-import './shell/tokens.css'
+import './base/fonts.ts'
+import './base/tokens.css'
 import { createRoot } from 'react-dom/client'
-import { App } from './shell/app.tsx'
-import { CrashScreen } from './shell/crash-screen.tsx'
-import { installRendererErrorReporting } from './shell/error-reporting.ts'
-import { installAutoHideScrollbars, installKeyboardNavModality } from './shell/input-modality.ts'
+import { installRendererErrorReporting } from './base/error-reporting.ts'
+import { installAutoHideScrollbars, installKeyboardNavModality } from './base/input-modality.ts'
+import { App } from './window/app.tsx'
+import { CrashScreen } from './window/crash-screen.tsx'
 
 installRendererErrorReporting()
 

@@ -1,9 +1,9 @@
-import '../shell/tokens.css'
+import '../base/tokens.css'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
-import { openChatPage } from '../testing/chat-page.tsx'
-import { createTestBridge, DONE } from '../testing/test-bridge.ts'
+import { createTestBridge, DONE } from '../testing/bridge-fixture.ts'
+import { openChatPage } from '../testing/chat-page-fixture.tsx'
 import { noteComposerKeystroke } from '../transcript/review/typing-guard.ts'
 
 beforeEach(() => localStorage.clear())

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useMemo } from 'react'
 import { createPortal } from 'react-dom'
-import { useFields, useStore } from '../shell/store.ts'
+import { useFields, useStore } from '../base/store.ts'
 import { derivePlanList, type PlanListItem } from '../transcript/cards/plan-list.ts'
 import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
 import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
-import { prefersReducedMotion } from '../shell/media-query.ts'
+import { prefersReducedMotion } from '../base/media-query.ts'
 import styles from './dock.module.css'
 
 const GLIDE = { duration: 260, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }

@@ -1,5 +1,5 @@
-import type { RunModeState } from '../shell/run-mode.ts'
-import { useFields, useStore } from '../shell/store.ts'
+import type { RunModeState } from '../base/run-mode.ts'
+import { useFields, useStore } from '../base/store.ts'
 import { AssetPickCard } from '../transcript/review/asset-pick-card.tsx'
 import { ActionReview, DiffReview, ExecuteReview } from '../transcript/review/change-reviews.tsx'
 import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.tsx'

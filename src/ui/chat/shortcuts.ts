@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { isInPopup } from '../shell/controls/popups.ts'
-import { isComposing, type Keybindings, matchesWindowBinding } from '../shell/keybindings.ts'
+import { isComposing, type Keybindings, matchesWindowBinding } from '../base/keybindings.ts'
+import { isInPopup } from '../controls/popups.ts'
 import { composerTypingGuardActive } from '../transcript/review/typing-guard.ts'
 import type { ChatController, ChatPanelState } from './panel/controller.ts'
 

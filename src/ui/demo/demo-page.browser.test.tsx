@@ -1,9 +1,9 @@
-import '../shell/tokens.css'
+import '../base/tokens.css'
 import { afterAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { App } from '../shell/app.tsx'
-import { accessibilityFindings } from '../testing/accessibility.ts'
+import { accessibilityFindings } from '../testing/accessibility-fixture.ts'
+import { App } from '../window/app.tsx'
 
 afterAll(() => {
   vi.useRealTimers()

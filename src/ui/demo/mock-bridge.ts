@@ -1,6 +1,6 @@
 import { createBridges } from '../../bridge/bridge.ts'
 import type { Tesselyn } from '../../bridge/tesselyn.ts'
-import { writeReasoningEffort } from '../shell/prefs.ts'
+import { writeReasoningEffort } from '../base/prefs.ts'
 import { readDemoSettings } from './address.ts'
 import { MISSING_MEMBERS } from './agent.ts'
 import { createDemoApplication } from './application.ts'

@@ -1,8 +1,8 @@
-import { Segments, Swatches } from '../shell/controls/choice-group.tsx'
-import { IconMonitor, IconMoon, IconSun } from '../shell/icons.tsx'
-import { readHideWelcomeName, usePref, writeHideWelcomeName } from '../shell/prefs.ts'
-import { type Appearance, type PaletteId, paletteOptions, type Theme } from './appearance.ts'
-import { SettingsRow, SettingsSection, SwitchRow } from './rows.tsx'
+import { type Appearance, type PaletteId, paletteOptions, type Theme } from '../base/appearance.ts'
+import { IconMonitor, IconMoon, IconSun } from '../base/icons.tsx'
+import { readHideWelcomeName, usePref, writeHideWelcomeName } from '../base/prefs.ts'
+import { Segments, Swatches } from '../controls/choice-group.tsx'
+import { SettingsRow, SettingsSection, SwitchRow } from '../controls/rows.tsx'
 
 export const APPEARANCE_OPTIONS: readonly { value: Appearance; label: string; icon: React.ReactNode }[] = [
   { value: 'system', label: 'System', icon: <IconMonitor /> },

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
+import { cssColorToHex, readAppearancePref, readPalettePref, systemTheme } from '../base/appearance.ts'
 import page from '../index.html?raw'
-import { cssColorToHex, readAppearancePref, readPalettePref, systemTheme } from './appearance.ts'
 
 const root = document.documentElement
 beforeEach(() => {

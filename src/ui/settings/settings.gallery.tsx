@@ -1,9 +1,9 @@
-import type { GalleryArea } from '../shell/gallery/area.ts'
-import { Column } from '../shell/gallery/layout.tsx'
-import { changeLook, useLook } from '../shell/gallery/look.ts'
-import { resolveTheme } from './appearance.ts'
+import { resolveTheme } from '../base/appearance.ts'
+import { SettingsSection, SwitchRow } from '../controls/rows.tsx'
+import type { GalleryArea } from '../gallery/area.ts'
+import { Column } from '../gallery/layout.tsx'
+import { changeLook, useLook } from '../gallery/look.ts'
 import { AppearanceTab } from './appearance-tab.tsx'
-import { SettingsSection, SwitchRow } from './rows.tsx'
 
 function Appearances() {
   const { appearance, palette } = useLook()

@@ -1,6 +1,4 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { tesselyn } from '../shell/bridges.ts'
-import { writePref } from '../shell/prefs.ts'
 import {
   type Appearance,
   readAppearancePref,
@@ -10,7 +8,9 @@ import {
   showColors,
   systemTheme,
   type Theme,
-} from './appearance.ts'
+} from '../base/appearance.ts'
+import { tesselyn } from '../base/bridges.ts'
+import { writePref } from '../base/prefs.ts'
 
 /** The theme now, also when the system changes its own. */
 function useResolvedTheme(appearance: Appearance): Theme {

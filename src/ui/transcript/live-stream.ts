@@ -1,4 +1,4 @@
-import { change, createStore } from '../shell/store.ts'
+import { change, createStore } from '../base/store.ts'
 
 /** The reply and the thought that stream in right now. Only the two views that show them listen, never the log. */
 export interface LiveStreamStore {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, result, row } from '../testing/log-rows.ts'
+import { call, result, row } from '../testing/log-rows-fixture.ts'
 import { reorderStrandedToolResults, toolCallHasResult } from './tool-results.ts'
 
 const [a, b] = [call('glob', {}, { toolUseId: 'a' }), call('glob', {}, { toolUseId: 'b' })]

@@ -1,5 +1,5 @@
-import { IconClose, IconPlan } from '../../shell/icons.tsx'
-import { useFields } from '../../shell/store.ts'
+import { IconClose, IconPlan } from '../../base/icons.tsx'
+import { useFields } from '../../base/store.ts'
 import type { ChatController } from '../panel/controller.ts'
 import styles from './attachment-strip.module.css'
 

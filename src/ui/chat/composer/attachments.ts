@@ -1,7 +1,7 @@
 import { isAllowedImageMime } from '../../../shared/image-types.ts'
 import { imageAttachmentRefusal } from '../../../shared/models.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
-import { newId } from '../../shell/new-id.ts'
+import { newId } from '../../base/new-id.ts'
 import type { ChatController } from '../panel/controller.ts'
 import { MAX_COMPOSER_IMAGES } from '../panel/draft.ts'
 import type { ComposerAttachment } from '../panel/page-memory.ts'

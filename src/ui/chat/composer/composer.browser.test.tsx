@@ -1,11 +1,11 @@
-import '../../shell/fonts.ts'
-import '../../shell/tokens.css'
+import '../../base/fonts.ts'
+import '../../base/tokens.css'
 import { beforeEach, expect, test } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../../shared/reviews.ts'
-import { accessibilityFindings } from '../../testing/accessibility.ts'
-import { openChatPage } from '../../testing/chat-page.tsx'
-import { createTestBridge, DONE } from '../../testing/test-bridge.ts'
+import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
+import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
+import { openChatPage } from '../../testing/chat-page-fixture.tsx'
 import { readImages } from './attachments.ts'
 
 beforeEach(() => localStorage.clear())

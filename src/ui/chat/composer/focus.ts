@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import { isInPopup } from '../../shell/controls/popups.ts'
-import { useStore } from '../../shell/store.ts'
+import { useStore } from '../../base/store.ts'
+import { isInPopup } from '../../controls/popups.ts'
 import type { ChatController } from '../panel/controller.ts'
 
 type Field = RefObject<HTMLElement | null>

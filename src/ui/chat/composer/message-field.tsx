@@ -1,6 +1,6 @@
 import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
-import { isComposing } from '../../shell/keybindings.ts'
-import { useStore } from '../../shell/store.ts'
+import { isComposing } from '../../base/keybindings.ts'
+import { useStore } from '../../base/store.ts'
 import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
 import type { ChatController } from '../panel/controller.ts'
 import { isMutatingReview } from '../panel/reviews.ts'

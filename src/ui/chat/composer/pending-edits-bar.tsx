@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { readAutoKeep, usePref } from '../../shell/prefs.ts'
-import { useFields, useStore } from '../../shell/store.ts'
+import { readAutoKeep, usePref } from '../../base/prefs.ts'
+import { useFields, useStore } from '../../base/store.ts'
 import { EditDiffPeek } from '../../transcript/edits/edit-diff-peek.tsx'
 import { groupEditPeeks } from '../../transcript/edits/pending-edits.ts'
 import type { ChatController } from '../panel/controller.ts'

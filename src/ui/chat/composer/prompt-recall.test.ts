@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { row } from '../../testing/log-rows.ts'
+import { row } from '../../testing/log-rows-fixture.ts'
 import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
 
 const prompts = promptsOf([

@@ -1,4 +1,4 @@
-import '../../shell/tokens.css'
+import '../../base/tokens.css'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'

@@ -6,7 +6,7 @@ import {
   usePref,
   writeReasoningEffort,
   writeThinkingEnabled,
-} from '../../shell/prefs.ts'
+} from '../../base/prefs.ts'
 
 export type ThinkingKey = 'off' | ReasoningEffort
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Spoken } from '../../shell/controls/spoken.tsx'
+import { Spoken } from '../../controls/spoken.tsx'
 
 /** What of a chat is told to those who do not see it. */
 export interface ChatNews {

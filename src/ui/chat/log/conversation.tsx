@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { useDrawAgainAt } from '../../shell/clock.ts'
-import { useFields, useStore } from '../../shell/store.ts'
+import { useDrawAgainAt } from '../../base/clock.ts'
+import { useFields, useStore } from '../../base/store.ts'
 import { OfferActionContext, PlanSwitchExitContext, TranscriptActionsContext } from '../../transcript/panel-context.ts'
 import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/live-status.ts'
 import { Transcript } from '../../transcript/turns/transcript.tsx'

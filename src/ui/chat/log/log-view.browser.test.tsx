@@ -1,9 +1,9 @@
-import '../../shell/tokens.css'
+import '../../base/tokens.css'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { TooltipProvider } from '../../shell/controls/tooltip.tsx'
+import { TooltipProvider } from '../../controls/tooltip.tsx'
 import { LogView } from './log-view.tsx'
 import { createScrollFollow } from './scroll-follow.ts'
 

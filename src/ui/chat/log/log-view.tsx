@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../shell/controls/button.tsx'
-import { Tooltip } from '../../shell/controls/tooltip.tsx'
-import { IconArrowDown } from '../../shell/icons.tsx'
-import { useStore } from '../../shell/store.ts'
+import { IconArrowDown } from '../../base/icons.tsx'
+import { useStore } from '../../base/store.ts'
+import { Button } from '../../controls/button.tsx'
+import { Tooltip } from '../../controls/tooltip.tsx'
 import styles from './log-view.module.css'
 import type { ScrollFollow } from './scroll-follow.ts'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useFields } from '../../shell/store.ts'
+import { useFields } from '../../base/store.ts'
 import { PlanCard } from '../../transcript/cards/plan-card.tsx'
 import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'

@@ -1,5 +1,5 @@
-import { prefersReducedMotion } from '../../shell/media-query.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { prefersReducedMotion } from '../../base/media-query.ts'
+import { change, createStore } from '../../base/store.ts'
 
 /** Within this distance of its end a log follows again. */
 const PIN_ENTER_PX = 24

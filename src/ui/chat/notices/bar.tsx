@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { IconButton } from '../../shell/controls/button.tsx'
-import { IconClose } from '../../shell/icons.tsx'
+import { IconClose } from '../../base/icons.tsx'
+import { IconButton } from '../../controls/button.tsx'
 import styles from './bar.module.css'
 
 interface BarProps {

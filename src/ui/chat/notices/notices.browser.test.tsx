@@ -1,11 +1,11 @@
-import '../../shell/tokens.css'
+import '../../base/tokens.css'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
 import type { ChatRecord } from '../../../shared/chats.ts'
-import { blenderInstall } from '../../shell/blender/blender-install.ts'
-import { openChatPage } from '../../testing/chat-page.tsx'
-import { createTestBridge, DONE } from '../../testing/test-bridge.ts'
+import { blenderInstall } from '../../base/blender/blender-install.ts'
+import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
+import { openChatPage } from '../../testing/chat-page-fixture.tsx'
 
 beforeEach(() => localStorage.clear())
 

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
-import { IconWarn } from '../../shell/icons.tsx'
-import { useFields } from '../../shell/store.ts'
+import { IconWarn } from '../../base/icons.tsx'
+import { useFields } from '../../base/store.ts'
 import type { ChatController } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { Bar } from './bar.tsx'

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
-import { blenderInstall, isInstalling, useBlenderInstall } from '../../shell/blender/blender-install.ts'
-import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
-import { readPrefRecord, writePref } from '../../shell/prefs.ts'
-import { useStore } from '../../shell/store.ts'
+import { blenderInstall, isInstalling, useBlenderInstall } from '../../base/blender/blender-install.ts'
+import { describeBlenderInstall } from '../../base/blender/install-words.ts'
+import { readPrefRecord, writePref } from '../../base/prefs.ts'
+import { useStore } from '../../base/store.ts'
 import type { ChatController } from '../panel/controller.ts'
 import { isCalm, type NudgeNotice } from './notice.ts'
 

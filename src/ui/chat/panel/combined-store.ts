@@ -1,4 +1,4 @@
-import type { ReadableStore } from '../../shell/store.ts'
+import type { ReadableStore } from '../../base/store.ts'
 
 type Merged<Stores extends readonly ReadableStore<object>[]> = Stores extends readonly [
   ReadableStore<infer First>,

@@ -1,5 +1,5 @@
 import type { TodoItem } from '../../../shared/plans.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { change, createStore } from '../../base/store.ts'
 import type { WaitReason } from '../../transcript/steps/live-status.ts'
 
 export interface CurrentRunState {

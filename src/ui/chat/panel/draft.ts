@@ -1,7 +1,7 @@
 import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
-import { readComposerDraft, writeComposerDraft } from '../../shell/chat-memory.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { readComposerDraft, writeComposerDraft } from '../../base/chat-memory.ts'
+import { change, createStore } from '../../base/store.ts'
 import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
 import type { TextHome } from './text-home.ts'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { writeAutoKeep } from '../../shell/prefs.ts'
+import { writeAutoKeep } from '../../base/prefs.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)

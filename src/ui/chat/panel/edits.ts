@@ -6,8 +6,8 @@ import {
   writeAutoKeep,
   writeAutoKeepOffered,
   writePref,
-} from '../../shell/prefs.ts'
-import { change, createStore } from '../../shell/store.ts'
+} from '../../base/prefs.ts'
+import { change, createStore } from '../../base/store.ts'
 import { collectPendingEditPeeks, type PendingEdit } from '../../transcript/edits/pending-edits.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'

@@ -1,7 +1,7 @@
 import type { ModelChoice } from '../../../shared/models.ts'
 import type { StackInfo } from '../../../shared/stack.ts'
 import type { Readiness } from '../../../shared/studio.ts'
-import type { ConnectionStatus } from '../../shell/studio-connection.ts'
+import type { ConnectionStatus } from '../../base/studio-connection.ts'
 
 /** What a chat's panel is told by the window around it. */
 export interface PanelInputs {

@@ -1,4 +1,4 @@
-import { change, createStore } from '../../shell/store.ts'
+import { change, createStore } from '../../base/store.ts'
 import { createLiveStreamStore } from '../../transcript/live-stream.ts'
 
 /** A chat that nobody sees shows its text less often, and gets no frames when the whole window is hidden. */

@@ -1,6 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
-import { agentFn } from '../../shell/bridges.ts'
+import { agentFn } from '../../base/bridges.ts'
 import type { MessageImage } from '../../transcript/log-entry.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { setModelEnabled } from '../../shell/model-prefs.ts'
-import { readReasoningEffort, writeReasoningEffort } from '../../shell/prefs.ts'
+import { setModelEnabled } from '../../base/model-prefs.ts'
+import { readReasoningEffort, writeReasoningEffort } from '../../base/prefs.ts'
 import type { PanelInputs } from './inputs.ts'
 import { chatOf, startClock, startPage, stopClock } from './panel-fixture.ts'
 

@@ -9,9 +9,9 @@ import {
   recommendedEffortForModel,
   resolveStartupModel,
   writeLastUsedModel,
-} from '../../shell/model-prefs.ts'
-import { reasoningEffortPrefIsSet, writeReasoningEffort } from '../../shell/prefs.ts'
-import { change, createStore, type Store } from '../../shell/store.ts'
+} from '../../base/model-prefs.ts'
+import { reasoningEffortPrefIsSet, writeReasoningEffort } from '../../base/prefs.ts'
+import { change, createStore, type Store } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { PanelInputs } from './inputs.ts'
 

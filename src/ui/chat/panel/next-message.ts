@@ -1,4 +1,4 @@
-import type { Store } from '../../shell/store.ts'
+import type { Store } from '../../base/store.ts'
 import type { CurrentRun } from './current-run.ts'
 import { messageOf } from './draft.ts'
 import type { PanelInputs } from './inputs.ts'

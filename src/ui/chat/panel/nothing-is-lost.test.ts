@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startClock, stopClock } from './panel-fixture.ts'
-import { createWorld } from './random-world.ts'
+import { createWorld } from './random-world-fixture.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
-import { writeDefaultRunModeState } from '../../shell/run-mode.ts'
+import { writeDefaultRunModeState } from '../../base/run-mode.ts'
 import { chatOf, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { panelStatusOf } from './panel-state.ts'
 

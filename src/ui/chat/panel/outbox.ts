@@ -1,4 +1,4 @@
-import { type OutgoingText, readOutgoingTexts, writeOutgoingTexts } from '../../shell/chat-memory.ts'
+import { type OutgoingText, readOutgoingTexts, writeOutgoingTexts } from '../../base/chat-memory.ts'
 import type { PageMemory } from './page-memory.ts'
 import type { TextHome } from './text-home.ts'
 

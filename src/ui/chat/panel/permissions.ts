@@ -1,7 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { createQueue } from '../../../shared/queue.ts'
 import type { PermissionKind } from '../../../shared/reviews.ts'
-import { onPrefChange } from '../../shell/prefs.ts'
+import { onPrefChange } from '../../base/prefs.ts'
 import {
   nextRunMode,
   type RunModeState,
@@ -9,8 +9,8 @@ import {
   runModeOf,
   runModeState,
   writeDefaultRunModeState,
-} from '../../shell/run-mode.ts'
-import { change, createStore } from '../../shell/store.ts'
+} from '../../base/run-mode.ts'
+import { change, createStore } from '../../base/store.ts'
 
 export interface PermissionState {
   chatPermissions: PermissionKind[]

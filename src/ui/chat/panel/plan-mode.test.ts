@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, row } from '../../testing/log-rows.ts'
+import { call, row } from '../../testing/log-rows-fixture.ts'
 import { latestPlanSwitchId, shouldAppendPlanModeMarker } from './plan-mode.ts'
 
 test('plan mode can be left where it was turned on last', () => {

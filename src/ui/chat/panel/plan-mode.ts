@@ -1,5 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { call, row } from '../../testing/log-rows.ts'
+import { call, row } from '../../testing/log-rows-fixture.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
 import { findPlanEntryIndex } from './plans.ts'

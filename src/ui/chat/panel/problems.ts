@@ -1,4 +1,4 @@
-import { change, createStore } from '../../shell/store.ts'
+import { change, createStore } from '../../base/store.ts'
 import { type ParsedError, parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 

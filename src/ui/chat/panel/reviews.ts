@@ -8,8 +8,8 @@ import type {
   ReviewOutcome,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
-import { agentFn } from '../../shell/bridges.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { agentFn } from '../../base/bridges.ts'
+import { change, createStore } from '../../base/store.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
 import type { Problems } from './problems.ts'

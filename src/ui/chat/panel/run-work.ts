@@ -1,6 +1,6 @@
 import { normalizeTodoItems } from '../../../shared/checklist.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
-import { change } from '../../shell/store.ts'
+import { change } from '../../base/store.ts'
 import { markToolSettled } from '../../transcript/steps/live-queue.ts'
 import { liveActivityFromCall, liveActivityFromInputStart } from '../../transcript/steps/live-status.ts'
 import type { ActiveTime } from './active-time.ts'

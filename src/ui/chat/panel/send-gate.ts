@@ -1,6 +1,6 @@
 import { imageAttachmentRefusal } from '../../../shared/models.ts'
-import { readAllowSendWithoutStudio } from '../../shell/prefs.ts'
-import { change, createStore, type Store } from '../../shell/store.ts'
+import { readAllowSendWithoutStudio } from '../../base/prefs.ts'
+import { change, createStore, type Store } from '../../base/store.ts'
 import type { Message } from './draft.ts'
 import { isApiKeyMissing, type PanelInputs } from './inputs.ts'
 import type { ModelState } from './models.ts'

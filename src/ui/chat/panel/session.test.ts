@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { row } from '../../testing/log-rows.ts'
+import { row } from '../../testing/log-rows-fixture.ts'
 import { planSessionAfterRemoval } from './session.ts'
 
 test('the session goes on from the last run that stays', () => {

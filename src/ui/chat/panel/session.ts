@@ -1,6 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import { agentFn } from '../../shell/bridges.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { agentFn } from '../../base/bridges.ts'
+import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { EventHandlers } from './run-events.ts'
 import type { StoredChat } from './stored-chat.ts'

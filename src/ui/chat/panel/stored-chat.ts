@@ -1,8 +1,8 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
 import { createQueue } from '../../../shared/queue.ts'
-import { ipcRetry } from '../../shell/ipc-retry.ts'
-import { change, createStore } from '../../shell/store.ts'
+import { ipcRetry } from '../../base/ipc-retry.ts'
+import { change, createStore } from '../../base/store.ts'
 
 export interface StoredChatOptions {
   bridge: Pick<Tesselyn, 'createChat'>

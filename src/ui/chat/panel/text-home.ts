@@ -1,5 +1,5 @@
-import { isNewChatKey, moveChatTexts, newChatKey, rememberedNewChats } from '../../shell/chat-memory.ts'
-import { newId } from '../../shell/new-id.ts'
+import { isNewChatKey, moveChatTexts, newChatKey, rememberedNewChats } from '../../base/chat-memory.ts'
+import { newId } from '../../base/new-id.ts'
 import type { DraftExtras, PageMemory } from './page-memory.ts'
 
 /**

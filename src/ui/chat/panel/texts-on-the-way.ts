@@ -6,8 +6,8 @@ import {
   writeComposerDraft,
   writeOutgoingTexts,
   writeQueuedMessages,
-} from '../../shell/chat-memory.ts'
-import { ipcRetry } from '../../shell/ipc-retry.ts'
+} from '../../base/chat-memory.ts'
+import { ipcRetry } from '../../base/ipc-retry.ts'
 import { type Draft, messageOf } from './draft.ts'
 import type { Outbox } from './outbox.ts'
 import type { TextHome } from './text-home.ts'

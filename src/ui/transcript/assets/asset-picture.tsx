@@ -1,6 +1,6 @@
 import type { AssetCard } from '../../../shared/assets.ts'
-import { Spinner } from '../../shell/controls/spinner.tsx'
-import { IconAnimation, IconBoxes, IconMusic, IconStop } from '../../shell/icons.tsx'
+import { IconAnimation, IconBoxes, IconMusic, IconStop } from '../../base/icons.tsx'
+import { Spinner } from '../../controls/spinner.tsx'
 import styles from './asset-picture.module.css'
 import { useAudioView } from './sound-preview.ts'
 

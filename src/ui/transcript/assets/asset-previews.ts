@@ -1,6 +1,6 @@
 import { useContext, useEffect, useState } from 'react'
 import type { AssetCard } from '../../../shared/assets.ts'
-import { agentFn, tesselyn } from '../../shell/bridges.ts'
+import { agentFn, tesselyn } from '../../base/bridges.ts'
 import { NearContext } from '../panel-context.ts'
 
 /** Answers stay for the life of the page: a chat that is drawn again asks nothing twice. */

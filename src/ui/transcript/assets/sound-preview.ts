@@ -1,5 +1,5 @@
-import { agentFn, tesselyn } from '../../shell/bridges.ts'
-import { createStore, useStore } from '../../shell/store.ts'
+import { agentFn, tesselyn } from '../../base/bridges.ts'
+import { createStore, useStore } from '../../base/store.ts'
 
 /** What the cards of a sound show of its preview. */
 export interface SoundView {

@@ -1,5 +1,5 @@
 import { parseAskQuestionInput, parseAskQuestionResultText } from '../../../shared/questions.ts'
-import { IconQuestions } from '../../shell/icons.tsx'
+import { IconQuestions } from '../../base/icons.tsx'
 import styles from './answers-card.module.css'
 import { type AnsweredQuestion, askQuestionTranscriptTitle, buildAskQuestionTranscriptItems } from './given-answers.ts'
 

@@ -1,7 +1,7 @@
 import { formatSuggestNextStepPrompt } from '../../../shared/next-steps.ts'
-import { Button } from '../../shell/controls/button.tsx'
-import { Tooltip } from '../../shell/controls/tooltip.tsx'
-import { IconSend } from '../../shell/icons.tsx'
+import { IconSend } from '../../base/icons.tsx'
+import { Button } from '../../controls/button.tsx'
+import { Tooltip } from '../../controls/tooltip.tsx'
 import { normalizeSuggestNextSteps } from './next-steps.ts'
 import styles from './next-steps-card.module.css'
 

@@ -1,9 +1,9 @@
 import { type ReactNode, useContext } from 'react'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
-import { blenderInstall, useBlenderInstall } from '../../shell/blender/blender-install.ts'
-import { describeBlenderInstall } from '../../shell/blender/install-words.ts'
-import { Button } from '../../shell/controls/button.tsx'
-import { ProgressBar } from '../../shell/controls/progress-bar.tsx'
+import { blenderInstall, useBlenderInstall } from '../../base/blender/blender-install.ts'
+import { describeBlenderInstall } from '../../base/blender/install-words.ts'
+import { Button } from '../../controls/button.tsx'
+import { ProgressBar } from '../../controls/progress-bar.tsx'
 import { OfferActionContext } from '../panel-context.ts'
 import styles from './offer-card.module.css'
 

@@ -1,7 +1,7 @@
-import { Button, IconButton } from '../../shell/controls/button.tsx'
-import { KeyCaps } from '../../shell/controls/key-cap.tsx'
-import { IconClose } from '../../shell/icons.tsx'
-import { shortcutHint } from '../../shell/keybindings.ts'
+import { IconClose } from '../../base/icons.tsx'
+import { shortcutHint } from '../../base/keybindings.ts'
+import { Button, IconButton } from '../../controls/button.tsx'
+import { KeyCaps } from '../../controls/key-cap.tsx'
 import styles from './plan-card.module.css'
 
 interface PlanCreatedCardProps {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { row } from '../../testing/log-rows.ts'
+import { row } from '../../testing/log-rows-fixture.ts'
 import { derivePlanList } from './plan-list.ts'
 
 test('plans are listed with the newest first, old checklists are not', () => {

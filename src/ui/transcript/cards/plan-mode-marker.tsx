@@ -1,6 +1,6 @@
 import { useContext } from 'react'
-import { Button } from '../../shell/controls/button.tsx'
-import { IconPlan } from '../../shell/icons.tsx'
+import { IconPlan } from '../../base/icons.tsx'
+import { Button } from '../../controls/button.tsx'
 import { PlanSwitchExitContext } from '../panel-context.ts'
 import styles from './plan-mode-marker.module.css'
 

@@ -1,5 +1,5 @@
-import { Spinner } from '../../shell/controls/spinner.tsx'
-import { IconCheck, IconWarn, iconSize } from '../../shell/icons.tsx'
+import { IconCheck, IconWarn, iconSize } from '../../base/icons.tsx'
+import { Spinner } from '../../controls/spinner.tsx'
 import styles from './step-mark.module.css'
 
 const SPOKEN: Record<string, string> = {

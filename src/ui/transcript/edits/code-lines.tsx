@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { ScriptPath } from '../../shell/controls/script-path.tsx'
+import { ScriptPath } from '../../controls/script-path.tsx'
 import { CodeLine } from '../message/code-text.tsx'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import { type CodeLanguage, useHighlighted } from '../message/highlight.ts'

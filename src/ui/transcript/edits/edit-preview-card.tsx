@@ -1,4 +1,4 @@
-import { ScriptPath } from '../../shell/controls/script-path.tsx'
+import { ScriptPath } from '../../controls/script-path.tsx'
 import { inferScriptClass } from '../message/mentions.ts'
 import { ScriptIcon } from '../message/script-icon.tsx'
 import { DiffStat } from '../steps/diff-stat.tsx'

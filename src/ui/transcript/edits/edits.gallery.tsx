@@ -1,4 +1,4 @@
-import type { GalleryArea } from '../../shell/gallery/area.ts'
+import type { GalleryArea } from '../../gallery/area.ts'
 import { EditDiffPeek } from './edit-diff-peek.tsx'
 import type { PendingEdit, PendingEditGroup } from './pending-edits.ts'
 

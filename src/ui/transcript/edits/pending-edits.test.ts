@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { row } from '../../testing/log-rows.ts'
+import { row } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { collectPendingEditPeeks, groupEditPeeks } from './pending-edits.ts'
 

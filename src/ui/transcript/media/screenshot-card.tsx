@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Skeleton } from '../../shell/controls/skeleton.tsx'
+import { Skeleton } from '../../controls/skeleton.tsx'
 import type { LogEntry } from '../log-entry.ts'
 import { ImageLightbox } from './image-lightbox.tsx'
 import styles from './media-card.module.css'

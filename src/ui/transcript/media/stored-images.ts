@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { tesselyn } from '../../shell/bridges.ts'
+import { tesselyn } from '../../base/bridges.ts'
 import { usePanelMediaActive } from '../panel-context.ts'
 
 async function readImage(id: string): Promise<string | null> {

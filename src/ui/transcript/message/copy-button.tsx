@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { Button } from '../../shell/controls/button.tsx'
-import { Tooltip } from '../../shell/controls/tooltip.tsx'
-import { IconCheck, IconCopy } from '../../shell/icons.tsx'
+import { IconCheck, IconCopy } from '../../base/icons.tsx'
+import { Button } from '../../controls/button.tsx'
+import { Tooltip } from '../../controls/tooltip.tsx'
 
 const COPIED_MS = 1500
 

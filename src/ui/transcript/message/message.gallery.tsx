@@ -1,5 +1,5 @@
-import type { GalleryArea } from '../../shell/gallery/area.ts'
-import { Column } from '../../shell/gallery/layout.tsx'
+import type { GalleryArea } from '../../gallery/area.ts'
+import { Column } from '../../gallery/layout.tsx'
 import { MessageBody } from './message-body.tsx'
 import { UserMessage } from './user-message.tsx'
 

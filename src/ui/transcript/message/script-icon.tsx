@@ -1,4 +1,4 @@
-import { IconLocalScript, IconModuleScript, IconScript } from '../../shell/icons.tsx'
+import { IconLocalScript, IconModuleScript, IconScript } from '../../base/icons.tsx'
 import type { ScriptClass } from './mentions.ts'
 
 const ICONS = { Script: IconScript, LocalScript: IconLocalScript, ModuleScript: IconModuleScript }

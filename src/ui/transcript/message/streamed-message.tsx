@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { cutHead } from '../../../shared/text.ts'
-import { prefersReducedMotion } from '../../shell/media-query.ts'
+import { prefersReducedMotion } from '../../base/media-query.ts'
 import { trimTrailingPartialToken } from './inline.ts'
 import { MessageBody } from './message-body.tsx'
 

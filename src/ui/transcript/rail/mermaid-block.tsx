@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from 'react'
-import type { Theme } from '../../settings/appearance.ts'
-import { Skeleton } from '../../shell/controls/skeleton.tsx'
+import type { Theme } from '../../base/appearance.ts'
+import { Skeleton } from '../../controls/skeleton.tsx'
 import { CodeFence } from '../message/code-fence.tsx'
 import styles from './mermaid-block.module.css'
 

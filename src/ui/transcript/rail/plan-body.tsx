@@ -1,4 +1,4 @@
-import type { Theme } from '../../settings/appearance.ts'
+import type { Theme } from '../../base/appearance.ts'
 import { splitMessageBlocks } from '../message/blocks.ts'
 import { CodeFence } from '../message/code-fence.tsx'
 import message from '../message/message-body.module.css'

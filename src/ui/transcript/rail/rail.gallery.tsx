@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { resolveTheme } from '../../settings/appearance.ts'
-import type { GalleryArea } from '../../shell/gallery/area.ts'
-import { useLook } from '../../shell/gallery/look.ts'
-import { call, result, row } from '../../testing/log-rows.ts'
+import { resolveTheme } from '../../base/appearance.ts'
+import type { GalleryArea } from '../../gallery/area.ts'
+import { useLook } from '../../gallery/look.ts'
+import { call, result, row } from '../../testing/log-rows-fixture.ts'
 import type { PlanListItem } from '../cards/plan-list.ts'
 import { RightRailPanel } from './right-rail-panel.tsx'
 

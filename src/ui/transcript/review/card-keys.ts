@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { isComposing } from '../../shell/keybindings.ts'
+import { isComposing } from '../../base/keybindings.ts'
 
 /**
  * Keys for a card that waits for the user. They come also while nothing has the focus, and before a focused button of

@@ -1,9 +1,9 @@
-import '../../shell/fonts.ts'
-import '../../shell/tokens.css'
+import '../../base/fonts.ts'
+import '../../base/tokens.css'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { runModeState } from '../../shell/run-mode.ts'
+import { runModeState } from '../../base/run-mode.ts'
 import { DiffReview, ExecuteReview } from './change-reviews.tsx'
 
 const nothing = () => {}

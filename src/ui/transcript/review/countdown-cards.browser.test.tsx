@@ -1,5 +1,5 @@
-import '../../shell/fonts.ts'
-import '../../shell/tokens.css'
+import '../../base/fonts.ts'
+import '../../base/tokens.css'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useReducedMotion } from '../../shell/media-query.ts'
+import { useReducedMotion } from '../../base/media-query.ts'
 import styles from './countdown.module.css'
 import { planModeRemainingMs, planModeRemainingSeconds } from './countdown-time.ts'
 

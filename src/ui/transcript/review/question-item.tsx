@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useId, useRef } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion } from '../../../shared/reviews.ts'
-import { isComposing } from '../../shell/keybindings.ts'
+import { isComposing } from '../../base/keybindings.ts'
 import { letterOf } from './answer-sheet.ts'
 import styles from './question-item.module.css'
 

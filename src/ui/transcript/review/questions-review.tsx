@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
-import { Button, IconButton } from '../../shell/controls/button.tsx'
-import { KeyCaps } from '../../shell/controls/key-cap.tsx'
-import { IconChevron, IconQuestions } from '../../shell/icons.tsx'
+import { IconChevron, IconQuestions } from '../../base/icons.tsx'
+import { Button, IconButton } from '../../controls/button.tsx'
+import { KeyCaps } from '../../controls/key-cap.tsx'
 import {
   type AnswerSheet,
   allAnswered,

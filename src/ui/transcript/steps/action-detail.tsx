@@ -1,5 +1,5 @@
 import { useContext } from 'react'
-import { Button } from '../../shell/controls/button.tsx'
+import { Button } from '../../controls/button.tsx'
 import { CodeView } from '../edits/code-view.tsx'
 import { CappedBox } from '../message/capped-box.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, failure, result } from '../../testing/log-rows.ts'
+import { call, failure, result } from '../../testing/log-rows-fixture.ts'
 import { aggregateAssetThumbIds } from './asset-thumbs.ts'
 import { buildActionOp } from './step-model.ts'
 

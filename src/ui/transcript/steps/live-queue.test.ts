@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, result, thought } from '../../testing/log-rows.ts'
+import { call, result, thought } from '../../testing/log-rows-fixture.ts'
 import { actionsOf, type RunItem } from './action-op.ts'
 import { liveActionQueue, markToolSettled, splitRun } from './live-queue.ts'
 import { buildActionOp } from './step-model.ts'

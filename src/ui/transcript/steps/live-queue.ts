@@ -1,4 +1,4 @@
-import { createStore } from '../../shell/store.ts'
+import { createStore } from '../../base/store.ts'
 import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
 import type { TranscriptStep } from './step-model.ts'
 

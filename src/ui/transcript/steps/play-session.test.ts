@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, failure, result, thought } from '../../testing/log-rows.ts'
+import { call, failure, result, thought } from '../../testing/log-rows-fixture.ts'
 import type { RunItem } from './action-op.ts'
 import {
   playRealmFromCall,

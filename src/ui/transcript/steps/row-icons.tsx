@@ -9,7 +9,7 @@ import {
   IconShare,
   IconSparkle,
   IconTerminal,
-} from '../../shell/icons.tsx'
+} from '../../base/icons.tsx'
 import { type ActionCategory, FILE_ICON_TOOLS } from './categories.ts'
 
 const SIZE = 13

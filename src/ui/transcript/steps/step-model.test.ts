@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import { call, failure, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { actionsOf } from './action-op.ts'
 import {

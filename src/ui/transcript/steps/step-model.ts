@@ -1,4 +1,4 @@
-import { sameItems } from '../../shell/same-items.ts'
+import { sameItems } from '../../base/same-items.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
 import { toolOf } from '../tool-call.ts'
 import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'

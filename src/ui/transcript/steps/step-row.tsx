@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { Expand } from '../../shell/controls/expand.tsx'
-import { IconChevron } from '../../shell/icons.tsx'
+import { IconChevron } from '../../base/icons.tsx'
+import { Expand } from '../../controls/expand.tsx'
 import styles from './step-row.module.css'
 
 interface StepRowProps {

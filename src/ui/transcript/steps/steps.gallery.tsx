@@ -1,5 +1,5 @@
-import type { GalleryArea } from '../../shell/gallery/area.ts'
-import { call, failure, result, row, thought } from '../../testing/log-rows.ts'
+import type { GalleryArea } from '../../gallery/area.ts'
+import { call, failure, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { PLANNING } from './live-status.ts'
 import { partitionByParent } from './step-model.ts'

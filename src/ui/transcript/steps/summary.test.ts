@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, failure, result } from '../../testing/log-rows.ts'
+import { call, failure, result } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import type { ActionOp } from './action-op.ts'
 import { buildActionOp } from './step-model.ts'

@@ -1,5 +1,5 @@
+import { formatWorkedDuration } from '../../base/durations.ts'
 import type { OrbState } from '../../effects/orb/states.ts'
-import { formatWorkedDuration } from '../../shell/durations.ts'
 
 /** Shorter thoughts are not worth counting. */
 const WORTH_TELLING_MS = 2000

@@ -1,6 +1,6 @@
 import { type UIEvent, useContext, useEffect, useRef, useSyncExternalStore } from 'react'
+import { useTickingNow } from '../../base/clock.ts'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
-import { useTickingNow } from '../../shell/clock.ts'
 import type { LiveStreamStore } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { StreamedMessage } from '../message/streamed-message.tsx'

@@ -1,5 +1,5 @@
-import { IconButton } from '../../shell/controls/button.tsx'
-import { IconStop } from '../../shell/icons.tsx'
+import { IconStop } from '../../base/icons.tsx'
+import { IconButton } from '../../controls/button.tsx'
 import rail from '../rail/rail.module.css'
 import styles from './delegation-row.module.css'
 import { type Delegation, delegationMetaParts, delegationTitle, lastNestedActivity } from './delegations.ts'

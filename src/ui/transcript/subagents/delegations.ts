@@ -1,6 +1,6 @@
 import { countOf } from '../../../shared/text.ts'
-import { formatDuration } from '../../shell/durations.ts'
-import { sameItems } from '../../shell/same-items.ts'
+import { formatDuration } from '../../base/durations.ts'
+import { sameItems } from '../../base/same-items.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'

@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
-import { useTickingNow } from '../../shell/clock.ts'
-import { EmptyState } from '../../shell/controls/empty-state.tsx'
+import { useTickingNow } from '../../base/clock.ts'
+import { EmptyState } from '../../controls/empty-state.tsx'
 import type { LogEntry } from '../log-entry.ts'
 import rail from '../rail/rail.module.css'
 import { RailBack } from '../rail/rail-back.tsx'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { call, row } from '../../testing/log-rows.ts'
+import { call, row } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledGroups } from './log-groups.ts'
 

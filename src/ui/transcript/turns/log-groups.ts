@@ -1,4 +1,4 @@
-import { sameItems } from '../../shell/same-items.ts'
+import { sameItems } from '../../base/same-items.ts'
 import type { LogEntry } from '../log-entry.ts'
 
 /** A part of the log that is drawn as one: a user's message, the agent's turn, or the place where plan mode began. */

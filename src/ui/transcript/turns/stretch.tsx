@@ -1,5 +1,5 @@
 import { memo, useEffect, useRef, useState } from 'react'
-import { sameItems } from '../../shell/same-items.ts'
+import { sameItems } from '../../base/same-items.ts'
 import { PlanModeMarker } from '../cards/plan-mode-marker.tsx'
 import { NearContext } from '../panel-context.ts'
 import { AgentTurn, type NewestTurn } from './agent-turn.tsx'

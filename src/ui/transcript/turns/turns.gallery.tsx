@@ -1,5 +1,5 @@
-import type { GalleryArea } from '../../shell/gallery/area.ts'
-import { call, result, row, thought } from '../../testing/log-rows.ts'
+import type { GalleryArea } from '../../gallery/area.ts'
+import { call, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import { createLiveStreamStore, type LiveTurnState } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { PLANNING } from '../steps/live-status.ts'

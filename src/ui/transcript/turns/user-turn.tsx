@@ -1,6 +1,6 @@
 import { createContext, memo, useContext } from 'react'
-import { IconButton } from '../../shell/controls/button.tsx'
-import { IconUndo } from '../../shell/icons.tsx'
+import { IconUndo } from '../../base/icons.tsx'
+import { IconButton } from '../../controls/button.tsx'
 import type { LogEntry } from '../log-entry.ts'
 import { CopyButton } from '../message/copy-button.tsx'
 import { UserMessage } from '../message/user-message.tsx'

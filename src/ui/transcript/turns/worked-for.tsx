@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useMemo, useState } from 'react'
 import { countOf } from '../../../shared/text.ts'
-import { Expand } from '../../shell/controls/expand.tsx'
-import { formatWorkedDuration } from '../../shell/durations.ts'
+import { formatWorkedDuration } from '../../base/durations.ts'
+import { Expand } from '../../controls/expand.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
 import { StepButton, Words } from '../steps/step-row.tsx'
 

@@ -1,0 +1,27 @@
+import { iconSize } from '../base/icons.tsx'
+import styles from './progress-ring.module.css'
+
+interface ProgressRingProps {
+  /** From 0 to 1. */
+  value: number
+  size?: number
+  /** Without a label the ring is decoration beside words that say the same. */
+  label?: string
+}
+
+export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
+  const percent = Math.round(Math.min(1, Math.max(0, value)) * 100)
+  return (
+    <span
+      className={styles.ring}
+      {...(label ? { role: 'progressbar', 'aria-label': label, 'aria-valuenow': percent } : { 'aria-hidden': true })}
+    >
+      <svg width={iconSize(size)} height={iconSize(size)} viewBox="0 0 16 16" aria-hidden>
+        <circle cx="8" cy="8" r="6" />
+        {percent > 0 && (
+          <circle cx="8" cy="8" r="6" pathLength={100} className={styles.done} style={{ '--done': percent }} />
+        )}
+      </svg>
+    </span>
+  )
+}

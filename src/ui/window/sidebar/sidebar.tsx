@@ -1,0 +1,228 @@
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { IconChat, IconFolderPlus, IconSearch, IconSquarePen } from '../../base/icons.tsx'
+import { bindingHint, type Keybindings } from '../../base/keybindings.ts'
+import { createDeleteDialog, DeleteDialog } from '../../controls/dialog.tsx'
+import { EmptyState } from '../../controls/empty-state.tsx'
+import { Skeleton, SkeletonStack } from '../../controls/skeleton.tsx'
+import { Spoken } from '../../controls/spoken.tsx'
+import type { AppearanceTabProps } from '../../settings/appearance-tab.tsx'
+import { ChatMenu } from './chat-menu.tsx'
+import { defaultNewProjectName, deletedProjectText, showsDraftRow, withDraftGroup } from './chat-rows.ts'
+import { chatStatus } from './chat-status.ts'
+import { useListFocus } from './list-focus.ts'
+import { NewProjectDialog } from './new-project-dialog.tsx'
+import { ProjectMenu } from './project-menu.tsx'
+import { ProjectSection } from './project-section.tsx'
+import styles from './sidebar.module.css'
+import { SidebarFooter } from './sidebar-footer.tsx'
+import { useOpenProjects, useSeenErrors } from './sidebar-state.ts'
+
+/** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
+export interface SidebarActions {
+  onSelectChat: (chatId: string) => void
+  onNewChat: () => void
+  onOpenSearch: () => void
+  onRenameChat: (chatId: string, title: string) => void
+  onDeleteChat: (chatId: string) => void
+  onMoveChat: (chatId: string, projectId: string, projectName: string) => void
+  onCreateProject: (name: string) => void
+  onRenameProject: (projectId: string, name: string) => void
+  onDeleteProject: (projectId: string) => void
+  onMergeProject: (fromProjectId: string, toProjectId: string) => void
+  onLinkPlace: (projectId: string) => void
+  onUnlinkPlace: (projectId: string, placeKey: string) => void
+  onNewChatInProject: (projectId: string, projectName: string) => void
+}
+
+export interface SidebarProps {
+  /** In the order in which they are shown. */
+  groups: readonly ChatGroup[]
+  loading: boolean
+  activeChatId: string | null
+  /** A new chat is on screen. */
+  draftActive: boolean
+  busyChatIds: ReadonlySet<string>
+  needsInputChatIds: ReadonlySet<string>
+  /** Asks to open a project; honoured once. */
+  expandProject: { projectId: string; nonce: number } | null
+  /** Out of sight, but as it was when it comes back. */
+  collapsed: boolean
+  /** Null for the chats of no project. */
+  activeProjectId: string | null
+  connectedPlace: PlaceLink | null
+  /** The connected place while no project holds it. */
+  unlinkedPlace: PlaceLink | null
+  keybindings: Keybindings
+  appearance: AppearanceTabProps
+  actions: SidebarActions
+}
+
+const deleteDialog = createDeleteDialog()
+const SKELETON_WIDTHS = ['78%', '62%', '70%', '54%']
+
+export function Sidebar({
+  groups,
+  loading,
+  activeChatId,
+  draftActive,
+  busyChatIds,
+  needsInputChatIds,
+  expandProject,
+  collapsed,
+  activeProjectId,
+  connectedPlace,
+  unlinkedPlace,
+  keybindings,
+  appearance,
+  actions,
+}: SidebarProps) {
+  const draftProjectId = activeProjectId ?? UNCONNECTED_ID
+  const hasDraftRow = showsDraftRow({ groups, activeChatId, draftActive, loading })
+  const shownGroups = hasDraftRow ? withDraftGroup(groups, draftProjectId) : groups
+  const projects = groups.filter(({ places }) => places !== undefined)
+  const activeGroup = groups.find(({ chats }) => chats.some(({ id }) => id === activeChatId))
+
+  const { openIds, toggle } = useOpenProjects({
+    loading,
+    startProjectId: activeGroup?.projectId ?? activeProjectId,
+    draftProjectId: hasDraftRow ? draftProjectId : null,
+    expandProject,
+  })
+  const seenErrors = useSeenErrors(activeGroup?.chats.find(({ id }) => id === activeChatId))
+  /** A chat or a project. */
+  const [renamingId, setRenamingId] = useState<string>()
+  const endRename = useCallback(() => setRenamingId(undefined), [])
+  const [newProjectName, setNewProjectName] = useState('')
+  const [isNamingProject, setIsNamingProject] = useState(false)
+
+  const list = useRef<HTMLDivElement>(null)
+  const listFocus = useListFocus(list)
+  const firstProjectId = shownGroups[0]?.projectId
+  // The project in use moves to the top, and its chat with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only then; afterwards the user may scroll away
+  useEffect(() => {
+    list.current?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest' })
+  }, [activeChatId, firstProjectId])
+  const renameField = () => list.current?.querySelector('input')
+
+  const openNewProject = () => {
+    setNewProjectName(defaultNewProjectName(connectedPlace?.name))
+    setIsNamingProject(true)
+  }
+
+  return (
+    <>
+      <div className={styles.sidebar} hidden={collapsed}>
+        <nav className={styles.entries} aria-label="Chats">
+          <Entry
+            icon={<IconSearch className={styles.icon} />}
+            hint={bindingHint(keybindings.commandPalette)}
+            onClick={actions.onOpenSearch}
+          >
+            Search<Spoken> chats</Spoken>
+          </Entry>
+          <Entry
+            icon={<IconSquarePen className={styles.icon} />}
+            hint={bindingHint(keybindings.newChat)}
+            onClick={actions.onNewChat}
+          >
+            New chat
+          </Entry>
+          <Entry icon={<IconFolderPlus className={styles.icon} />} onClick={openNewProject}>
+            New project
+          </Entry>
+        </nav>
+        <div ref={list} className={styles.list} {...listFocus}>
+          {loading && groups.length === 0 && (
+            <SkeletonStack className={styles.loading}>
+              {SKELETON_WIDTHS.map((width) => (
+                <Skeleton key={width} width={width} height={14} radius={6} label="Loading chats" />
+              ))}
+            </SkeletonStack>
+          )}
+          {!loading && shownGroups.length === 0 && (
+            <EmptyState
+              icon={<IconChat size={20} />}
+              title="No chats yet"
+              detail="Your projects and chats will show up here."
+            />
+          )}
+          {shownGroups.map((group) => (
+            <ProjectSection
+              key={group.projectId}
+              group={group}
+              isOpen={openIds.has(group.projectId)}
+              isCurrent={group === activeGroup || group.projectId === draftProjectId}
+              hasDraft={hasDraftRow && group.projectId === draftProjectId}
+              activeChatId={activeChatId}
+              statusOf={(chat) => chatStatus(chat, busyChatIds, needsInputChatIds, seenErrors)}
+              renamingId={renamingId}
+              onRenameEnd={endRename}
+              onToggle={() => toggle(group.projectId)}
+              actions={actions}
+            />
+          ))}
+        </div>
+        {!collapsed && <SidebarFooter {...appearance} />}
+      </div>
+
+      <ChatMenu
+        projects={projects}
+        nextFocus={renameField}
+        onRename={setRenamingId}
+        onMove={actions.onMoveChat}
+        onDelete={({ id, title }) =>
+          deleteDialog.set({
+            title: 'Delete chat?',
+            description: `“${title}” will be removed. This can’t be undone.`,
+            onDelete: () => actions.onDeleteChat(id),
+          })
+        }
+      />
+      <ProjectMenu
+        projects={projects}
+        unlinkedPlace={unlinkedPlace}
+        nextFocus={renameField}
+        onRename={setRenamingId}
+        onMerge={actions.onMergeProject}
+        onLinkPlace={actions.onLinkPlace}
+        onUnlinkPlace={actions.onUnlinkPlace}
+        onDelete={({ projectId, projectName, chats }) =>
+          deleteDialog.set({
+            title: 'Delete project?',
+            description: deletedProjectText(projectName, chats.length),
+            onDelete: () => actions.onDeleteProject(projectId),
+          })
+        }
+      />
+      <DeleteDialog dialog={deleteDialog} />
+      <NewProjectDialog
+        open={isNamingProject}
+        name={newProjectName}
+        onNameChange={setNewProjectName}
+        onCreate={actions.onCreateProject}
+        onClose={() => setIsNamingProject(false)}
+      />
+    </>
+  )
+}
+
+interface EntryProps {
+  icon: ReactNode
+  hint?: string
+  onClick: () => void
+  children: ReactNode
+}
+
+const Entry = ({ icon, hint, onClick, children }: EntryProps) => (
+  <button type="button" className={styles.entry} onClick={onClick}>
+    {icon}
+    <span className={styles.name}>{children}</span>
+    {hint && (
+      <kbd className={styles.hint} aria-hidden>
+        {hint}
+      </kbd>
+    )}
+  </button>
+)

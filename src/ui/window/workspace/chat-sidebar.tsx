@@ -1,0 +1,55 @@
+import { memo, useMemo } from 'react'
+import { UNCONNECTED_ID } from '../../../shared/chats.ts'
+import { useStore } from '../../base/store.ts'
+import { Sidebar, type SidebarActions, type SidebarProps } from '../sidebar/sidebar.tsx'
+import { activeChatOf, busyChats, waitingChats } from './panels.ts'
+import type { Workspace } from './workspace.ts'
+
+interface ChatSidebarProps extends Pick<SidebarProps, 'collapsed' | 'keybindings' | 'appearance'> {
+  workspace: Workspace
+  onOpenSearch: () => void
+}
+
+/** The sidebar with the chats and projects of this window. */
+export const ChatSidebar = memo(({ workspace, onOpenSearch, ...looks }: ChatSidebarProps) => {
+  const panels = useStore(workspace.panels, (list) => list)
+  const { groups, hasArrived } = useStore(workspace.chatList.store, (list) => list)
+  const { activeId, placeKey, placeName, unlinkedPlace, expandProject } = useStore(
+    workspace.projects.store,
+    (state) => state,
+  )
+  const activeChatId = activeChatOf(panels)
+  const actions = useMemo(() => actionsOf(workspace, onOpenSearch), [workspace, onOpenSearch])
+  return (
+    <Sidebar
+      {...looks}
+      groups={groups}
+      loading={!hasArrived}
+      activeChatId={activeChatId}
+      draftActive={activeChatId === null}
+      busyChatIds={busyChats(panels)}
+      needsInputChatIds={waitingChats(panels)}
+      expandProject={expandProject}
+      activeProjectId={activeId === UNCONNECTED_ID ? null : activeId}
+      connectedPlace={placeKey === null ? null : { key: placeKey, name: placeName }}
+      unlinkedPlace={unlinkedPlace}
+      actions={actions}
+    />
+  )
+})
+
+const actionsOf = ({ projects, ...workspace }: Workspace, onOpenSearch: () => void): SidebarActions => ({
+  onSelectChat: workspace.selectChat,
+  onNewChat: workspace.newChat,
+  onOpenSearch,
+  onRenameChat: workspace.renameChat,
+  onDeleteChat: workspace.deleteChat,
+  onMoveChat: projects.moveChat,
+  onCreateProject: projects.create,
+  onRenameProject: projects.rename,
+  onDeleteProject: projects.remove,
+  onMergeProject: projects.merge,
+  onLinkPlace: projects.linkPlace,
+  onUnlinkPlace: projects.unlinkPlace,
+  onNewChatInProject: projects.startChatIn,
+})

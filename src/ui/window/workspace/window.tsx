@@ -1,0 +1,161 @@
+import { useCallback, useEffect, useState } from 'react'
+import { tesselyn } from '../../base/bridges.ts'
+import { readKeybindings } from '../../base/keybindings.ts'
+import { useOnlineStatus } from '../../base/online-status.ts'
+import { usePref } from '../../base/prefs.ts'
+import { useStore } from '../../base/store.ts'
+import { useStudioConnection } from '../../base/studio-connection.ts'
+import { Spoken } from '../../controls/spoken.tsx'
+import { useAppearance } from '../../settings/use-appearance.ts'
+import { useFindBar } from '../find/find-bar.tsx'
+import { CommandPalette } from '../palette/command-palette.tsx'
+import { titleOf } from './chat-list.ts'
+import { ChatSidebar } from './chat-sidebar.tsx'
+import { GateScreen } from './gate-screen.tsx'
+import { SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
+import { OpenChats } from './open-chats.tsx'
+import { activeChatOf } from './panels.ts'
+import { useRendererMounted, useReportBusy } from './reports.ts'
+import { Resizer } from './resizer.tsx'
+import { TitleBar } from './title-bar.tsx'
+import { useColumns } from './use-columns.ts'
+import { useGate } from './use-gate.ts'
+import { useShortcuts } from './use-shortcuts.ts'
+import { useFullScreen } from './use-window-state.ts'
+import styles from './window.module.css'
+import { createWorkspace } from './workspace.ts'
+
+/** The window in which people work. */
+export function WorkingWindow() {
+  useRendererMounted()
+  const [workspace] = useState(() => createWorkspace())
+  useEffect(() => workspace.start(), [workspace])
+  useEffect(() => {
+    tesselyn().ensureWorkingSize()
+  }, [])
+
+  const { columns } = workspace
+  const activeChatId = useStore(workspace.panels, activeChatOf)
+  const hasChat = activeChatId !== null
+  const groups = useStore(workspace.chatList.store, (list) => list.groups)
+  const chatTitle = titleOf(groups, activeChatId) ?? ''
+  const placeName = useStore(workspace.projects.store, (state) => state.placeName)
+  const shown = useColumns(columns, hasChat)
+  useReportBusy(useStore(workspace.panels, ({ panels }) => panels.some(({ status }) => status.busy)))
+
+  const studio = useStudioConnection(workspace.projects.resolvePlace)
+  const appearance = useAppearance()
+  const isOnline = useOnlineStatus()
+  const isFullScreen = useFullScreen()
+  const gate = useGate()
+  const isGated = gate !== undefined && gate.phase !== 'exiting'
+  const keybindings = usePref('keybindings', readKeybindings)
+  const [isSearching, setIsSearching] = useState(false)
+  const openSearch = useCallback(() => setIsSearching(true), [])
+  const { find, findBar } = useFindBar(activeChatId)
+
+  useShortcuts({
+    bindings: keybindings,
+    isOff: isGated,
+    actions: {
+      newChat: workspace.newChat,
+      toggleSidebar: columns.toggleSidebar,
+      commandPalette: () => setIsSearching(!isSearching),
+      findInChat: find,
+      chatBack: () => workspace.stepInHistory(-1),
+      chatForward: () => workspace.stepInHistory(1),
+    },
+    onDigit(digit) {
+      const chatId = workspace.chatOfDigit(digit)
+      if (chatId) workspace.selectChat(chatId)
+      return chatId !== undefined
+    },
+  })
+
+  const classes = [
+    'app-shell',
+    tesselyn().platform === 'darwin' ? 'is-mac' : 'is-win',
+    isFullScreen && 'is-fullscreen',
+    shown.sidebarShows && 'has-sidebar',
+    shown.railShows && 'has-subagents',
+    styles.shell,
+  ]
+  return (
+    <div
+      className={classes.filter(Boolean).join(' ')}
+      style={{ '--sidebar-width': `${shown.sidebarWidth}px`, '--subagents-width': `${shown.railWidth}px` }}
+    >
+      <TitleBar
+        projectName={placeName}
+        connection={{ status: studio.settledConnStatus, readiness: studio.readiness }}
+        offline={!isOnline}
+        chatTitle={chatTitle}
+        sidebarCollapsed={!shown.sidebarShows}
+        // A sidebar that has no room beside the rail gets it when the rail closes.
+        onToggleSidebar={shown.sidebarFits || shown.sidebarCollapsed ? columns.toggleSidebar : columns.closeRail}
+        onNewChat={workspace.newChat}
+        rightRailOpen={shown.railOpen}
+        rightRailAvailable={hasChat}
+        onToggleRightRail={columns.toggleRail}
+        rightRailTab={shown.railTab}
+        rightRailTabsVisible={shown.railShows && shown.hasPlans}
+        onRightRailTabChange={columns.setRailTab}
+        minimal={isGated}
+      />
+      {gate && <GateScreen {...gate} />}
+      <div className={styles.body} inert={isGated}>
+        <ChatSidebar
+          workspace={workspace}
+          collapsed={!shown.sidebarShows}
+          keybindings={keybindings}
+          appearance={appearance}
+          onOpenSearch={openSearch}
+        />
+        {shown.sidebarShows && (
+          <Resizer
+            label="Sidebar width"
+            side="left"
+            width={shown.sidebarWidth}
+            min={SIDEBAR_MIN}
+            max={SIDEBAR_MAX}
+            onChange={columns.setSidebarWidth}
+          />
+        )}
+        <main className={styles.main}>
+          {chatTitle && (
+            <h1>
+              <Spoken>{chatTitle}</Spoken>
+            </h1>
+          )}
+          {findBar}
+          <OpenChats
+            workspace={workspace}
+            studio={studio}
+            theme={appearance.resolvedTheme}
+            keybindings={keybindings}
+            rail={shown.rail}
+          />
+        </main>
+        {shown.railShows && (
+          <>
+            <Resizer
+              label="Right panel width"
+              side="right"
+              width={shown.railWidth}
+              min={SUBAGENTS_MIN}
+              max={shown.railMax}
+              onChange={columns.setRailWidth}
+            />
+            <div ref={shown.setRailElement} className={styles.rail} />
+          </>
+        )}
+      </div>
+      <CommandPalette
+        open={isSearching}
+        onOpenChange={setIsSearching}
+        groups={groups}
+        onSelectChat={workspace.selectChat}
+      />
+    </div>
+  )
+}
