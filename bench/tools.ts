@@ -5,7 +5,7 @@
 import { performance } from 'node:perf_hooks'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { bigPlace } from '../src/main/tools/big-place-fixture.ts'
+import { bigPlace } from '../src/main/tools/place/big-place-fixture.ts'
 import { openStudioTools } from '../src/main/tools/tool-fixture.ts'
 import { median } from './compare.ts'
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { version } from '../package.json'
-import { readActiveBundle, rendererLayout, writeActiveBundle } from '../src/main/stack/page-bundles.ts'
+import { readActiveBundle, rendererLayout, writeActiveBundle } from '../src/main/stack/updates/page-bundles.ts'
 import { startApplication } from './application.ts'
 import { openedPage } from './opened-page.ts'
 

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { resolveProviderEnv } from '../src/main/agent/provider-env.ts'
+import { resolveProviderEnv } from '../src/main/agent/runtime/provider-env.ts'
 import { loadDotenv, resolveDotenvPath } from '../src/main/app/dotenv.ts'
 import { resolveLuauLspResources } from '../src/main/lsp/resources.ts'
 import { resolveStudioMcpCommand } from '../src/main/studio/locate.ts'

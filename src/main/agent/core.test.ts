@@ -11,7 +11,7 @@ import type { AgentEvent } from '../../shared/agent-events.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
-import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import { type AgentCore, createAgentCore } from './core.ts'
 import type { AgentRunRequest } from './run-request.ts'
 

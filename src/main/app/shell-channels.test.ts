@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { MemoryShellOptions } from '../../platform/memory/shell.ts'
 import type { ChromeTheme } from '../../shared/channels.ts'
-import { launchInMemory } from './launch-in-memory.ts'
+import { launchInMemory } from './launch-fixture.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })

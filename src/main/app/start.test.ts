@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
 import type { LspMessage } from '../../shared/channels.ts'
-import { createFailures, launchInMemory } from './launch-in-memory.ts'
+import { createFailures, launchInMemory } from './launch-fixture.ts'
 import { start } from './start.ts'
 
 beforeEach(() => {

@@ -2,7 +2,7 @@ import { modelSupportsVision } from '../../shared/models.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { fieldsOf, isRecord } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
-import type { ProviderEnv } from '../agent/provider-env.ts'
+import type { ProviderEnv } from '../agent/runtime/provider-env.ts'
 import { networkErrorMessage } from '../network-error.ts'
 import type { McpImage } from '../studio/pictures.ts'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { ChatRecord } from '../../shared/chats.ts'
-import { testDataFolder } from '../stores/test-data-folder.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createChatStore } from './chat-store.ts'
 
 const folder = testDataFolder()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testDataFolder } from '../stores/test-data-folder.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createProjectStore } from './project-store.ts'
 
 const folder = testDataFolder()

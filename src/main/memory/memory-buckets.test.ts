@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createCoreState } from '../agent/core-state.ts'
-import { testDataFolder } from '../stores/test-data-folder.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createMemoryBuckets } from './memory-buckets.ts'
 import { createMemoryService } from './memory-service.ts'
 import { createProjectNotes } from './project-notes.ts'

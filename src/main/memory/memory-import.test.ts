@@ -1,8 +1,8 @@
 import { LuauState } from 'luau-web'
 import { expect, test, vi } from 'vitest'
-import { testDataFolder } from '../stores/test-data-folder.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { longBracket, luauString } from '../studio/luau.ts'
-import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import { createMemoryService } from './memory-service.ts'
 
 const folder = testDataFolder()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
-import { testDataFolder } from '../stores/test-data-folder.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createMemoryService } from './memory-service.ts'
 
 const folder = testDataFolder()

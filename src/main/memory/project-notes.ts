@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { entriesOf, textOf } from '../../shared/outside-data.ts'
-import { currentSkillName, isThemeSkill, type ThemeSkill } from '../prompts/skill-catalogue.ts'
+import { currentSkillName, isThemeSkill, type ThemeSkill } from '../skills/skill-catalogue.ts'
 import { createJsonStore } from '../stores/json-store.ts'
 
 interface ProjectNotes {

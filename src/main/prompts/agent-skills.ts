@@ -1,5 +1,5 @@
+import type { SkillLibrary } from '../skills/skill-library.ts'
 import { unwrap } from './section.ts'
-import type { SkillLibrary } from './skill-library.ts'
 
 const ACTIVATION = unwrap(`
   When a skill in this list matches the task, call activate_skill at once, before any other tool work. Never announce a

@@ -5,8 +5,8 @@ import {
   STUDIO_TOOL_NAMES,
   toolsForMode,
 } from '../../shared/tool-names.ts'
+import { SKILL_NAMES } from '../skills/skill-catalogue.ts'
 import { keepSentences } from './section.ts'
-import { SKILL_NAMES } from './skill-catalogue.ts'
 
 /** The tools that a run in this mode finds, with their server's prefix. */
 export function builtTools(mode: 'ask' | 'agent', caps: RunCaps, skills: readonly string[]): string[] {

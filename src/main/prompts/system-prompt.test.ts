@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { bareToolName, type RunCaps, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { createSkillLibrary } from '../skills/skill-library.ts'
+import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import type { ChatSurface } from '../tools/tool-context.ts'
 import { connectTools } from '../tools/tool-fixture.ts'
-import { createSkillLibrary } from './skill-library.ts'
 import { buildSubagentDefinitions } from './subagents.ts'
 import { buildSystemPrompt, type SystemPromptRequest } from './system-prompt.ts'
 

@@ -1,12 +1,12 @@
 import type { RunCaps } from '../../shared/tool-names.ts'
+import type { ThemeSkill } from '../skills/skill-catalogue.ts'
+import type { SkillLibrary } from '../skills/skill-library.ts'
 import * as agent from './agent-sections.ts'
 import { agentSkills } from './agent-skills.ts'
 import * as base from './base-sections.ts'
 import { builtTools, speakingOf } from './offered.ts'
 import { type RemotePrompt, remoteSections } from './remote-sections.ts'
 import { SHIP_QUALITY } from './ship-quality.ts'
-import type { ThemeSkill } from './skill-catalogue.ts'
-import type { SkillLibrary } from './skill-library.ts'
 import { uiConventions } from './ui-conventions.ts'
 
 export interface SystemPromptRequest {

@@ -1,7 +1,7 @@
 import { cutHead } from '../../shared/text.ts'
 import type { ChatKey } from '../agent/core-state.ts'
+import { labelOf, type SkillPart } from '../skills/skill-library.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
-import { labelOf, type SkillPart } from './skill-library.ts'
 
 /** What changes from turn to turn, and so travels with the user's message. */
 export interface TurnFacts {

@@ -1,5 +1,5 @@
+import { THEMES, type ThemeSkill } from '../skills/skill-catalogue.ts'
 import { section } from './section.ts'
-import { THEMES, type ThemeSkill } from './skill-catalogue.ts'
 
 const NO_THEME = `
   No place UI theme is set: match the existing game and the user's brief. For new work derive one coherent palette,

@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
 import type { AuthState, RendererErrorPayload } from '../../shared/stack.ts'
 import { createChannels } from '../channels.ts'
+import { createDeepLinks } from './account/deep-links.ts'
 import { registerStackBridge } from './channels.ts'
-import { createDeepLinks } from './deep-links.ts'
 import { createStack, disposeStack, getStack, type Stack } from './stack.ts'
-import type { Telemetry } from './telemetry.ts'
+import type { Telemetry } from './telemetry/telemetry.ts'
 
 const LOCAL = 'Orvane is running in local mode, so accounts are unavailable.'
 

@@ -12,14 +12,14 @@ import type {
   StackInfo,
   UpdateStatuses,
 } from '../../shared/stack.ts'
+import type { DeepLinks } from './account/deep-links.ts'
 import type { BackendClient } from './backend.ts'
-import type { ConsentStore } from './consent.ts'
-import type { DeepLinks } from './deep-links.ts'
+import type { RemoteConfig } from './config/remote-config.ts'
 import { createLocalStack } from './local-stack.ts'
-import type { RemoteConfig } from './remote-config.ts'
-import type { RunReporter } from './run-reporter.ts'
+import type { RunReporter } from './runs/run-reporter.ts'
 import type { StackEnv } from './stack-env.ts'
-import type { Telemetry } from './telemetry.ts'
+import type { ConsentStore } from './telemetry/consent.ts'
+import type { Telemetry } from './telemetry/telemetry.ts'
 
 /** All that concerns the maker's backend. Its operations answer failures with records and texts, and never throw. */
 export interface Stack {

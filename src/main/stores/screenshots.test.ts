@@ -1,8 +1,8 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { testDataFolder } from './data-folder-fixture.ts'
 import { createScreenshotStore } from './screenshots.ts'
-import { testDataFolder } from './test-data-folder.ts'
 
 const folder = testDataFolder()
 const PICTURE = Buffer.from([0, 1, 254, 255]).toString('base64')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testDataFolder } from './test-data-folder.ts'
+import { testDataFolder } from './data-folder-fixture.ts'
 import { createUsageStore } from './usage-store.ts'
 
 const folder = testDataFolder()

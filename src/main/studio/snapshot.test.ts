@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AgentSnapshot, StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
-import { type StudioAnswer, scriptedStudio } from './scripted-studio.ts'
+import { type StudioAnswer, scriptedStudio } from './scripted-studio-fixture.ts'
 import { createSnapshots, type Snapshots } from './snapshot.ts'
 
 const window = (id: string, name: string, active = true): StudioWindow => ({ id, name, active })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { bareToolName, LATER_TOOL_NAMES, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
-import { scriptedStudio } from '../studio/scripted-studio.ts'
+import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import { tool } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
 import { connectTools } from './tool-fixture.ts'

@@ -1,0 +1,223 @@
+import type { Shell, WebPage } from '../../platform/shell.ts'
+import { errorMessage, refuse } from '../../shared/outcome.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
+import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
+import { resolveProviderEnv } from '../agent/runtime/provider-env.ts'
+import { findRuntimeProgram } from '../agent/runtime/runtime-program.ts'
+import type { FirstUse } from '../app/first-use.ts'
+import type { TeardownStep } from '../app/quit.ts'
+import type { Handlers } from '../channels.ts'
+import type { ChatArea } from '../chats/chat-area.ts'
+import { createMemorySwitch } from '../memory/memory-switch.ts'
+import type { ProviderKey } from '../stack/account/provider-key.ts'
+import { getStack } from '../stack/stack.ts'
+import { createScreenshotStore } from '../stores/screenshots.ts'
+import type { UsageStore } from '../stores/usage-store.ts'
+import { agentChannels } from './agent-channels.ts'
+import { createEventDelivery } from './event-delivery.ts'
+import { followRemoteModels, remotePromptOf } from './remote-parts.ts'
+import { createRunBooks } from './run-books.ts'
+import { createRunDesk } from './run-desk.ts'
+import { createRunRouter } from './run-route.ts'
+import { createStudioTelemetry } from './studio-telemetry.ts'
+import { createStudioWatch } from './studio-watch.ts'
+
+/** How long the end of the application waits for the backend, and for what else is outside of it. */
+const SETTLE_LIMIT_MS = 1500
+const OUTSIDE_LIMIT_MS = 5000
+
+export interface AgentAreaOptions {
+  shell: Shell
+  /** The user's settings file. */
+  settings: ReadonlyMap<string, string>
+  providerKey: ProviderKey
+  chats: ChatArea
+  usage: UsageStore
+  firstUse: FirstUse
+  stack?: typeof getStack
+  loadAgent?: () => Promise<Pick<typeof import('../agent/core.ts'), 'createAgentCore'>>
+}
+
+/** What the start and the end of the application need of the area that runs agents. */
+export interface AgentArea {
+  handlers: Handlers<'agent' | 'blender' | 'settings' | 'usage'>
+  hasActiveRuns(): boolean
+  /** Ends the runs that a lost page was streaming; those that wait for an answer stay. Never throws. */
+  abortRunsForRendererRecovery(): void
+  /** The page was loaded anew and knows nothing of the runs. They go on. */
+  leaveRuns(page: WebPage): void
+  startExternalMcp(options: ExternalMcpOptions): void
+  teardown: readonly TeardownStep[]
+}
+
+export interface ExternalMcpOptions {
+  isHeadless(): boolean
+  /** Hears how many outside agents are connected, whenever that changes. */
+  onConnections(count: number): void
+}
+
+/** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
+export function createAgentArea(options: AgentAreaOptions): AgentArea {
+  const { shell, settings, providerKey, chats, usage, firstUse, stack = getStack } = options
+  const { loadAgent = () => import('../agent/core.ts') } = options
+  const { app } = shell
+  const dataFolder = app.folder('userData')
+  const debug = Boolean(process.env.TESSELYN_DEBUG)
+
+  const provider = resolveProviderEnv(settings)
+  provider.authToken ||= providerKey.readStoredApiKey()
+
+  const memorySwitch = createMemorySwitch(dataFolder)
+  const screenshots = createScreenshotStore({ dataFolder })
+  const books = createRunBooks({ usage, stack })
+  const deliver = createEventDelivery()
+  const reportStudio = createStudioTelemetry({ stack })
+
+  // The agent's libraries are large: they are read while the window opens.
+  const loading = loadAgent()
+  let built: AgentCore | undefined
+  let connecting: Promise<AgentSnapshot> | undefined
+
+  /** Made when the first page, or another agent, asks for it. */
+  async function core(): Promise<AgentCore> {
+    const { createAgentCore } = await loading
+    built ??= build(createAgentCore)
+    return built
+  }
+
+  function build(createAgentCore: (options: AgentCoreOptions) => AgentCore) {
+    const made = createAgentCore({
+      dataFolder,
+      provider: () => provider,
+      screenshots,
+      hooks: books.hooks,
+      isMemoryEnabled: memorySwitch.isOn,
+      projectFor: chats.projectForMemory,
+      chatProjectId: chats.chatProjectId,
+      remotePrompt: () => remotePromptOf(stack()?.config),
+      isMetered: () => stack()?.session.getState().status === 'signed-in',
+      program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
+      debug,
+    })
+    made.state.onEvent(({ runId, event }) => {
+      books.note(event)
+      deliver(watch.page(), runId, event)
+    })
+    return made
+  }
+
+  const watch = createStudioWatch({
+    shell,
+    link: {
+      refresh: async () => (await core()).link.refresh(),
+      recoverAfterWake: async () => (await core()).link.recoverAfterWake(),
+    },
+    hasRuns: () => built !== undefined && built.state.runs.size > 0,
+    stopRuns: () => built?.state.stop('disconnect'),
+    onSnapshot(snapshot) {
+      reportStudio(snapshot)
+      if (debug) console.info('[agent] snapshot', { ...snapshot, tools: undefined, availableModels: undefined })
+    },
+  })
+
+  /** Connects once; whoever asks later hears how things are by then. */
+  async function connect(): Promise<AgentSnapshot> {
+    const { link, state } = await core()
+    connecting ??= link.connect()
+    try {
+      const first = await connecting
+      return state.snapshot ?? first
+    } catch (error) {
+      connecting = undefined
+      throw error
+    }
+  }
+
+  const desk = createRunDesk({
+    core,
+    isPackaged: app.isPackaged,
+    chooseRoute: createRunRouter({
+      isPackaged: app.isPackaged,
+      prefersLocalKey: providerKey.prefersLocalApiKey,
+      hasLocalKey: () => provider.authToken !== '',
+      projectKey: () => built?.state.snapshot?.projectKey ?? null,
+      stack,
+    }),
+    books,
+    deliver,
+    appendMessage: chats.appendChatMessage,
+    onRunCompleted: firstUse.reportFirstRunCompleted,
+  })
+
+  const config = stack()?.config
+  const unfollow = config && followRemoteModels(config)
+
+  return {
+    handlers: {
+      ...agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }),
+
+      async 'agent:connect'(_, page) {
+        watch.setPage(page)
+        const snapshot = await connect()
+        watch.note(snapshot)
+        watch.start()
+        return snapshot
+      },
+
+      'settings:getApiKeyStatus': () => ({
+        hasStoredKey: providerKey.readStoredApiKey() !== '',
+        envKeyActive: resolveProviderEnv(settings).authToken !== '',
+      }),
+      async 'settings:setApiKey'({ key }, page) {
+        watch.setPage(page)
+        const given = trimmedText(key)
+        if (!given) return refuse('Enter a key first.')
+        try {
+          providerKey.writeStoredApiKey(given)
+        } catch (error) {
+          return refuse(`Could not save the key: ${errorMessage(error)}`)
+        }
+        provider.authToken = given
+        await connect()
+        const snapshot = await (await core()).link.refresh()
+        watch.note(snapshot)
+        watch.show(snapshot)
+        return { ok: true }
+      },
+    },
+
+    hasActiveRuns: desk.hasActiveRuns,
+    abortRunsForRendererRecovery() {
+      // A run whose card waits can still be answered from the page that comes back.
+      void desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
+    },
+    leaveRuns: desk.leave,
+    startExternalMcp() {},
+
+    teardown: [
+      {
+        name: 'runs',
+        limitMs: SETTLE_LIMIT_MS,
+        async run() {
+          watch.stop()
+          unfollow?.()
+          await desk.abandon(() => false)
+          await desk.settled()
+        },
+      },
+      {
+        name: 'accounts of the runs',
+        limitMs: SETTLE_LIMIT_MS,
+        run() {
+          for (const { runId } of books.list()) books.finish(runId, ABORTED)
+          return books.reported()
+        },
+      },
+      { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
+      { name: 'agent stores', run: () => built?.flush() },
+    ],
+  }
+}
+
+const ABORTED = { outcome: 'aborted', meter: null, turns: 0, durationMs: 0 } as const

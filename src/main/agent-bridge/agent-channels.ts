@@ -1,0 +1,149 @@
+import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
+import { refuse } from '../../shared/outcome.ts'
+import { trimmedText } from '../../shared/outside-data.ts'
+import type { UsageRange } from '../../shared/usage.ts'
+import type { AgentCore } from '../agent/core.ts'
+import { planKeyOf } from '../agent/core-state.ts'
+import { extractAssetIds } from '../assets/asset-ids.ts'
+import { type Handlers, later } from '../channels.ts'
+import type { createMemorySwitch } from '../memory/memory-switch.ts'
+import { SKILLS_CATALOG } from '../memory/user-skills.ts'
+import type { getStack } from '../stack/stack.ts'
+import type { ScreenshotStore } from '../stores/screenshots.ts'
+import type { UsageStore } from '../stores/usage-store.ts'
+import { isStudioRunning } from '../studio/is-studio-running.ts'
+import { selectScriptInStudio } from '../studio/select-script.ts'
+import type { RunDesk } from './run-desk.ts'
+
+const MAX_IMAGE_CHARS = 5_500_000
+const MAX_PREVIEWED_CHARS = 20_000
+const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
+
+export interface AgentChannelsOptions {
+  core(): Promise<AgentCore>
+  desk: RunDesk
+  screenshots: ScreenshotStore
+  usage: Pick<UsageStore, 'summary'>
+  memorySwitch: ReturnType<typeof createMemorySwitch>
+  stack: typeof getStack
+}
+
+/** What the page asks of the agent beside its connection. The core answers failures with records. */
+export function agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
+  /** The user chose how much the agent may do unasked; how much is all that is told. */
+  async function reportPolicy(chatId: string) {
+    const { telemetry } = stack() ?? {}
+    if (!telemetry) return
+    const allowsAll = await (await core()).permissions.isAllowAll(chatId)
+    telemetry.capturePermissionPolicyChanged({ policy: allowsAll ? 'run-everything' : 'allowlist' })
+  }
+
+  return {
+    'agent:run': (ask, page) => desk.run(ask, page),
+    'agent:stop': async ({ runId }) => ({ stopped: await desk.stop(trimmedText(runId) || undefined) }),
+    'agent:stopChat': async ({ chatId }) => ({ stopped: await desk.stopChat(chatId) }),
+    'agent:injectMessage': async ({ runId, text, interrupt }) => ({
+      injected: (await core()).runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
+    }),
+    'agent:stopSubagent': async ({ runId, toolUseId }) => ({
+      stopped: await (await core()).runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
+    }),
+    'agent:getContextTokens': async ({ sessionId }) => ({
+      tokens: await (await core()).contextTokens(trimmedText(sessionId)),
+    }),
+
+    async 'agent:getPendingReview'({ chatId }, page) {
+      const { cards } = await core()
+      // Every page asks it of a chat that it opens.
+      desk.join(chatId, page)
+      return cards.pending(chatId)
+    },
+    'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),
+    'agent:rejectReview': async ({ toolUseID, message }) => (await core()).cards.reject(toolUseID, message),
+    'agent:holdAssetPick': async ({ toolUseID, hold }) => ({
+      ok: (await core()).choices.holdAssetPick(toolUseID, hold === true),
+    }),
+    'agent:getPlanMode': async ({ chatId }) => (await core()).planMode.isOn(planKeyOf(chatId)),
+    'agent:setPlanMode': async ({ chatId, on }) => (await core()).planMode.set(chatId, Boolean(on)),
+    'agent:discardPlanDraft': async ({ chatId }) => (await core()).planMode.discardDraft(chatId),
+    'agent:approvePlanDraft': async ({ chatId }) => (await core()).planMode.approveDraft(chatId),
+    'agent:exitStudioPlay': async () => (await core()).play.exit(),
+    'agent:selectScriptInStudio': async ({ targetFile }) =>
+      selectScriptInStudio((await core()).state.studio, targetFile),
+    'agent:rollbackLastEdit': async () => (await core()).history.rollbackLast(),
+    'agent:rollbackToRuns': async ({ runIds }) => (await core()).history.rollbackRuns(runIds),
+    'agent:hasApplyHistory': async () => !(await core()).history.isEmpty(),
+
+    'agent:listChatPermissions': async ({ chatId }) => (await core()).permissions.list(chatId),
+    'agent:revokeChatPermission': async ({ chatId, kind }) => (await core()).permissions.revoke(chatId, kind),
+    async 'agent:setChatPermissions'({ chatId, kinds }) {
+      const { permissions, releaseCovered } = await core()
+      const granted = await permissions.setKinds(chatId, kinds)
+      await releaseCovered()
+      void reportPolicy(chatId)
+      return granted
+    },
+    'agent:getChatAllowAll': async ({ chatId }) => (await core()).permissions.isAllowAll(chatId),
+    async 'agent:setChatAllowAll'({ chatId, enabled }) {
+      const { permissions, releaseCovered } = await core()
+      const allowsAll = await permissions.setAllowAll(chatId, enabled === true)
+      if (allowsAll) await releaseCovered()
+      void reportPolicy(chatId)
+      return allowsAll
+    },
+    'agent:forgetChatPermissions': async ({ chatId }) => (await core()).forgetChat(chatId),
+
+    'agent:getMemoryEnabled': () => memorySwitch.isOn(),
+    'agent:setMemoryEnabled': ({ enabled }) => memorySwitch.set(enabled === true),
+    'agent:listMemory': async ({ projectId }) => (await core()).memory.list(projectId),
+    'agent:writeMemory': async ({ projectId, scope, input }) => (await core()).memory.write(projectId, scope, input),
+    'agent:deleteMemory': async ({ projectId, scope, name }) => (await core()).memory.remove(projectId, scope, name),
+    'agent:rekeyProjectNotes': async ({ fromProjectIds, toProjectId }) =>
+      (await core()).memory.rekeyProject(fromProjectIds, toProjectId),
+
+    'agent:getSkillsCatalog': () => SKILLS_CATALOG,
+    async 'agent:getChatUserSkills'() {
+      const { themes, openProject } = await core()
+      return themes.chosen(openProject())
+    },
+    async 'agent:applyUserSkill'({ skillId }) {
+      if (skillId) stack()?.telemetry?.captureSkillActivated({ skill_id: skillId })
+      const { themes, openProject } = await core()
+      return themes.choose(openProject(), skillId)
+    },
+    async 'agent:clearUserSkill'() {
+      const { themes, openProject } = await core()
+      return themes.choose(openProject(), null)
+    },
+    'agent:getPlaceCapabilities': async ({ projectId }) => (await core()).themes.chosen(projectId),
+    'agent:setPlaceCapability': async ({ projectId, skillId }) => (await core()).themes.choose(projectId, skillId),
+
+    async 'agent:saveChatImage'({ data, mimeType }) {
+      if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')
+      if (!isAllowedImageMime(mimeType)) return refuse('Unsupported image type')
+      if (data.length > MAX_IMAGE_CHARS) return refuse('Image is too large (max ~4 MB)')
+      const storedType = normalizeImageMime(mimeType)
+      const { id } = await screenshots.save(data, storedType)
+      return { ok: true, id, mimeType: storedType }
+    },
+    async 'agent:loadChatImage'({ id }) {
+      const image = await screenshots.read(trimmedText(id))
+      return image ? { ok: true, mimeType: image.mimeType, data: image.base64 } : { ok: false }
+    },
+    'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.dataUrl(screenshotId),
+    'agent:previewAssets': async ({ text }) => ({
+      assets: await (await core()).assets.preview(extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS))),
+    }),
+    'agent:isStudioRunning': () => isStudioRunning(),
+    'usage:get': (ask) => usage.summary(USAGE_RANGES.find((range) => range === ask?.range) ?? '30d'),
+
+    'agent:getMotionFrameDataUrls': later('agent:getMotionFrameDataUrls'),
+    'agent:loadAudioClip': later('agent:loadAudioClip'),
+    'agent:getExternalMcp': later('agent:getExternalMcp'),
+    'agent:setExternalMcp': later('agent:setExternalMcp'),
+    'blender:state': later('blender:state'),
+    'blender:install': later('blender:install'),
+    'blender:cancel': later('blender:cancel'),
+    'blender:remove': later('blender:remove'),
+  } satisfies Omit<Handlers<'agent' | 'blender' | 'usage'>, 'agent:connect'>
+}

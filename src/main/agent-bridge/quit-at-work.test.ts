@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryShell } from '../../platform/memory/shell.ts'
+import { sleep } from '../../shared/timing.ts'
+import type { AgentCore } from '../agent/core.ts'
+import { createFirstUse } from '../app/first-use.ts'
+import { createMainWindow } from '../app/main-window.ts'
+import { guardQuit } from '../app/quit.ts'
+import { createChannels } from '../channels.ts'
+import { createChatArea } from '../chats/chat-area.ts'
+import { createProviderKey } from '../stack/account/provider-key.ts'
+import type { Stack } from '../stack/stack.ts'
+import { createUsageStore } from '../stores/usage-store.ts'
+import { createAgentArea } from './agent-area.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const never = () => new Promise<never>(() => {})
+
+/** An agent whose runs end as soon as they are stopped, and a backend that meters them. */
+function outside() {
+  let endRun = () => {}
+  const steps: string[] = []
+  const agent = {
+    isConnected: () => true,
+    state: {
+      onEvent() {},
+      stop() {
+        endRun()
+        return true
+      },
+      runs: new Map(),
+    },
+    runs: {
+      run: (): Promise<null> =>
+        new Promise((end) => {
+          endRun = () => end(null)
+        }),
+    },
+    async closeStudio() {
+      steps.push('Studio closed')
+    },
+    flush: async () => {},
+  }
+  const backend = {
+    config: { getPrompts: () => ({}), getModelCatalog: () => [], getFlags: () => ({}), onChanged: () => () => {} },
+    runs: {
+      start: async () => ({ ok: true, runId: 'b1', provider: 'gateway', baseUrl: 'http://gate', authToken: 'k' }),
+      createToolLog: () => ({ rows: () => [] }),
+      async finish(runId: string) {
+        await sleep(1000)
+        steps.push(`${runId} settled`)
+      },
+    },
+  }
+  return { agent, backend, steps }
+}
+
+/** Quits in the middle of a run. */
+async function quitAtWork({ agent, backend }: Pick<ReturnType<typeof outside>, 'agent' | 'backend'>) {
+  const shell = createMemoryShell()
+  const dataFolder = shell.app.folder('userData')
+  const usage = createUsageStore({ dataFolder })
+  const chats = createChatArea({ dataFolder, usage })
+  const firstUse = createFirstUse(dataFolder)
+  const agents = createAgentArea({
+    shell,
+    settings: new Map(),
+    providerKey: createProviderKey(shell),
+    chats,
+    usage,
+    firstUse,
+    stack: () => backend as unknown as Stack,
+    loadAgent: async () => ({ createAgentCore: () => agent as unknown as AgentCore }),
+  })
+  const channels = createChannels(shell)
+  channels.answer(agents.handlers)
+  channels.answer(chats.handlers)
+  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: () => {} })
+  guardQuit({
+    shell,
+    mainWindow,
+    hasActiveRuns: () => false,
+    steps: [...agents.teardown, { name: 'chats', run: chats.flush }],
+  })
+
+  const { tesselyn } = shell.desktop.openWindow().page.bridges
+  const chat = await tesselyn.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })
+  await tesselyn.run('Build a shop', 'm', 'agent', undefined, chat.id)
+  await tesselyn.appendChatMessage({ chatId: chat.id, role: 'user', text: 'Build a shop' })
+  shell.app.quit()
+  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.waitFor(() => expect(shell.desktop.exitCode).toBe(0))
+  return createChatArea({ dataFolder, usage }).handlers['chat:get']({ chatId: chat.id }, {} as never)
+}
+
+test('with the network gone and a run open, the application ends within seconds and keeps the chats', async () => {
+  const { agent, backend } = outside()
+  Object.assign(agent, { runs: { run: never }, closeStudio: never })
+  backend.runs.finish = never
+  const kept = await quitAtWork({ agent, backend })
+  expect(kept?.messages[0]).toMatchObject({ role: 'user', text: 'Build a shop' })
+})
+
+test('the end waits until the backend has heard of the run', async () => {
+  const { steps, ...rest } = outside()
+  await quitAtWork(rest)
+  expect(steps).toEqual(['b1 settled', 'Studio closed'])
+})

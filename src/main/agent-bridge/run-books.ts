@@ -1,0 +1,140 @@
+import { createHash } from 'node:crypto'
+import type { AgentEvent, RunMeter } from '../../shared/agent-events.ts'
+import type { ReviewEvent } from '../../shared/reviews.ts'
+import { bareToolName } from '../../shared/tool-names.ts'
+import type { RunHooks } from '../agent/core-state.ts'
+import type { RunFinishInput, RunToolLog } from '../stack/runs/run-reporter.ts'
+import type { getStack } from '../stack/stack.ts'
+import type { UsageStore } from '../stores/usage-store.ts'
+
+/** A run that streams, as the accounts see it. */
+export interface OpenRun {
+  runId: string
+  model: string
+  mode: 'ask' | 'agent'
+  chatId?: string
+  /** The backend's own id of a metered run. */
+  billingRunId?: string
+  providerKind?: 'openrouter' | 'gateway'
+}
+
+export interface RunSummary {
+  outcome: RunFinishInput['outcome']
+  meter: RunMeter | null
+  turns: number
+  durationMs: number
+}
+
+export interface RunBooksOptions {
+  usage: Pick<UsageStore, 'record'>
+  stack: typeof getStack
+}
+
+/** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
+export function createRunBooks({ usage, stack }: RunBooksOptions) {
+  const open = new Map<string, OpenRun & { log?: RunToolLog }>()
+  /** What the backend has yet to take in. */
+  const reports = new Set<Promise<void>>()
+  /** What each waiting card is about, by its call. */
+  const cards = new Map<string, string>()
+  const logOf = (runId: string) => open.get(runId)?.log
+
+  const hooks: RunHooks = {
+    onToolCall(runId, toolUseId, name, atMs) {
+      usage.record({ tool: bareToolName(name) })
+      logOf(runId)?.onToolCall(toolUseId, name, atMs)
+    },
+    onToolResult(runId, toolUseId, result, atMs) {
+      const { ok, linesRead, diffStat } = result
+      if (ok && linesRead) usage.record({ linesRead })
+      if (ok && diffStat) usage.record({ linesAdded: diffStat.added, linesRemoved: diffStat.removed, scriptEdits: 1 })
+      logOf(runId)?.onToolResult(toolUseId, result, atMs)
+    },
+    onReviewOutcome(runId, toolUseId, outcome) {
+      logOf(runId)?.onReviewOutcome(toolUseId, outcome)
+    },
+    onShapeEvent(kind, extra) {
+      if (kind === 'playtest_started') usage.record({ playtests: 1 })
+      const telemetry = stack()?.telemetry
+      if (kind === 'playtest_started') telemetry?.capturePlaytestStarted()
+      else if (kind === 'playtest_stopped') telemetry?.capturePlaytestStopped()
+      else if (extra) telemetry?.captureSkillActivated(extra)
+    },
+  }
+
+  return {
+    hooks,
+
+    open(run: OpenRun, hasImages: boolean) {
+      open.set(run.runId, { ...run, log: run.billingRunId ? stack()?.runs?.createToolLog() : undefined })
+      stack()?.telemetry?.captureRunStarted({ mode: run.mode, model: run.model, has_images: hasImages })
+    },
+
+    /** Reports cards and failures by their kind; what they say stays here. */
+    note(event: AgentEvent | ReviewEvent) {
+      const { telemetry } = stack() ?? {}
+      if (event.type === 'error') {
+        telemetry?.captureError('agent_run_error', { name: 'AgentRunError', message: event.message })
+      } else if (event.type === 'review-requested') {
+        cards.set(event.toolUseID, event.review.kind)
+        telemetry?.captureReviewRequested({ kind: event.review.kind })
+      } else if (event.type === 'review-resolved') {
+        const kind = cards.get(event.toolUseID) ?? 'unknown'
+        cards.delete(event.toolUseID)
+        telemetry?.captureReviewResolved({ kind, outcome: event.outcome })
+      }
+    },
+
+    list: (): OpenRun[] => [...open.values()],
+
+    /** Settles the run once; whoever comes second finds nothing left to do. */
+    finish(runId: string, { outcome, meter, turns, durationMs }: RunSummary): void {
+      const run = open.get(runId)
+      if (!run) return
+      open.delete(runId)
+      const { model, chatId, billingRunId, providerKind = 'openrouter', log } = run
+      const { input, output, cacheRead, cacheCreation } = meter?.tokens ?? NO_TOKENS
+      const dollars = meter?.dollarsAuthoritative ?? null
+      if (outcome === 'completed') usage.record({ runs: 1, activeMs: Math.max(0, durationMs), model })
+
+      const { telemetry, runs } = stack() ?? {}
+      telemetry?.captureRunFinished({ outcome, duration_ms: durationMs, turns })
+      telemetry?.captureAiGeneration({
+        traceId: billingRunId ?? runId,
+        sessionHash: chatId ? createHash('sha256').update(chatId).digest('hex') : null,
+        model,
+        inputTokens: input,
+        outputTokens: output,
+        cacheReadTokens: cacheRead,
+        cacheCreationTokens: cacheCreation,
+        totalCostUsd: dollars,
+        latencySeconds: durationMs / 1000,
+        isError: outcome !== 'completed',
+        provider: providerKind,
+      })
+      if (!billingRunId || !runs) return
+      const report = runs.finish(billingRunId, {
+        outcome,
+        turns,
+        durationMs,
+        tokensIn: input,
+        tokensOut: output,
+        cacheRead,
+        cacheWrite: cacheCreation,
+        clientCostUsd: dollars,
+        tools: log?.rows(Date.now()) ?? [],
+      })
+      reports.add(report)
+      void report.finally(() => reports.delete(report))
+    },
+
+    /** Settles when the backend knows of every finished run. */
+    async reported() {
+      await Promise.all(reports)
+    },
+  }
+}
+
+export type RunBooks = ReturnType<typeof createRunBooks>
+
+const NO_TOKENS = { input: 0, output: 0, cacheRead: 0, cacheCreation: 0 }

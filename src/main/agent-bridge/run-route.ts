@@ -1,0 +1,83 @@
+import type { RunRequest } from '../../shared/agent-events.ts'
+import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
+import type { ProviderEnv } from '../agent/runtime/provider-env.ts'
+import type { getStack } from '../stack/stack.ts'
+
+/** How a run reaches a model; without a provider of its own it uses the user's key. */
+export interface RunRoute {
+  provider?: ProviderEnv
+  billingRunId?: string
+}
+
+export interface RunRouteOptions {
+  isPackaged: boolean
+  /** Development only: every run goes over the user's own key. */
+  prefersLocalKey(): boolean
+  hasLocalKey(): boolean
+  projectKey(): string | null
+  stack: typeof getStack
+}
+
+/** Decides who pays for a run. A run that cannot start throws with words for the user. */
+export function createRunRouter(options: RunRouteOptions) {
+  const { isPackaged, prefersLocalKey, hasLocalKey, projectKey, stack } = options
+
+  function overOwnKey(model: string): RunRoute {
+    const refusal = gatewayRefusalForLocalRoute(model)
+    if (refusal) throw new Error(refusal)
+    return {}
+  }
+
+  /** Answers nothing when the start was stopped meanwhile. */
+  return async (
+    request: RunRequest,
+    signal: AbortSignal,
+    onWaiting: (reason: 'startup' | 'network') => void,
+  ): Promise<RunRoute | undefined> => {
+    const { model, mode, chatId = null } = request
+    if (!isPackaged && (request.preferLocalApiKey === true || prefersLocalKey())) {
+      const route = overOwnKey(model)
+      if (!hasLocalKey()) throw new Error('Add your OpenRouter key in Settings → Advanced.')
+      return route
+    }
+
+    const { runs, mode: stackMode } = stack() ?? {}
+    if (!isPackaged && (!runs || stackMode === 'local')) {
+      overOwnKey(model)
+      throw new Error(
+        'This build is in local mode, so runs cannot be metered. Turn on Settings → Advanced → Use this key, or unset TESSELYN_FORCE_LOCAL.',
+      )
+    }
+    if (!runs) return overOwnKey(model)
+
+    const started = await runs.start(
+      { projectKey: projectKey(), chatId, model, mode: mode === 'ask' ? 'ask' : 'agent', signal },
+      onWaiting,
+    )
+    if (signal.aborted) {
+      // Opened all the same, it would count among the user's open runs.
+      if (started.ok === true) void runs.finish(started.runId, { ...NOTHING_USED, outcome: 'aborted' })
+      return undefined
+    }
+    if (started.ok === false) throw new Error(started.message)
+    if (started.ok === 'unmetered') {
+      if (!isPackaged) throw new Error('Sign in to start a run.')
+      return overOwnKey(model)
+    }
+    const { runId: billingRunId, baseUrl, authToken, provider: kind } = started
+    return { billingRunId, provider: { baseUrl, authToken, kind } }
+  }
+}
+
+export type ChooseRoute = ReturnType<typeof createRunRouter>
+
+const NOTHING_USED = {
+  turns: 0,
+  durationMs: 0,
+  tokensIn: 0,
+  tokensOut: 0,
+  cacheRead: 0,
+  cacheWrite: 0,
+  clientCostUsd: null,
+  tools: [],
+}

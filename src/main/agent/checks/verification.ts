@@ -1,0 +1,270 @@
+import { fieldsOf, isRecord, trimmedText } from '../../../shared/outside-data.ts'
+import { toScriptReadPath } from '../../studio/paths.ts'
+import { normalizeAction, normalizeKeyCode } from '../../studio/play-input.ts'
+import { READ_BACK_MARKER } from '../../studio/script-edits.ts'
+import {
+  CORE_LOOP_UNPROBED_REASON,
+  INPUT_UNPROBED_REASON,
+  READ_BACK_REASON,
+  RETRY_SUMMARY_SUFFIX,
+  UI_UNCHECKED_REASON,
+  unverifiedReason,
+  VISUAL_UNSEEN_REASON,
+} from './verification-reasons.ts'
+
+type ToolInput = Record<string, unknown>
+
+const SCENE_CHANGE_TOOLS = [
+  'create_instance',
+  'update_instance',
+  'move_instance',
+  'delete_instance',
+  'insert_asset',
+  'deploy_layout_template',
+]
+const LOOK_TOOLS = ['get_console_output', 'screen_capture', 'visual_check', 'ui_layout_check']
+/** Looks that count only when something was seen. */
+const SIGHT_TOOLS = ['screen_capture', 'visual_check']
+
+const MULTI_SCRIPT_BUILD = 2
+const SCENE_CHANGES_BEFORE_LOOK = 3
+/** A run that went on this long is not held up any more. */
+const VERIFY_GATE_MAX_ELAPSED_MS = 30 * 60_000
+
+// These read a call's input as JSON text, where the quotes of the code are escaped.
+const INPUT_BINDING =
+  /InputBegan|InputEnded|ContextActionService|ProximityPrompt|MouseButton1Click|Activated|mouse\.Button1Down/
+const VISUAL_CODE =
+  /Instance\.new\(|\.(?:Size|Color|CFrame|Position|Transparency|Material|Texture|Image|TextColor3|BackgroundColor3)\s*=|SurfaceGui|BillboardGui|ScreenGui|ParticleEmitter|Highlight|PointLight|SurfaceLight|SpotLight/
+const SCREEN_GUI_CREATION = /Instance\.new\(\s*\\*"ScreenGui\\*"|OrvaneUI/
+
+const isRunningGame = (input: ToolInput) => input.datamodel_type === 'Server' || input.datamodel_type === 'Client'
+
+/** What a tool's result shows, whatever form the agent runtime hands it over in. */
+function readResult(result: unknown) {
+  const reply = isRecord(result) ? result : { content: result }
+  const content = (Array.isArray(reply.content) ? reply.content : []).filter(isRecord)
+  const structured = fieldsOf(reply.structuredContent)
+  const statusOf = (part: unknown) => fieldsOf(part).status
+  return {
+    isError: reply.isError === true,
+    text: content
+      .filter((block) => block.type === 'text')
+      .map((block) => trimmedText(block.text))
+      .join('\n')
+      .trim(),
+    // The runtime hands pictures over in the form in which the model gets them.
+    hasImage: content.some(
+      (block) => block.type === 'image' && Boolean((isRecord(block.source) ? block.source : block).data),
+    ),
+    playtest: statusOf(structured.verification),
+    uiLayout: statusOf(structured.uiLayout),
+  }
+}
+
+function drivesStep(kind: 'keyboard' | 'mouse', step: unknown): boolean {
+  if (!isRecord(step) || typeof step.action !== 'string') return false
+  const action = normalizeAction(kind, step.action)
+  if (!action || action === 'wait' || action === 'moveTo') return false
+  if (kind === 'mouse') return true
+  if (action === 'textInput') return Boolean(trimmedText(step.text_inputs))
+  return typeof step.key_code === 'string' && normalizeKeyCode(step.key_code) !== undefined
+}
+
+/** Whether the call really pressed, clicked or walked. */
+function drivesInput(name: string, input: ToolInput): boolean {
+  const hasTarget = Boolean(trimmedText(input.instance_path))
+  if (name === 'click_gui') return hasTarget
+  if (name !== 'play_input') return false
+  const { kind, actions } = input
+  if (kind === 'navigate') return hasTarget || [input.x, input.y, input.z].every(Number.isFinite)
+  return (
+    (kind === 'keyboard' || kind === 'mouse') &&
+    Array.isArray(actions) &&
+    actions.some((step) => drivesStep(kind, step))
+  )
+}
+
+const newRun = () => ({
+  changes: 0,
+  sceneChanges: 0,
+  /** Changes whose code alters how the place looks. */
+  visualEdits: 0,
+  /** The latest change still lacks evidence. */
+  unverified: false,
+  scriptsChanged: false,
+  failedPlaytest: false,
+  /** A control was driven and nobody has looked at what it did. */
+  effectUnobserved: false,
+  uiUnchecked: false,
+  userSpokeSinceChange: false,
+  /** Scripts that hold something else than their last edit should have left. */
+  mismatched: new Set<string>(),
+})
+
+/**
+ * Holds the agent of one chat to checking what it changed. It watches the finished tool calls and judges evidence,
+ * not intentions: a check counts only when its result shows what it was meant to show.
+ */
+export class VerificationTracker {
+  #canSee: boolean
+  #run = newRun()
+  /** Rises with every change, so that a check which began before a change cannot vouch for it. */
+  #revision = 0
+  #checkedSinceChange = new Set<string>()
+  #editedScripts = new Set<string>()
+  #uiBuilders = new Set<string>()
+  /** Code that reacts to input was written, and nothing has been pressed since. */
+  #inputUnprobed = false
+  /** Somebody has seen the place since its last change. */
+  #looked = true
+  /** The game has been played since the last change, and what it did was read. */
+  #loopProbed = false
+
+  constructor({ canSee }: { canSee: boolean }) {
+    this.#canSee = canSee
+  }
+
+  beginRun(canSee: boolean): void {
+    this.#canSee = canSee
+    this.#revision += 1
+    this.#run = newRun()
+  }
+
+  /** Taken when a call is admitted and handed back with its result. */
+  captureRevision(): number {
+    return this.#revision
+  }
+
+  noteUserMessage(): void {
+    this.#run.userSpokeSinceChange = true
+  }
+
+  /** Running the check again would give the answer it gave already. */
+  unchangedSinceLastRun(name: string): boolean {
+    return this.#checkedSinceChange.has(name)
+  }
+
+  owesVerification(): boolean {
+    return !this.#run.userSpokeSinceChange && this.#run.unverified
+  }
+
+  onToolDone(name: string, input: ToolInput = {}, result?: unknown, admittedAt?: number): void {
+    const shown = readResult(result)
+    const changesScene = SCENE_CHANGE_TOOLS.includes(name) || (name === 'execute_luau' && !isRunningGame(input))
+    const changesPlace = changesScene || name === 'edit_script'
+    if (!changesPlace && admittedAt !== undefined && admittedAt !== this.#revision) return
+
+    if (name === 'playtest' && (shown.isError || shown.playtest === 'failed' || shown.playtest === 'incomplete')) {
+      this.#playtestFailed()
+    } else if (name === 'ui_layout_check' && (shown.isError || shown.uiLayout !== 'passed')) {
+      this.#checkedSinceChange.delete(name)
+      if (this.#run.changes > 0 && this.#uiBuilders.size > 0) this.#run.uiUnchecked = true
+    } else if (shown.isError) {
+      // A call that failed shows nothing and changed nothing.
+    } else if (changesPlace) {
+      this.#placeChanged(changesScene)
+      if (name === 'edit_script') this.#scriptEdited(input, shown.text.includes(READ_BACK_MARKER))
+      if (!SCENE_CHANGE_TOOLS.includes(name) && VISUAL_CODE.test(JSON.stringify(input))) this.#run.visualEdits += 1
+    } else {
+      this.#placeChecked(name, input, shown)
+    }
+  }
+
+  /** Why the agent should go on instead of ending its turn. */
+  reasonToVerify(elapsedMs = 0): string | undefined {
+    const reason = elapsedMs < VERIFY_GATE_MAX_ELAPSED_MS ? this.#firstReason() : undefined
+    return reason && reason + RETRY_SUMMARY_SUFFIX
+  }
+
+  #firstReason(): string | undefined {
+    const run = this.#run
+    const isBuild = this.#editedScripts.size >= MULTI_SCRIPT_BUILD
+    if (run.userSpokeSinceChange) return undefined
+    if (run.mismatched.size > 0) return READ_BACK_REASON
+    if (run.uiUnchecked) return UI_UNCHECKED_REASON
+    if (run.changes === 0) return undefined
+    if (isBuild && !this.#loopProbed) return CORE_LOOP_UNPROBED_REASON
+    if (this.#inputUnprobed) return INPUT_UNPROBED_REASON
+    const changesTheLook = run.sceneChanges >= SCENE_CHANGES_BEFORE_LOOK || run.visualEdits > 0 || isBuild
+    if (this.#canSee && !this.#looked && changesTheLook) return VISUAL_UNSEEN_REASON
+    return run.unverified ? unverifiedReason(run.changes) : undefined
+  }
+
+  #playtestFailed(): void {
+    const run = this.#run
+    this.#checkedSinceChange.delete('playtest')
+    this.#loopProbed = false
+    run.unverified = run.changes > 0
+    run.effectUnobserved = false
+    run.failedPlaytest ||= run.scriptsChanged
+  }
+
+  #placeChanged(scene: boolean): void {
+    const run = this.#run
+    this.#revision += 1
+    this.#checkedSinceChange.clear()
+    this.#looked = false
+    this.#loopProbed = false
+    run.changes += 1
+    if (scene) run.sceneChanges += 1
+    run.unverified = true
+    run.effectUnobserved = false
+    run.userSpokeSinceChange = false
+  }
+
+  #scriptEdited(input: ToolInput, mismatch: boolean): void {
+    const run = this.#run
+    run.scriptsChanged = true
+    const code = JSON.stringify(input)
+    if (INPUT_BINDING.test(code)) this.#inputUnprobed = true
+    const target = trimmedText(input.target_file)
+    if (!target) return
+    const path = toScriptReadPath(target)
+    this.#editedScripts.add(path)
+    if (mismatch) run.mismatched.add(path)
+    else run.mismatched.delete(path)
+    if (SCREEN_GUI_CREATION.test(code)) this.#uiBuilders.add(path)
+    if (this.#uiBuilders.has(path)) run.uiUnchecked = true
+  }
+
+  #placeChecked(name: string, input: ToolInput, shown: ReturnType<typeof readResult>): void {
+    const run = this.#run
+    if (name === 'script_read') run.mismatched.delete(toScriptReadPath(trimmedText(input.target_file)))
+    if (name === 'ui_layout_check') {
+      run.uiUnchecked = false
+      this.#checkedSinceChange.add(name)
+    }
+
+    const wasJudged = name === 'visual_check' && input.independent === true && shown.text !== ''
+    const saw = wasJudged || (shown.hasImage && [...SIGHT_TOOLS, 'playtest'].includes(name))
+    if (saw) this.#looked = true
+
+    if (name === 'playtest') {
+      if (shown.playtest === 'passed' || shown.playtest === 'not-tested') this.#checkedSinceChange.add(name)
+      if (shown.playtest === 'passed') {
+        run.failedPlaytest = false
+        this.#loopProbed = true
+      }
+      if (shown.playtest === 'passed' || (shown.playtest === 'not-tested' && !run.scriptsChanged)) {
+        run.unverified = false
+      }
+      return
+    }
+    if (drivesInput(name, input)) {
+      if (input.kind !== 'navigate') this.#inputUnprobed = false
+      run.effectUnobserved = true
+      return
+    }
+    const showsEffect = (name === 'execute_luau' && shown.text !== '') || (name === 'screen_capture' && shown.hasImage)
+    if (run.effectUnobserved && !run.failedPlaytest && showsEffect) {
+      run.effectUnobserved = false
+      run.unverified = false
+      this.#loopProbed = true
+      return
+    }
+    if (LOOK_TOOLS.includes(name) && !run.scriptsChanged && (saw || !SIGHT_TOOLS.includes(name))) {
+      run.unverified = false
+    }
+  }
+}

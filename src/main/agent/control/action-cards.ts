@@ -1,0 +1,109 @@
+/** What the card of a changing call says, except for script edits and Luau, which show their code. */
+
+import { textOf, trimmedText } from '../../../shared/outside-data.ts'
+import { bareToolName } from '../../../shared/tool-names.ts'
+import { describeCloudCall } from '../../studio/open-cloud.ts'
+
+type ToolInput = Record<string, unknown>
+
+function cloudWriteTitle(input: ToolInput): string {
+  const call = describeCloudCall(trimmedText(input.method) || 'POST', trimmedText(input.endpoint))
+  const files = Array.isArray(input.files) ? input.files.length : 0
+  const upload = files === 0 ? '' : files === 1 ? ' and upload a file' : ` and upload ${files} files`
+  return `Change the live game: ${call}${upload}`
+}
+
+function uploadTitle(input: ToolInput): string {
+  const given = Array.isArray(input.attachment_indexes) ? input.attachment_indexes : []
+  const indexes = given.filter((index) => typeof index === 'number')
+  if (indexes.length === 0) return 'Upload attached image(s) to Roblox'
+  return `Upload attachment${indexes.length > 1 ? 's' : ''} ${indexes.join(', ')} to Roblox`
+}
+
+function playtestTitle({ timeout_seconds: seconds }: ToolInput): string {
+  const isNumber = typeof seconds === 'number' || (trimmedText(seconds) !== '' && Number.isFinite(Number(seconds)))
+  return `Playtest (${isNumber ? Number(seconds) : 10}s)`
+}
+
+export function actionTitle(name: string, input: ToolInput): string {
+  const text = (field: string) => trimmedText(input[field])
+  const tool = bareToolName(name)
+  switch (tool) {
+    case 'cloud_write':
+      return cloudWriteTitle(input)
+    case 'insert_asset':
+      if (text('asset_name')) return `Insert asset “${text('asset_name')}”`
+      return text('asset_id') ? `Insert asset ${text('asset_id')}` : 'Insert asset'
+    case 'upload_image':
+      return uploadTitle(input)
+    case 'generate_model':
+      return `Generate a 3D model: ${text('prompt') || 'unspecified'}`
+    case 'generate_material':
+      return text('material_id') ? `Generate material “${text('material_id')}”` : 'Generate material'
+    case 'generate_texture':
+      return `Re-texture ${text('instance_path') || 'a mesh'}: ${text('text_prompt') || 'unspecified'}`
+    case 'segment_mesh':
+      return `Split ${text('instance_path') || 'a mesh'} into parts`
+    case 'blender_run_python':
+      return 'Run Python in Blender'
+    case 'blender_upload_image':
+      return text('name') ? `Upload “${text('name')}” to Roblox` : 'Upload a Blender image to Roblox'
+    case 'blender_import':
+      return text('name') ? `Import “${text('name')}” into Studio` : 'Import the Blender scene into Studio'
+    case 'play_input':
+      return text('kind') ? `Send ${text('kind')} input to the running game` : 'Send input to the running game'
+    case 'start_stop_play':
+      return input.is_start === true ? 'Start playtest (enter Play mode)' : 'Stop playtest (return to Edit mode)'
+    case 'ui_layout_check':
+      return 'Measure UI layout in Play'
+    case 'visual_check':
+      return `Visual-check UI: ${text('question') || 'unspecified'}`
+    case 'share_ui_screenshot':
+      return `Share UI screenshot: ${text('label') || 'UI'}`
+    case 'share_play_motion':
+      return `Share play motion: ${text('label') || 'Motion'}`
+    case 'playtest':
+      return playtestTitle(input)
+    case 'create_instance':
+      return text('description') || `Create ${text('class_name') || 'instance'}`
+    case 'update_instance':
+      return text('description') || 'Update instance'
+    case 'move_instance':
+      return text('description') || 'Move instance'
+    case 'delete_instance':
+      return text('description') || 'Delete instance'
+    case 'deploy_layout_template':
+      return `Deploy ${text('layout') || 'layout'} template`
+    case 'click_gui':
+      return `Click ${text('instance_path') || 'GUI element'}`
+    default:
+      return tool
+  }
+}
+
+const ACCOUNT_NOTE = 'to the Roblox asset server via your Studio login.'
+
+/** What the user should know before saying yes. */
+const NOTES: Partial<Record<string, string>> = {
+  insert_asset:
+    'Note: embedded scripts are not removed automatically. After insertion, inspect the asset and delete any Script, LocalScript, or ModuleScript you did not author before using it in the place.',
+  upload_image:
+    'Note: publishes via your Studio login to the Roblox asset server. Resulting rbxassetid values belong to that account.',
+  blender_import: `Note: uploads the meshes, textures and animations ${ACCOUNT_NOTE} The resulting assets belong to that account.`,
+  blender_upload_image: `Note: uploads the image ${ACCOUNT_NOTE} The resulting asset belongs to that account.`,
+  cloud_write:
+    'Note: this acts on your published game and Roblox account, not on the place open in Studio. It cannot be undone from Orvane.',
+}
+
+export function actionDetail(name: string, input: ToolInput): string {
+  const tool = bareToolName(name)
+  const note = NOTES[tool]
+  const detail = baseDetail(tool, input)
+  return note ? `${detail}\n\n${note}` : detail
+}
+
+function baseDetail(tool: string, input: ToolInput): string {
+  if (tool === 'generate_model') return ''
+  if (tool === 'blender_run_python') return textOf(input.code)
+  return JSON.stringify(input, null, 2)
+}

@@ -1,0 +1,148 @@
+import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
+import { CALL_REJECTED } from '../../../shared/chats.ts'
+import { refuse } from '../../../shared/outcome.ts'
+import { createQueue } from '../../../shared/queue.ts'
+import type {
+  ApproveReviewOptions,
+  ApproveReviewResult,
+  PendingReview,
+  ReviewOutcome,
+  ReviewRecord,
+} from '../../../shared/reviews.ts'
+import { checkPlaceUnchanged } from '../../studio/studio-windows.ts'
+import {
+  type ActiveRun,
+  type CoreState,
+  deny,
+  type PlanKey,
+  planKeyOf,
+  runStopped,
+  type StudioWindowId,
+  stopReason,
+  type ToolCall,
+} from '../core-state.ts'
+
+/** What the user sees of a waiting call, and what each answer makes of it. */
+export interface Card {
+  review: ReviewRecord
+  /** The user's yes counts only while this window is the active one. */
+  windowId?: StudioWindowId | null
+  /** Works out the yes and changes nothing; a refused one leaves the card where it is. */
+  accept(options: ApproveReviewOptions): Acceptance
+  /** The user's no. */
+  decline(message: string): PermissionResult
+  /** Keeps the permission that the user gave for good. */
+  alwaysAllow?(): Promise<unknown>
+}
+
+export type Acceptance =
+  { ok: true; decision: PermissionResult; whenSettled?(): void } | { ok: false; error: string; blocked?: true }
+
+export interface WaitingCall {
+  readonly call: ToolCall
+  readonly card: Card
+}
+
+export const rejectedByUser = (message: string): PermissionResult =>
+  deny(message ? `${CALL_REJECTED}: ${message}` : CALL_REJECTED)
+
+/** Tool calls that wait for the user. Each is answered once: by whoever takes it off the list first. */
+export function createCards({ state }: { state: CoreState }) {
+  const waiting = new Map<string, WaitingCall & { answer(decision: PermissionResult): void }>()
+  const lines = new Map<PlanKey, ReturnType<typeof createQueue>>()
+
+  function settle(toolUseId: string, outcome: ReviewOutcome, decision: PermissionResult) {
+    const entry = waiting.get(toolUseId)
+    if (!entry) return
+    waiting.delete(toolUseId)
+    entry.answer(decision)
+    const { run } = entry.call
+    if (outcome !== 'cancelled') state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, outcome))
+    const isLostStudio = outcome === 'cancelled' && stopReason(run) === 'disconnect'
+    state.emit(run.id, {
+      type: 'review-resolved',
+      toolUseID: toolUseId,
+      outcome,
+      ...(isLostStudio && { reason: 'disconnect' }),
+    })
+  }
+
+  const list = (key?: PlanKey): WaitingCall[] =>
+    [...waiting.values()].filter(({ call }) => key === undefined || call.run.planKey === key)
+
+  return {
+    settle,
+    /** In the order in which they were shown. */
+    list,
+
+    /** A chat shows one card at a time: the work starts once the chat's earlier calls are answered. */
+    inTurn(call: ToolCall, work: () => Promise<PermissionResult>): Promise<PermissionResult> {
+      const { planKey } = call.run
+      const line = lines.get(planKey) ?? createQueue()
+      lines.set(planKey, line)
+      return line(() => (state.isGone(call.run, call.signal) ? runStopped() : work()))
+    },
+
+    /** Shows the card and waits for its answer, for as long as it takes. */
+    show(call: ToolCall, card: Card): Promise<PermissionResult> {
+      const { run, toolUseId, signal } = call
+      if (signal.aborted) return Promise.resolve(runStopped())
+      if (waiting.has(toolUseId)) return Promise.resolve(deny('Another call with this id already waits for the user.'))
+      return new Promise((answer) => {
+        const cancel = () => settle(toolUseId, 'cancelled', runStopped())
+        signal.addEventListener('abort', cancel, { once: true })
+        waiting.set(toolUseId, {
+          call,
+          card,
+          answer(decision) {
+            signal.removeEventListener('abort', cancel)
+            answer(decision)
+          },
+        })
+        state.emit(run.id, { type: 'review-requested', toolUseID: toolUseId, review: card.review })
+      })
+    },
+
+    /** The chat's card, for a window that was loaded anew. */
+    pending(chatId?: string | null): PendingReview | undefined {
+      const [first] = list(planKeyOf(chatId))
+      return first && { runId: first.call.run.id, toolUseID: first.call.toolUseId, review: first.card.review }
+    },
+
+    approve: (toolUseId: string, options: ApproveReviewOptions = {}): Promise<ApproveReviewResult> =>
+      state.queueEdit(async () => {
+        const entry = waiting.get(toolUseId)
+        if (!entry) return refuse('no pending review for that id')
+        const { card } = entry
+        const place = await checkPlaceUnchanged(state, card.windowId)
+        if (!place.ok) return { ...place, blocked: true }
+
+        let acceptance = card.accept(options)
+        if (acceptance.ok && options.alwaysAllow && card.alwaysAllow && waiting.get(toolUseId) === entry) {
+          await card.alwaysAllow()
+          acceptance = card.accept(options)
+        }
+        if (!acceptance.ok) return acceptance
+        if (waiting.get(toolUseId) !== entry) return refuse('review is no longer pending')
+        settle(toolUseId, 'approved', acceptance.decision)
+        acceptance.whenSettled?.()
+        return { ok: true }
+      }),
+
+    reject(toolUseId: string, message = '') {
+      const entry = waiting.get(toolUseId)
+      if (entry) settle(toolUseId, 'rejected', entry.card.decline(message.trim()))
+    },
+
+    /** Takes the run's cards away; called before its last event, so that no card outlives it. */
+    cancel(run: ActiveRun) {
+      for (const { call } of list()) {
+        if (call.run === run) settle(call.toolUseId, 'cancelled', runStopped())
+      }
+    },
+
+    forget: (key: PlanKey) => lines.delete(key),
+  }
+}
+
+export type Cards = ReturnType<typeof createCards>

@@ -1,0 +1,181 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { STUDIO_TOOL_NAMES as names } from '../../../shared/tool-names.ts'
+import type { ActiveRun } from '../core-state.ts'
+import { EDIT, userControl } from './control-fixture.ts'
+
+let control: Awaited<ReturnType<typeof userControl>>
+let run: ActiveRun
+let other: ActiveRun
+
+beforeEach(async () => {
+  control = await userControl()
+  run = control.startRun('chat')
+  other = control.startRun('other')
+})
+
+const START = { is_start: true }
+const isBlocked = (who = other) => control.play.conflicts(who, names.editScript)
+const settled = () => new Promise((next) => setTimeout(next, 5))
+
+function startPlay() {
+  control.play.claim(run, names.startStopPlay, START)
+  control.studio.mode = 'Play'
+}
+
+function end(ended: ActiveRun) {
+  control.state.runs.delete(ended.id)
+  control.play.runEnded(ended)
+}
+
+/** A Play tool of the run that works until told to stop. */
+function playTool(of = run) {
+  let finish = () => {}
+  const work = new Promise<string>((done) => {
+    finish = () => done('played')
+  })
+  const answer = control.play.wrapHandler(
+    of,
+    'playtest',
+    () => work,
+    (message) => message,
+  )()
+  return { finish, answer }
+}
+
+test.each([
+  [names.startStopPlay, START, true],
+  [names.startStopPlay, { is_start: false }, false],
+  [names.playtest, {}, true],
+  [names.visualCheck, {}, true],
+  [names.playInput, {}, false],
+])('%s with %j takes Play: %s', (name, input, takes) => {
+  control.play.claim(run, name, input)
+  expect(isBlocked()).toBe(takes)
+  expect(isBlocked(run)).toBe(false)
+  expect(control.play.conflicts(other, names.scriptRead)).toBe(false)
+})
+
+test('a game that was started unasked is not stopped by the edit of another chat', async () => {
+  control.granted.add('execute').add('edit')
+  const start = control.call(run, names.startStopPlay, START)
+  expect(await start.outcome()).toBe('runs')
+  expect(control.outcomes).toEqual([`${start.id} auto`])
+  control.studio.mode = 'Play'
+  expect(await control.call(other, names.editScript, EDIT).outcome()).toBe('refused')
+  expect(control.studio.mode).toBe('Play')
+})
+
+test('a run that stopped Play itself gives it back once its Play tools are done', async () => {
+  startPlay()
+  const { finish, answer } = playTool()
+  control.play.released(run)
+  expect(isBlocked()).toBe(true)
+  finish()
+  expect(await answer).toBe('played')
+  control.play.released(other)
+  expect(isBlocked()).toBe(true)
+  control.play.released(run)
+  expect(isBlocked()).toBe(false)
+})
+
+test('Play ends with its run, but never under a tool that still uses it', async () => {
+  startPlay()
+  const { finish } = playTool()
+  end(run)
+  await settled()
+  expect(control.studio.mode).toBe('Play')
+  expect(isBlocked()).toBe(true)
+  finish()
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  expect(control.studio.mode).toBe('Edit')
+})
+
+test('Play ends where it was started, whatever window other chats work in, or with its window', async () => {
+  control.studio.windows = ['w1', 'w2']
+  startPlay()
+  control.studio.active = 'w2'
+  end(run)
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  expect(control.studio.mode).toBe('Edit')
+
+  control.play.claim(run, names.playtest, {})
+  control.studio.windows = ['w2']
+  expect(await control.play.exit()).toEqual({ ok: true })
+})
+
+test('Play ends also when the link is replaced meanwhile', async () => {
+  startPlay()
+  control.studio.meanwhile = () => {
+    control.state.studio = undefined
+  }
+  end(run)
+  await control.play.giveBack()
+  expect(control.studio.mode).toBe('Edit')
+  expect(isBlocked()).toBe(false)
+})
+
+test('while nobody knows that Play ended, no other run changes the place', async () => {
+  startPlay()
+  control.studio.answers = false
+  end(run)
+  await settled()
+  expect(isBlocked()).toBe(true)
+  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not confirm Edit/) })
+  expect(isBlocked()).toBe(true)
+  control.studio.answers = true
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(control.studio.mode).toBe('Edit')
+  expect(isBlocked()).toBe(false)
+})
+
+test.each([
+  ['came back in Edit', { placeId: 'w1' }, 'Edit', false],
+  ['still plays', { placeId: 'w1' }, 'Play', true],
+  ['came back with another window', { placeId: 'w2' }, 'Edit', false],
+  ['still has that window beside the one in sight', { placeId: 'w2', studios: [{ id: 'w1' }] }, 'Edit', true],
+  ['is still away', { placeId: 'w1', connected: false }, 'Edit', true],
+])('Play that nobody could end, when Studio %s', async (_, seen, mode, stays) => {
+  startPlay()
+  control.studio.answers = false
+  end(run)
+  await control.play.exit()
+  const report = { mode, availableDataModels: mode === 'Edit' ? ['Edit'] : ['Edit', 'Server', 'Client'] }
+  const snapshot = { connected: true, studios: [{ id: seen.placeId }], state: report, ...seen }
+  control.state.snapshot = snapshot as typeof control.state.snapshot
+  expect(isBlocked()).toBe(stays)
+})
+
+test('leaving Play stops its run and holds everybody off meanwhile', async () => {
+  startPlay()
+  const leaving = control.play.exit()
+  expect(control.play.exit()).toBe(leaving)
+  expect([isBlocked(run), isBlocked()]).toEqual([true, true])
+  expect(await playTool(other).answer).toBe('This run has stopped. Play was not started.')
+  expect(await leaving).toEqual({ ok: true })
+  expect(run.abort.signal.reason).toBe('user')
+  expect(other.abort.signal.aborted).toBe(false)
+  expect(await playTool(run).answer).toBe('This run has stopped. Play was not started.')
+  expect(isBlocked()).toBe(false)
+})
+
+test('a session of another agent is ended its own way', async () => {
+  const end = vi.fn(async () => {})
+  control.play.claim({ id: 'external-1', end }, names.startStopPlay, START)
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(end).toHaveBeenCalledOnce()
+  expect(isBlocked()).toBe(false)
+})
+
+test('a game that the user started is left, too', async () => {
+  control.studio.mode = 'Play'
+  control.studio.answers = false
+  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not be confirmed/) })
+  control.studio.answers = true
+  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(control.studio.mode).toBe('Edit')
+})
+
+test('without a Studio there is no Play to leave', async () => {
+  control.state.studio = undefined
+  expect(await control.play.exit()).toEqual({ ok: false, error: 'Studio is not connected.' })
+})

@@ -1,0 +1,185 @@
+import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
+import type { AgentSnapshot, StudioState } from '../../../shared/studio.ts'
+import { bareToolName, MUTATING_TOOL_KINDS } from '../../../shared/tool-names.ts'
+import { isWindowClosed, linkToWindow } from '../../studio/studio-windows.ts'
+import type { ActiveRun, CoreState, RunId } from '../core-state.ts'
+
+export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
+
+/** Besides starting Play itself, these start it when they need it, and drive the game while they work. */
+const PLAY_TOOLS = new Set([
+  'start_stop_play',
+  'playtest',
+  'visual_check',
+  'ui_layout_check',
+  'share_ui_screenshot',
+  'share_play_motion',
+])
+
+/** Who can hold Play: a run, or the session of another agent, which says itself how it is ended. */
+export interface PlayOwner {
+  readonly id: string
+  /** The Studio window in which it plays; left out, it is the one that the user works in. */
+  readonly windowId?: string | null
+  end?(): Promise<void>
+}
+
+interface Hold {
+  readonly owner: PlayOwner
+  /** Under way once the owner has ended: true when Studio is back in Edit. */
+  cleanup?: Promise<boolean>
+  /** Set once the owner has ended and Studio did not confirm Edit: what was known of Studio by then. */
+  leftBehind?: { snapshot?: AgentSnapshot }
+}
+
+const saysPlay = ({ mode, availableDataModels: models }: StudioState): boolean =>
+  /play/i.test(mode) || models.includes('Server') || models.includes('Client')
+
+const saysEdit = (report: StudioState): boolean =>
+  !saysPlay(report) && [report.mode, ...report.availableDataModels].some((name) => /edit/i.test(name))
+
+export interface PlayOwnershipOptions {
+  state: CoreState
+  refreshSnapshot(): Promise<unknown>
+}
+
+/** Studio has one Play for everybody: while a run tests in it, no other may change the place. */
+export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOptions) {
+  let hold: Hold | undefined
+  let exiting: Promise<Outcome> | undefined
+  /** The Play tools that run now. */
+  const working = new Map<PlayOwner, Set<Promise<unknown>>>()
+
+  /** A Studio that crashed in Play comes back without it, and nobody would think of leaving Play then. */
+  function isOver({ owner, leftBehind }: Hold): boolean {
+    const { snapshot } = state
+    if (!leftBehind || !snapshot?.connected || snapshot === leftBehind.snapshot) return false
+    const windowId = owner.windowId ?? snapshot.placeId
+    if (windowId === snapshot.placeId) return snapshot.state !== null && saysEdit(snapshot.state)
+    return snapshot.studios.length > 0 && !snapshot.studios.some(({ id }) => id === windowId)
+  }
+
+  async function stopPlay(ownWindowId?: string | null): Promise<Outcome> {
+    // Kept: the link may be replaced while Studio is asked.
+    const client = state.studio
+    if (!client) return refuse('Studio is not connected.')
+    const windowId = ownWindowId || state.snapshot?.placeId
+    // Play ended with its window.
+    if (await isWindowClosed(client, windowId)) return { ok: true }
+    const studio = linkToWindow(client, windowId)
+    const { state: report } = await studio.getStudioState()
+    if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
+
+    if (saysEdit(report)) return { ok: true }
+    if (!saysPlay(report)) {
+      return refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
+    }
+
+    const studioId = windowId || (await studio.getActiveStudioId())
+    if (!studioId) return refuse('No Studio window id. Open one place, then try Exit Play again.')
+    const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+    return stopped.ok ? { ok: true } : refuse(stopped.error || 'Could not exit Play. Press Stop in Studio, then retry.')
+  }
+
+  /** True once Studio is back in Edit; until then the ended run keeps Play, so that nobody changes a running game. */
+  function cleanUp(held: Hold): Promise<boolean> {
+    held.cleanup ??= (async () => {
+      await Promise.all(working.get(held.owner) ?? [])
+      const stopped = await stopPlay(held.owner.windowId)
+      held.cleanup = undefined
+      if (stopped.ok && hold === held) hold = undefined
+      if (!stopped.ok) {
+        held.leftBehind = { snapshot: state.snapshot }
+        console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
+      }
+      return stopped.ok
+    })()
+    return held.cleanup
+  }
+
+  async function exitPlay(): Promise<Outcome> {
+    if (!state.studio) return refuse('Studio is not connected.')
+    const held = hold
+    if (held?.owner.end) {
+      await held.owner.end()
+    } else if (held) {
+      state.stop('user', held.owner.id as RunId)
+      if (!(await cleanUp(held))) {
+        return refuse('Studio could not confirm Edit mode. Press Stop in Studio, reconnect, then retry Exit Play.')
+      }
+    }
+    const stopped = await stopPlay()
+    if (!stopped.ok) return stopped
+    if (hold === held) hold = undefined
+    await refreshSnapshot()
+    return { ok: true }
+  }
+
+  return {
+    /** True when a changing tool must wait because Play belongs to another run or is being left. */
+    conflicts(owner: PlayOwner, toolName: string): boolean {
+      if (hold && isOver(hold)) hold = undefined
+      return (
+        MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner))
+      )
+    },
+
+    /** Called when a changing call was admitted: one that starts Play takes it. */
+    claim(owner: PlayOwner, toolName: string, input: Record<string, unknown>) {
+      const tool = bareToolName(toolName)
+      if (!PLAY_TOOLS.has(tool) || (tool === 'start_stop_play' && input.is_start !== true)) return
+      hold = { owner }
+    },
+
+    /** After the owner's own successful stop of Play. */
+    released(owner: PlayOwner) {
+      if (hold?.owner === owner && !hold.cleanup && !working.has(owner)) hold = undefined
+    },
+
+    /** Returns Studio to Edit when the ended run holds Play. */
+    runEnded(run: ActiveRun) {
+      if (hold?.owner === run) void cleanUp(hold)
+    },
+
+    /** When the application ends: nobody would be left to return Studio to Edit. */
+    async giveBack() {
+      if (hold) await cleanUp(hold)
+    },
+
+    /** Refuses the Play tools of a stopped run, and keeps Play alive while one of them works. */
+    wrapHandler<Args extends unknown[], Result>(
+      run: ActiveRun,
+      tool: string,
+      handler: (...args: Args) => Promise<Result>,
+      refuseCall: (message: string) => Result,
+    ): (...args: Args) => Promise<Result> {
+      if (!PLAY_TOOLS.has(tool)) return handler
+      return async (...args) => {
+        if (exiting || state.isGone(run)) return refuseCall('This run has stopped. Play was not started.')
+        const mine = working.get(run) ?? new Set()
+        working.set(run, mine)
+        const work = handler(...args)
+        const settled = work.catch(() => {})
+        mine.add(settled)
+        try {
+          return await work
+        } finally {
+          mine.delete(settled)
+          if (mine.size === 0) working.delete(run)
+        }
+      }
+    },
+
+    /** The user's way out when Studio stays in Play. */
+    exit(): Promise<Outcome> {
+      exiting ??= exitPlay()
+        .catch((cause) => refuse(errorMessage(cause)))
+        .finally(() => {
+          exiting = undefined
+        })
+      return exiting
+    },
+  }
+}
+
+export type PlayOwnership = ReturnType<typeof createPlayOwnership>

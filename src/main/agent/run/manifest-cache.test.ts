@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
+import type { ProjectManifest } from '../../tools/place/manifest.ts'
+import { type CoreState, createCoreState } from '../core-state.ts'
+import { createManifestCache, type ManifestCache } from './manifest-cache.ts'
+
+const studio = await scriptedStudio(() => 'ok')
+let state: CoreState
+/** Studio's answers, by the name of the place. */
+let reads: ((place: string) => void)[]
+let manifests: ManifestCache
+
+const known = async () => (await manifests.get())?.place
+
+const open = (placeId: string) => {
+  state.snapshot = { connected: true, placeId } as typeof state.snapshot
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  state = createCoreState()
+  state.studio = studio
+  reads = []
+  manifests = createManifestCache({
+    state,
+    collect: () => new Promise((done) => reads.push((place) => done({ place } as ProjectManifest))),
+  })
+  open('w1')
+})
+afterEach(() => void vi.useRealTimers())
+
+test('one reading serves all runs of a minute, until the place changes', async () => {
+  const both = Promise.all([known(), known()])
+  reads[0]?.('first')
+  expect(await both).toEqual(['first', 'first'])
+  vi.advanceTimersByTime(1)
+  manifests.outdate()
+  vi.advanceTimersByTime(1)
+  const next = known()
+  reads[1]?.('second')
+  expect(await next).toBe('second')
+
+  vi.advanceTimersByTime(59_999)
+  expect(await known()).toBe('second')
+  expect(reads).toHaveLength(2)
+  vi.advanceTimersByTime(1)
+  void known()
+  expect(reads).toHaveLength(3)
+})
+
+test('nobody waits for a Studio that is away', async () => {
+  state.snapshot = { connected: false, placeId: 'w1' } as typeof state.snapshot
+  expect(await known()).toBeUndefined()
+  expect(reads).toHaveLength(0)
+})
+
+test('a run does not wait long for a slow Studio', async () => {
+  const waiting = known()
+  await vi.advanceTimersByTimeAsync(3_000)
+  expect(await waiting).toBeUndefined()
+  reads[0]?.('late')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const again = known()
+  await vi.advanceTimersByTimeAsync(3_000)
+  expect(await again).toBe('late')
+
+  open('w2')
+  const elsewhere = known()
+  reads[1]?.('of the first place')
+  expect(await elsewhere).toBeUndefined()
+})

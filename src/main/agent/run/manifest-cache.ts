@@ -1,0 +1,54 @@
+import { raceWithTimeout } from '../../../shared/timing.ts'
+import type { StudioLink } from '../../studio/client.ts'
+import { linkToWindow } from '../../studio/studio-windows.ts'
+import { collectManifest, type ProjectManifest } from '../../tools/place/manifest.ts'
+import type { CoreState } from '../core-state.ts'
+
+/** A manifest takes several calls of Studio, so one serves every run of a minute. */
+const KEEP_MS = 60_000
+/** A run rather starts with an older manifest than late. */
+const WAIT_MS = 3_000
+
+export interface ManifestCacheOptions {
+  state: CoreState
+  collect?(studio: StudioLink): Promise<ProjectManifest>
+  now?: () => number
+}
+
+/** What the open place looks like, so that a run need not begin by finding out. */
+export function createManifestCache({ state, collect = collectManifest, now = Date.now }: ManifestCacheOptions) {
+  let known: { placeId: string | null; begunAt: number; at: number; manifest: ProjectManifest } | undefined
+  let reading: Promise<void> | undefined
+  let changedAt = Number.NEGATIVE_INFINITY
+
+  async function read(studio: StudioLink, placeId: string | null) {
+    const begunAt = now()
+    try {
+      const manifest = await collect(studio)
+      known = { placeId, begunAt, at: now(), manifest }
+    } catch (cause) {
+      console.warn('[agent] place manifest not read', { placeId, cause })
+    }
+  }
+
+  return {
+    async get(): Promise<ProjectManifest | undefined> {
+      const { studio, snapshot } = state
+      if (!studio || !snapshot?.connected) return undefined
+      const { placeId } = snapshot
+      if (known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < KEEP_MS) return known.manifest
+      reading ??= read(linkToWindow(studio, placeId), placeId).finally(() => {
+        reading = undefined
+      })
+      await raceWithTimeout(reading, WAIT_MS, undefined)
+      return known?.placeId === placeId ? known.manifest : undefined
+    },
+
+    /** After a change that the manifest shows: the next run reads it anew. */
+    outdate() {
+      changedAt = now()
+    },
+  }
+}
+
+export type ManifestCache = ReturnType<typeof createManifestCache>

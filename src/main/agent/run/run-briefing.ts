@@ -1,0 +1,74 @@
+import { raceWithTimeout } from '../../../shared/timing.ts'
+import type { RunCaps } from '../../../shared/tool-names.ts'
+import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
+import type { MemoryService } from '../../memory/memory-service.ts'
+import type { ProjectNotesStore } from '../../memory/project-notes.ts'
+import type { Prompts } from '../../prompts/prompts.ts'
+import type { RemotePrompt } from '../../prompts/remote-sections.ts'
+import { linkToWindow } from '../../studio/studio-windows.ts'
+import type { PlanMode } from '../control/plan-mode.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+import type { AgentRunRequest } from '../run-request.ts'
+import type { ManifestCache } from './manifest-cache.ts'
+import { createTurnPrompt } from './turn-prompt.ts'
+
+const MEMORY_IMPORT_WAIT_MS = 6000
+
+export interface BriefingOptions {
+  state: CoreState
+  prompts: Prompts
+  planMode: PlanMode
+  manifests: ManifestCache
+  memory: MemoryService
+  buckets: MemoryBuckets
+  notes: ProjectNotesStore
+  remotePrompt?(): RemotePrompt | undefined
+}
+
+/** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
+export function createBriefing(options: BriefingOptions) {
+  const { state, prompts, planMode, manifests, memory, buckets, notes, remotePrompt } = options
+
+  /** Older versions kept memory in the place itself; it comes along the first time. */
+  async function importMemory(run: ActiveRun, bucket: string | null) {
+    const { studio, snapshot } = state
+    const placeKey = snapshot?.projectKey
+    if (!studio || !bucket || !placeKey || !(await buckets.mayImport(bucket, placeKey))) return
+    const oldNotes = await notes.get(placeKey)
+    const window = linkToWindow(studio, run.windowId)
+    await raceWithTimeout(memory.importFromPlace(window, bucket, placeKey, oldNotes), MEMORY_IMPORT_WAIT_MS, undefined)
+  }
+
+  /** What the agent remembers, and the same for its subagents, who write nothing. */
+  async function readMemory(run: ActiveRun): Promise<[string, string]> {
+    const bucket = await buckets.ofChat(run.chatId)
+    await importMemory(run, bucket).catch((cause) => console.warn('[agent] memory not imported', { cause }))
+    return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
+  }
+
+  return async (run: ActiveRun, request: AgentRunRequest, caps: RunCaps) => {
+    const { mode } = run
+    const projectKey = state.snapshot?.projectKey
+    const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
+      manifests.get(),
+      caps.memory ? readMemory(run) : ['', ''],
+      projectKey ? notes.getUiTheme(projectKey) : undefined,
+    ])
+    return {
+      systemPrompt: prompts.system({ mode, theme, remote: remotePrompt?.(), caps }),
+      agents: prompts.subagents({ mode, manifest, notes: subagentsMemory, caps }),
+      turn: createTurnPrompt({
+        run,
+        task: request.task,
+        images: request.images,
+        sessionId: request.sessionId,
+        rewinds: request.resumeAt !== undefined,
+        facts: { studio: prompts.studio(manifest), notes: memoryText },
+        prompts,
+        planMode,
+      }),
+    }
+  }
+}
+
+export type Briefing = ReturnType<typeof createBriefing>

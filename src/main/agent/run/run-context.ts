@@ -1,0 +1,162 @@
+import { CALL_STOPPED } from '../../../shared/chats.ts'
+import { isCompleted } from '../../../shared/checklist.ts'
+import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
+import type { ScreenshotStore } from '../../stores/screenshots.ts'
+import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
+import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
+import type { ToolContext } from '../../tools/tool-context.ts'
+import { errorResult } from '../../tools/tool-result.ts'
+import type { VerificationTracker } from '../checks/verification.ts'
+import { RETRY_SUMMARY_SUFFIX } from '../checks/verification-reasons.ts'
+import type { Checklists } from '../control/checklists.ts'
+import type { EditHistory } from '../control/edit-history.ts'
+import type { PlanMode } from '../control/plan-mode.ts'
+import { PLAY_CONFLICT, type PlayOwnership } from '../control/play-ownership.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+import type { RunReader } from '../runtime/run-reader.ts'
+import type { ManifestCache } from './manifest-cache.ts'
+
+export interface RunContextOptions
+  extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {
+  state: CoreState
+  run: ActiveRun
+  play: PlayOwnership
+  planMode: PlanMode
+  checklists: Checklists
+  history: EditHistory
+  manifests: Pick<ManifestCache, 'outdate'>
+  verification: VerificationTracker
+  screenshots: Pick<ScreenshotStore, 'save'>
+  reader: Pick<RunReader, 'hasFinalText'>
+  /** How long the run has been going. */
+  elapsedMs(): number
+}
+
+/** The lines that an applied edit changed, told with the result of its call. */
+export interface EditStat {
+  targetFile: string
+  added: number
+  removed: number
+  editCount: number
+}
+
+/** What one run gives its tools, over all of its queries, and what they leave behind for it. */
+export function createRunContext({
+  state,
+  run,
+  play,
+  planMode,
+  checklists,
+  history,
+  manifests,
+  verification,
+  screenshots,
+  reader,
+  elapsedMs,
+  ...given
+}: RunContextOptions) {
+  const findings = new Map<string, Record<string, unknown>>()
+  let editStat: EditStat | undefined
+  let hasSharedScreenshot = false
+  let hasSuggested = false
+
+  /** An edit that needed no question may reach its turn long after it was allowed. */
+  function objection(): string | undefined {
+    if (state.isGone(run)) return CALL_STOPPED
+    if (!state.studio) return 'Studio is disconnected'
+    return play.conflicts(run, STUDIO_TOOL_NAMES.editScript) ? PLAY_CONFLICT : undefined
+  }
+
+  async function placeObjection({ placeId }: ScriptEditProposal): Promise<string | undefined> {
+    const place = await checkPlaceUnchanged(state, placeId)
+    return place.ok ? undefined : place.error
+  }
+
+  const apply = (proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>> =>
+    state.queueEdit(async () => {
+      const { studio } = state
+      if (!studio) return refuse('Studio is disconnected')
+      return applyProposedEdit(
+        linkToWindow(studio, proposal.placeId),
+        proposal,
+        async () => objection() ?? (await placeObjection(proposal)) ?? objection(),
+      )
+    })
+
+  function nextStepsBlocker(): string | undefined {
+    const open = checklists.items(run.planKey).filter((item) => !isCompleted(item)).length
+    if (open > 0) {
+      return `${open} checklist item${open === 1 ? ' is' : 's are'} still open. Finish them before suggesting next steps.`
+    }
+    const owed = verification.reasonToVerify(elapsedMs())
+    if (owed) {
+      return `${owed.replace(RETRY_SUMMARY_SUFFIX, '')} Then write your final message and suggest next steps.`
+    }
+    if (reader.hasFinalText) return undefined
+    return 'Write your final message to the user first (after your last tool call, not before), then call suggest_next_steps as the very last thing you do.'
+  }
+
+  const context: ToolContext = {
+    ...given,
+    runId: run.id,
+    windowId: run.windowId,
+    signal: run.abort.signal,
+    edits: {
+      apply,
+      onApplied(applied, lines) {
+        history.add(run.id, applied)
+        const editCount = applied.kind === 'create' ? 1 : applied.edits.length
+        editStat = { targetFile: applied.targetFile, ...lines, editCount }
+        if (applied.kind === 'create') manifests.outdate()
+      },
+    },
+    chat: {
+      setTaskList: (items) => checklists.set(run, items),
+      planStepCount: () => planMode.stepCount(run.planKey),
+      reportPlanProgress: (update) => state.emit(run.id, { type: 'plan-progress', ...update }),
+      nextStepsBlocker,
+      suggestNextSteps(tasks) {
+        hasSuggested = true
+        state.emit(run.id, { type: 'suggest-next-steps', tasks })
+      },
+      showResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
+      offerAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
+      async showScreenshot({ label, image: { base64, mimeType } }) {
+        const { id } = await screenshots.save(base64, mimeType)
+        state.emit(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
+      },
+      hasSharedScreenshot: () => hasSharedScreenshot,
+      markScreenshotShared() {
+        hasSharedScreenshot = true
+      },
+    },
+    onFindings: (toolUseId, found) => findings.set(toolUseId, found),
+    onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
+    unchangedSinceLastRun: (tool) => verification.unchangedSinceLastRun(tool),
+    wrapHandler: (tool, handler) => play.wrapHandler(run, tool, handler, errorResult),
+  }
+
+  /** Each of these is there once. */
+  return {
+    context,
+    takeEditStat() {
+      const stat = editStat
+      editStat = undefined
+      return stat
+    },
+    takeFindings(toolUseId: string) {
+      const found = findings.get(toolUseId)
+      findings.delete(toolUseId)
+      return found
+    },
+    /** True after next steps were suggested. */
+    takeSuggested() {
+      const had = hasSuggested
+      hasSuggested = false
+      return had
+    },
+  }
+}
+
+export type RunContext = ReturnType<typeof createRunContext>

@@ -1,0 +1,65 @@
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import type { ScreenshotStore } from '../../stores/screenshots.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+import type { Conversation } from '../runtime/conversation.ts'
+import type { QueryResult, RunNews, ToolOutcome } from '../runtime/run-reader.ts'
+import type { RunContext } from './run-context.ts'
+import { saveSeenImages } from './seen-images.ts'
+import type { Subagents } from './subagents.ts'
+import { describeOutcome } from './tool-outcome.ts'
+import type { TurnPrompt } from './turn-prompt.ts'
+
+export interface RunEventsOptions {
+  state: CoreState
+  run: ActiveRun
+  conversation: Conversation
+  subagents: Subagents
+  turn: TurnPrompt
+  takeEditStat: RunContext['takeEditStat']
+  saveImage: ScreenshotStore['save']
+  send(event: AgentEvent): void
+  now?: () => number
+}
+
+/** Passes on what the runtime tells, and does what follows from it. */
+export function createRunEvents(options: RunEventsOptions) {
+  const { state, run, conversation, subagents, turn, takeEditStat, saveImage, send, now = Date.now } = options
+
+  async function tellOutcome(outcome: ToolOutcome) {
+    const { event, summary } = describeOutcome(outcome, {
+      editStat: takeEditStat(),
+      seenImages: await saveSeenImages(outcome.content, saveImage),
+      stoppedByUser: !outcome.parentToolUseId && subagents.takeStopped(outcome.toolUseId),
+    })
+    state.account((hooks) => hooks.onToolResult(run.id, outcome.toolUseId ?? '', summary, now()))
+    send(event)
+  }
+
+  return (news: Exclude<RunNews, QueryResult>): void | Promise<void> => {
+    switch (news.type) {
+      case 'tool-outcome':
+        return tellOutcome(news)
+      case 'model-call-started': {
+        const count = conversation.takeUnannounced()
+        return count > 0 ? send({ type: 'user-message-consumed', count }) : undefined
+      }
+      case 'user-heard':
+        return conversation.heard(news.text)
+      case 'subagent-started':
+        return subagents.started(news.toolUseId, news.taskId)
+      case 'subagent-ended':
+        return subagents.ended(news.toolUseId)
+      case 'session':
+        turn.commit(news.sessionId)
+        return send(news)
+      case 'context-compacted':
+        turn.forget()
+        return send(news)
+      case 'tool-call':
+        state.account((hooks) => hooks.onToolCall(run.id, news.toolUseId, news.name, now()))
+        return send(news)
+      default:
+        return send(news)
+    }
+  }
+}

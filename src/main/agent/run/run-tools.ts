@@ -1,0 +1,89 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { type RunCaps, toolsForMode } from '../../../shared/tool-names.ts'
+import { ConsoleAccumulator } from '../../capture/console-accumulator.ts'
+import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
+import type { ChatSkills } from '../../skills/chat-skills.ts'
+import type { ScreenshotStore } from '../../stores/screenshots.ts'
+import type { StudioClient } from '../../studio/client.ts'
+import type { ToolContext } from '../../tools/tool-context.ts'
+import { createRunBudget } from '../checks/run-guards.ts'
+import { VerificationTracker } from '../checks/verification.ts'
+import type { Checklists } from '../control/checklists.ts'
+import type { EditHistory } from '../control/edit-history.ts'
+import type { createPermissionCallback } from '../control/permission-callback.ts'
+import type { PlanMode } from '../control/plan-mode.ts'
+import type { PlayOwnership } from '../control/play-ownership.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+import { createPerChat } from '../per-chat.ts'
+import type { ProviderEnv } from '../runtime/provider-env.ts'
+import type { RunReader } from '../runtime/run-reader.ts'
+import type { ManifestCache } from './manifest-cache.ts'
+import { createRunContext } from './run-context.ts'
+import { createToolServers } from './tool-servers.ts'
+import { createTurnHooks } from './turn-hooks.ts'
+
+export interface RunToolsOptions {
+  state: CoreState
+  play: PlayOwnership
+  planMode: PlanMode
+  checklists: Checklists
+  history: EditHistory
+  manifests: Pick<ManifestCache, 'outdate'>
+  permit: ReturnType<typeof createPermissionCallback>
+  skills: ChatSkills
+  screenshots: Pick<ScreenshotStore, 'save'>
+  buckets: Pick<MemoryBuckets, 'memoryOf'>
+  buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
+}
+
+export interface RunToolsRequest {
+  reader: RunReader
+  caps: RunCaps
+  provider: ProviderEnv
+  model: string
+  isCompaction: boolean
+}
+
+/** Gives a run its tools, and all that watches over their use. */
+export function createRunTools(options: RunToolsOptions) {
+  const { permit, skills, buckets, buildStudioServer } = options
+  const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
+  const consoleOf = createPerChat(() => new ConsoleAccumulator())
+
+  return (run: ActiveRun, { reader, caps, provider, model, isCompaction }: RunToolsRequest) => {
+    const verification = verificationOf(run.chatKey)
+    verification.beginRun(caps.vision !== false)
+    const budget = createRunBudget()
+    const shared = { ...options, run, reader, verification }
+
+    const { context, takeEditStat, ...leftBehind } = createRunContext({
+      ...shared,
+      provider,
+      model,
+      console: consoleOf(run.chatKey),
+      elapsedMs: () => budget.stats().elapsedMs,
+      registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
+      memory: buckets.memoryOf(run.chatId),
+    })
+    const servers = createToolServers({
+      ...shared,
+      buildStudioServer: (studio) => buildStudioServer(studio, context, run.mode, caps),
+    })
+    const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, ...leftBehind, budget, isCompaction })
+    return {
+      servers,
+      hooks,
+      endedTurn,
+      whyStuck,
+      takeEditStat,
+      noteUserMessage: () => verification.noteUserMessage(),
+      canUseTool: permit({
+        run,
+        tools: new Set(toolsForMode(run.mode, caps)),
+        attachPlanTools: servers.attachPlanTools,
+      }),
+    }
+  }
+}
+
+export type RunTools = ReturnType<typeof createRunTools>

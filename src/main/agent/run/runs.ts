@@ -1,0 +1,224 @@
+import type { Query, query } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentEvent, RunMeter } from '../../../shared/agent-events.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { modelSupportsVision } from '../../../shared/models.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import type { ScreenshotStore } from '../../stores/screenshots.ts'
+import type { LiveLink } from '../../studio/live-link.ts'
+import type { Cards } from '../control/cards.ts'
+import type { Checklists } from '../control/checklists.ts'
+import type { PermissionStore } from '../control/permissions.ts'
+import type { PlayOwnership } from '../control/play-ownership.ts'
+import { type ActiveRun, type ChatKey, type CoreState, planKeyOf, type RunId, stopReason } from '../core-state.ts'
+import { type AgentRunRequest, runRefusal } from '../run-request.ts'
+import { type Conversation, createConversation } from '../runtime/conversation.ts'
+import type { ProviderEnv } from '../runtime/provider-env.ts'
+import { runQueries } from '../runtime/query-loop.ts'
+import type { Clock } from '../runtime/query-messages.ts'
+import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
+import { fetchKeyUsage, largerUsage, summarizeMeter } from '../runtime/run-meter.ts'
+import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
+import type { Briefing } from './run-briefing.ts'
+import { createRunEvents } from './run-events.ts'
+import type { RunTools } from './run-tools.ts'
+import { createSubagents, type Subagents } from './subagents.ts'
+
+export interface RunsOptions {
+  state: CoreState
+  link: Pick<LiveLink, 'connect'>
+  play: Pick<PlayOwnership, 'runEnded'>
+  cards: Pick<Cards, 'cancel'>
+  checklists: Pick<Checklists, 'clearIfDone'>
+  permissions: Pick<PermissionStore, 'setAllowAll'>
+  screenshots: Pick<ScreenshotStore, 'save'>
+  brief: Briefing
+  equip: RunTools
+  /** The user's own endpoint. */
+  provider(): ProviderEnv
+  isMemoryEnabled(): boolean
+  runtimeHome: RuntimeHome
+  start?: typeof query
+  clock?: Clock
+}
+
+/** What a run can be told while it works. */
+interface RunControls {
+  conversation: Conversation
+  subagents: Subagents
+  query?: Query
+}
+
+/** The runtime's library is large, and the window need not wait for it. */
+const loadRuntime = () => import('@anthropic-ai/claude-agent-sdk')
+
+/** Turns messages of the user into runs of the agent runtime. */
+export function createRuns(options: RunsOptions) {
+  const { state, link, play, cards, checklists, permissions, screenshots, brief, equip, clock } = options
+  const controls = new Map<RunId, RunControls>()
+
+  function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: AgentRunRequest): ActiveRun {
+    const run: ActiveRun = {
+      id: runId as RunId,
+      chatId,
+      chatKey: (panelId || chatId || `draft:${runId}`) as ChatKey,
+      planKey: planKeyOf(chatId),
+      mode: !mode || mode === 'ask' ? 'ask' : 'agent',
+      windowId: (state.snapshot?.placeId ?? null) as ActiveRun['windowId'],
+      allowAll: allowAll === true,
+      withoutStudio: allowWithoutStudio === true,
+      abort: new AbortController(),
+    }
+    state.runs.set(run.id, run)
+    return run
+  }
+
+  /** The run is found by nobody from here on, and gives back what it holds. */
+  function release(run: ActiveRun) {
+    if (state.runs.get(run.id) !== run) return
+    state.runs.delete(run.id)
+    controls.delete(run.id)
+    play.runEnded(run)
+    cards.cancel(run)
+  }
+
+  async function work(
+    run: ActiveRun,
+    request: AgentRunRequest,
+    reader: RunReader,
+    send: (event: AgentEvent) => void,
+  ): Promise<RunMeter | undefined> {
+    const { task, sessionId, resumeAt, chatId } = request
+    const { signal } = run.abort
+    // A Studio that is slow to tell about the place does not hold up the stop.
+    const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
+    const provider = request.provider ?? options.provider()
+    const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
+    const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled() }
+
+    const tools = equip(run, { reader, caps, provider, model: request.model, isCompaction })
+    const control: RunControls = {
+      conversation: createConversation({ onMessage: tools.noteUserMessage }),
+      subagents: createSubagents(),
+    }
+    controls.set(run.id, control)
+    if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
+    const prepared = await Promise.race([Promise.all([brief(run, request, caps), loadRuntime()]), stop])
+    if (!prepared || signal.aborted) {
+      release(run)
+      send(stopped(run))
+      return
+    }
+    const [{ systemPrompt, agents, turn }, runtime] = prepared
+    const startQuery = options.start ?? runtime.query
+    const readKeyUsage = async () => (provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal }))
+    const keyBefore = readKeyUsage()
+
+    const end = await runQueries({
+      first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
+      promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
+      reader,
+      conversation: control.conversation,
+      signal,
+      send,
+      endedByHook: tools.endedTurn,
+      clock,
+      onNews: createRunEvents({
+        ...control,
+        state,
+        run,
+        turn,
+        takeEditStat: tools.takeEditStat,
+        saveImage: screenshots.save,
+        send,
+      }),
+      start(prompt, from, over) {
+        const query = startQuery({
+          prompt,
+          options: {
+            ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
+            systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
+            agents,
+            mcpServers: tools.servers.forQuery(),
+            hooks: tools.hooks,
+            canUseTool: (name, input, call) =>
+              tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
+          },
+        })
+        control.query = query
+        tools.servers.serve(query)
+        over.addEventListener('abort', () => tools.servers.serve(undefined))
+        return query
+      },
+    })
+
+    release(run)
+    // However the run ended, its session has heard of plan mode and of the skills that were loaded.
+    turn.commit()
+    switch (end.type) {
+      case 'stopped':
+        send(stopped(run))
+        return
+      case 'failed':
+        send({ type: 'error', message: end.message, ...(end.reason && { reason: end.reason }) })
+        return
+      case 'finished': {
+        const stuck = tools.whyStuck()
+        if (stuck) send({ type: 'error', message: stuck })
+        const { finalText, usage, costDollars, turns, durationMs } = end
+        const tokens = largerUsage(reader.usage.total(), usage)
+        const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())
+        checklists.clearIfDone(run)
+        const { usedTools, chainUuid } = reader
+        send({ type: 'done', finalText, meter, numTurns: turns, durationMs, usedTools, chainUuid })
+        return meter
+      }
+    }
+  }
+
+  return {
+    /**
+     * Tells all that happens, the end included, through `send`. Answers what the run has used, or null when no model
+     * was asked; it never throws.
+     */
+    async run(request: AgentRunRequest, send: (event: AgentEvent) => void): Promise<RunMeter | null> {
+      if (request.allowWithoutStudio && !state.studio) await link.connect()
+      const refusal = runRefusal(state, request, request.provider ?? options.provider())
+      if (refusal) {
+        send({ type: 'error', message: refusal })
+        return null
+      }
+      const run = register(request)
+      const reader = createRunReader()
+      try {
+        const meter = await work(run, { ...request, model: request.model.trim() }, reader, send)
+        if (meter) return meter
+      } catch (error) {
+        console.error('[agent] run failed', { runId: run.id, error })
+        run.abort.abort()
+        release(run)
+        send({ type: 'error', message: errorMessage(error) })
+      }
+      return reader.usage.isEmpty() ? null : summarizeMeter(reader.usage.total(), null, null, null)
+    },
+
+    /** A message of the user for a run that is working; false when it did not get there. */
+    say: (runId: string, text: string, isUrgent: boolean): boolean =>
+      controls.get(runId as RunId)?.conversation.say(text, isUrgent) ?? false,
+
+    async stopSubagent(runId: string, toolUseId: string): Promise<boolean> {
+      const { query, subagents } = controls.get(runId as RunId) ?? {}
+      return (query && subagents?.stop(toolUseId, (taskId) => query.stopTask(taskId))) ?? false
+    },
+  }
+}
+
+export type Runs = ReturnType<typeof createRuns>
+
+const stopped = (run: ActiveRun): AgentEvent =>
+  stopReason(run) === 'disconnect'
+    ? {
+        type: 'error',
+        message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
+        reason: 'disconnect',
+      }
+    : { type: 'stopped' }

@@ -1,0 +1,71 @@
+import type { AgentEvent, SeenImage } from '../../../shared/agent-events.ts'
+import { cutHead } from '../../../shared/text.ts'
+import type { ToolResultSummary } from '../core-state.ts'
+import type { ToolOutcome } from '../runtime/run-reader.ts'
+import type { EditStat } from './run-context.ts'
+
+const PREVIEW_MAX_CHARS = 8000
+
+/** For the main agent alone, the runtime puts a notice above a subagent's report and indents the report. */
+function withoutFrame(text: string): string {
+  const frame = text.search(/^\[Subagent hand-back\]/m)
+  if (frame < 0) return text
+  const [, ...lines] = text.slice(frame).split('\n')
+  const end = lines.findIndex((line) => !line.startsWith('  '))
+  const report = lines.slice(0, end < 0 ? undefined : end).map((line) => line.slice(2))
+  return text.slice(0, frame) + report.join('\n')
+}
+
+/** Below, it adds figures. Patterns that begin with blanks or span the text would take seconds for some texts. */
+function withoutTrailers(text: string): string {
+  const usageAt = text.trimEnd().endsWith('</usage>') ? text.indexOf('<usage>') : -1
+  const report = usageAt < 0 ? text : text.slice(0, usageAt).trimEnd()
+  const agentIdAt = report.search(/agentId: *\w+ *\(use SendMessage/)
+  return agentIdAt < 0 ? report : report.slice(0, agentIdAt).trimEnd()
+}
+
+const NUMBERED_LINE = /^ *\d+→/
+
+/** Script lines that the text shows, if it is a script that was read. */
+const countReadLines = (text: string): number =>
+  NUMBERED_LINE.test(text) ? text.split('\n').filter((line) => NUMBERED_LINE.test(line)).length : 0
+
+export interface OutcomeContext {
+  /** Of an edit that was applied since the last result. */
+  editStat?: EditStat
+  seenImages: SeenImage[]
+  /** The user stopped the subagent that was asked. */
+  stoppedByUser: boolean
+}
+
+/** A tool's result as the window shows it and as the accounting counts it. */
+export function describeOutcome(
+  { toolUseId, parentToolUseId, isError, text }: ToolOutcome,
+  { editStat, seenImages, stoppedByUser }: OutcomeContext,
+): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
+  const failed = isError && !stoppedByUser
+  const shown = withoutTrailers(withoutFrame(text))
+  const linesRead = failed ? 0 : countReadLines(text)
+  const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
+  return {
+    event: {
+      type: 'tool-result',
+      isError: failed,
+      preview: shown.length > PREVIEW_MAX_CHARS ? `${cutHead(shown, PREVIEW_MAX_CHARS)}\n…[truncated]` : shown,
+      ...(diffStat && { diffStat }),
+      ...(toolUseId && { toolUseId }),
+      ...(parentToolUseId && { parentToolUseId }),
+      ...(seenImages.length > 0 && { seenImages }),
+      ...(stoppedByUser && { stoppedByUser }),
+    },
+    summary: {
+      ok: !failed,
+      ...(failed && { errorText: text }),
+      ...(linesRead > 0 && { linesRead }),
+      ...(diffStat && {
+        diffStat: { added: diffStat.added, removed: diffStat.removed },
+        editCount: diffStat.editCount,
+      }),
+    },
+  }
+}

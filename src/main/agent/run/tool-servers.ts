@@ -1,0 +1,75 @@
+import type { McpServerConfig, Query } from '@anthropic-ai/claude-agent-sdk'
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { waitForCondition } from '../../../shared/timing.ts'
+import type { StudioClient } from '../../studio/client.ts'
+import type { PlanMode } from '../control/plan-mode.ts'
+import { buildPlanToolServer, PLAN_SERVER_NAME } from '../control/plan-tools.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+
+const STUDIO_SERVER_NAME = 'orvane'
+const ATTACH_WAIT_MS = 2_000
+const ATTACH_POLL_MS = 25
+
+type LiveQuery = Pick<Query, 'setMcpServers' | 'mcpServerStatus'>
+
+export interface ToolServersOptions {
+  state: CoreState
+  run: ActiveRun
+  planMode: PlanMode
+  buildStudioServer(studio: StudioClient): McpServer
+}
+
+/** The tool servers of one run. Each of its queries gets servers of its own. */
+export function createToolServers({ state, run, planMode, buildStudioServer }: ToolServersOptions) {
+  let servers: Record<string, McpServerConfig> = {}
+  let query: LiveQuery | undefined
+  let hasStudio = true
+  let offersPlan = false
+
+  async function attachPlanTools(): Promise<void> {
+    const live = query
+    if (!live || !hasStudio || offersPlan) return
+    offersPlan = true
+    try {
+      const { errors } = await live.setMcpServers({ ...servers, ...planServer() })
+      if (Object.keys(errors).length > 0) console.warn('[agent] plan tools not attached', { runId: run.id, errors })
+      // Offered by then, they are in the model's very next request.
+      await waitForCondition(
+        async () => {
+          const plan = (await live.mcpServerStatus()).find((server) => server.name === PLAN_SERVER_NAME)
+          return plan?.status === 'failed' || (plan?.status === 'connected' && !!plan.tools?.length)
+        },
+        { timeoutMs: ATTACH_WAIT_MS, intervalMs: ATTACH_POLL_MS },
+      )
+    } catch (cause) {
+      offersPlan = false
+      console.warn('[agent] plan tools not attached', { runId: run.id, cause })
+    }
+  }
+
+  const planServer = () => ({
+    [PLAN_SERVER_NAME]: inProcess(PLAN_SERVER_NAME, buildPlanToolServer(planMode.plansOf(run))),
+  })
+
+  return {
+    /** For the next query. A run that has lost its Studio goes on without tools. */
+    forQuery(): Record<string, McpServerConfig> {
+      const { studio } = state
+      hasStudio &&= studio !== undefined
+      if (!studio || !hasStudio) return {}
+      offersPlan = run.mode === 'agent' && planMode.offersTools(run.planKey)
+      servers = { [STUDIO_SERVER_NAME]: inProcess(STUDIO_SERVER_NAME, buildStudioServer(studio)) }
+      return { ...servers, ...(offersPlan && planServer()) }
+    },
+
+    /** Tells which query runs now; none between two of them. */
+    serve(live: LiveQuery | undefined) {
+      query = live
+      if (run.mode === 'agent') planMode.setLive(run, live && attachPlanTools)
+    },
+
+    attachPlanTools,
+  }
+}
+
+const inProcess = (name: string, instance: McpServer): McpServerConfig => ({ type: 'sdk', name, instance })

@@ -1,0 +1,191 @@
+import type {
+  HookCallback,
+  Options,
+  PostToolUseFailureHookInput,
+  PostToolUseHookInput,
+  PreToolUseHookInput,
+  StopHookInput,
+  SubagentStopHookInput,
+  SyncHookJSONOutput,
+} from '@anthropic-ai/claude-agent-sdk'
+import { isRecord } from '../../../shared/outside-data.ts'
+import { bareToolName } from '../../../shared/tool-names.ts'
+import { PLAN_PARKED_MESSAGE } from '../../prompts/plan-messages.ts'
+import { createChecklistNudge, createRepeatGuard, type RunBudget } from '../checks/run-guards.ts'
+import type { VerificationTracker } from '../checks/verification.ts'
+import type { Checklists } from '../control/checklists.ts'
+import type { PlanMode } from '../control/plan-mode.ts'
+import type { PlayOwnership } from '../control/play-ownership.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
+import type { RunReader } from '../runtime/run-reader.ts'
+import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
+import type { RunContext } from './run-context.ts'
+
+export interface TurnHooksOptions extends Pick<RunContext, 'takeFindings' | 'takeSuggested'> {
+  state: CoreState
+  run: ActiveRun
+  reader: Pick<RunReader, 'hasFinalText'>
+  verification: VerificationTracker
+  budget: RunBudget
+  planMode: PlanMode
+  play: PlayOwnership
+  checklists: Checklists
+  /** The run only compacts its session: nobody expects an answer. */
+  isCompaction?: boolean
+}
+
+type ToolHookInput = PreToolUseHookInput | PostToolUseHookInput | PostToolUseFailureHookInput
+
+const GO_ON: SyncHookJSONOutput = {}
+const endTurn = (stopReason: string): SyncHookJSONOutput => ({ continue: false, stopReason })
+const refuse = (reason: string): SyncHookJSONOutput => ({
+  hookSpecificOutput: {
+    hookEventName: 'PreToolUse',
+    permissionDecision: 'deny',
+    permissionDecisionReason: reason,
+  },
+})
+const withInput = (updatedInput: Record<string, unknown>, permissionDecision?: 'allow'): SyncHookJSONOutput => ({
+  hookSpecificOutput: { hookEventName: 'PreToolUse', updatedInput, permissionDecision },
+})
+const sendBack = (reason: string | undefined): SyncHookJSONOutput => (reason ? { decision: 'block', reason } : GO_ON)
+
+const UNFINISHED = {
+  main: 'You ended your turn without telling the user anything. If work remains, continue it with tool calls. Otherwise reply now with a short summary in the words the user used: the outcome and anything still unverified.',
+  subagent:
+    'You ended without a final message. Your final message is the only thing the main agent receives. Finish any remaining work with tool calls, then reply with your full report.',
+}
+
+/** Watches the tool calls of one run and the ends of its turns, over all of its queries. */
+export function createTurnHooks({
+  state,
+  run,
+  reader,
+  verification,
+  budget,
+  planMode,
+  play,
+  checklists,
+  takeFindings,
+  takeSuggested,
+  isCompaction = false,
+}: TurnHooksOptions) {
+  const repeats = createRepeatGuard()
+  const nudge = createChecklistNudge()
+  /** What the place was like when each call began: a check vouches for nothing that changed since. */
+  const revisions = new Map<string, number>()
+  let hasEnded = false
+  /** Until a turn ends by itself: when only a subagent was stuck, the main agent goes on. */
+  let whyStuck: string | undefined
+
+  const stillOwed = () => verification.reasonToVerify(budget.stats().elapsedMs)
+
+  /** A subagent's failures do not count against the main agent. */
+  const watched = ({ tool_name, tool_input, agent_id }: ToolHookInput) => ({
+    tool: bareToolName(tool_name),
+    input: isRecord(tool_input) ? tool_input : undefined,
+    scope: agent_id ? `${agent_id}:` : '',
+  })
+
+  function verify(call: ToolHookInput, result: unknown) {
+    const { tool, input } = watched(call)
+    verification.onToolDone(tool, input, result, revisions.get(call.tool_use_id))
+    revisions.delete(call.tool_use_id)
+  }
+
+  function beforeTool(call: PreToolUseHookInput): SyncHookJSONOutput {
+    revisions.set(call.tool_use_id, verification.captureRevision())
+    const { tool, input, scope } = watched(call)
+    const verdict = repeats.check(tool, input, scope)
+    if (verdict.action === 'deny') return refuse(verdict.reason)
+    if (verdict.action === 'stop') {
+      hasEnded = true
+      whyStuck = verdict.reason
+      return endTurn(verdict.reason)
+    }
+    if (tool === 'activate_skill' && call.agent_id) return withInput({ ...input, for_subagent: true }, 'allow')
+    // The runtime asks nobody's permission for a subagent, so this is the only place that sees its start.
+    if (call.tool_name !== SUBAGENT_TOOL_NAME) return GO_ON
+    if (planMode.isProposing(run)) return refuse(PLAN_PARKED_MESSAGE)
+    return withInput(sanitizeAgentToolInput(input ?? {}))
+  }
+
+  function afterFailure(call: PostToolUseFailureHookInput): SyncHookJSONOutput {
+    const { tool, input, scope } = watched(call)
+    repeats.onFailure(tool, input, scope)
+    takeFindings(call.tool_use_id)
+    verify(call, { isError: true })
+    return GO_ON
+  }
+
+  function afterTool(call: PostToolUseHookInput): SyncHookJSONOutput {
+    const { tool, input, scope } = watched(call)
+    const { tool_response: response, tool_use_id: toolUseId } = call
+    const result = { content: response, structuredContent: takeFindings(toolUseId) }
+    repeats.onSuccess(tool, input, scope)
+    if (toolUseId) state.emit(run.id, { type: 'tool-settled', toolUseId })
+    verify(call, result)
+    if (tool === 'start_stop_play' && input?.is_start === false) play.released(run)
+    if (call.agent_id) return GO_ON
+
+    if (tool === 'suggest_next_steps') {
+      const isDone = takeSuggested() && reader.hasFinalText && !stillOwed()
+      if (isDone) {
+        hasEnded = true
+        return endTurn('next steps shown')
+      }
+    } else {
+      reader.hasFinalText = false
+    }
+    const reminders = [nudge.onToolDone(tool, checklists.items(run.planKey)), budget.onToolDone(tool, input)].filter(
+      Boolean,
+    )
+    if (reminders.length === 0) return GO_ON
+    return { hookSpecificOutput: { hookEventName: 'PostToolUse', additionalContext: reminders.join('\n') } }
+  }
+
+  /** Sends a turn back once when it ended in silence or with a check still owed. */
+  function turnEnds({ stop_hook_active, last_assistant_message }: StopHookInput): SyncHookJSONOutput {
+    whyStuck = undefined
+    if (stop_hook_active || isCompaction || planMode.isProposing(run) || run.abort.signal.aborted) return GO_ON
+    if (!last_assistant_message?.trim()) return sendBack(UNFINISHED.main)
+    return sendBack(stillOwed())
+  }
+
+  function subagentEnds({ stop_hook_active, last_assistant_message }: SubagentStopHookInput): SyncHookJSONOutput {
+    if (stop_hook_active || run.abort.signal.aborted || last_assistant_message?.trim()) return GO_ON
+    return sendBack(UNFINISHED.subagent)
+  }
+
+  const onEvent: HookCallback = async (event) => {
+    switch (event.hook_event_name) {
+      case 'PreToolUse':
+        return beforeTool(event)
+      case 'PostToolUse':
+        return afterTool(event)
+      case 'PostToolUseFailure':
+        return afterFailure(event)
+      case 'Stop':
+        return turnEnds(event)
+      case 'SubagentStop':
+        return subagentEnds(event)
+      default:
+        return GO_ON
+    }
+  }
+  const matcher = [{ hooks: [onEvent] }]
+
+  return {
+    hooks: {
+      PreToolUse: matcher,
+      PostToolUse: matcher,
+      PostToolUseFailure: matcher,
+      Stop: matcher,
+      SubagentStop: matcher,
+    } satisfies Options['hooks'],
+    /** A hook has ended a turn on purpose. */
+    endedTurn: () => hasEnded,
+    /** The turn was ended because the agent repeated a failing call. The runtime keeps that to itself. */
+    whyStuck: () => whyStuck,
+  }
+}

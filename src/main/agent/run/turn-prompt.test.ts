@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { STUDIO_TOOL_NAMES as names } from '../../../shared/tool-names.ts'
+import { createPrompts } from '../../prompts/prompts.ts'
+import { createSkillLibrary } from '../../skills/skill-library.ts'
+import { userControl } from '../control/control-fixture.ts'
+import type { ActiveRun } from '../core-state.ts'
+import { createTurnPrompt } from './turn-prompt.ts'
+
+test('a skill whose text the session lacks can be loaded again', async () => {
+  const control = await userControl()
+  const run = control.startRun('chat')
+  const prompts = createPrompts(createSkillLibrary())
+  const load = (name: string) => prompts.skills.activate(run.chatKey, name, undefined, name.repeat(15_000))
+  load('a')
+  load('b')
+
+  const turn = createTurnPrompt({
+    ...control,
+    run,
+    prompts,
+    task: 'Go on',
+    rewinds: false,
+    facts: { studio: '', notes: '' },
+  })
+  expect(load('b').first).toBe(false)
+  // There was no room for both.
+  expect(load('a').first).toBe(true)
+
+  turn.forget()
+  expect(load('b').first).toBe(true)
+  expect(load('b').first).toBe(false)
+})
+
+test('the agent hears of the user’s switch to plan mode with the next message, of its own it knows', async () => {
+  const control = await userControl()
+  const prompts = createPrompts(createSkillLibrary())
+  const facts = { studio: '', notes: '' }
+  /** What a message brings, and what happens in its run. */
+  async function turn(happen: (run: ActiveRun) => unknown = () => {}) {
+    const run = control.startRun('chat')
+    const options = { ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts }
+    const { message, commit } = createTurnPrompt(options)
+    const text = String(message().message.content)
+    commit('s')
+    await happen(run)
+    commit()
+    return text
+  }
+
+  await turn(() => control.planMode.set('chat', true))
+  expect(await turn()).toContain('Plan mode is on')
+  expect(await turn(() => control.planMode.set('chat', false))).toBe('Go on')
+  expect(await turn()).toContain('Plan mode is off')
+
+  await turn(async (run) => control.cards.approve((await control.waiting(run, names.enterPlanMode)).id))
+  expect(await turn()).toBe('Go on')
+})
+
+test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {
+  const control = await userControl()
+  const run = control.startRun('chat')
+  const prompts = createPrompts(createSkillLibrary())
+  const turn = (studio: string) => {
+    const facts = { studio, notes: '' }
+    return createTurnPrompt({ ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts })
+  }
+  const textOf = ({ message }: ReturnType<typeof turn>) => String(message().message.content)
+
+  const first = turn('A shop')
+  expect(textOf(first)).toMatch(/A shop.*Go on$/s)
+  first.commit('s')
+  // Only the command to sum it up was sent.
+  turn('A bank').commit('s')
+  const second = turn('A bank')
+  expect(textOf(second)).toContain('A bank')
+  second.commit('s')
+  const third = turn('A bank')
+  expect(textOf(third)).toBe('Go on')
+  third.commit('s')
+  third.forget()
+  third.commit()
+  expect(textOf(turn('A bank'))).toMatch(/A bank.*Go on$/s)
+})

@@ -1,0 +1,127 @@
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { RunImage } from '../../../shared/agent-events.ts'
+import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
+
+export function userMessage(text: string, images: readonly RunImage[] = []): SDKUserMessage {
+  return {
+    type: 'user',
+    parent_tool_use_id: null,
+    message: {
+      role: 'user',
+      content:
+        images.length === 0
+          ? text
+          : [{ type: 'text', text: textWithImages(text, images.length) }, ...images.map(imageBlock)],
+    },
+  }
+}
+
+const textWithImages = (text: string, count: number) =>
+  `${text.trim() || IMAGES_ONLY_TASK}
+
+[${count} image(s) attached this turn — you can already see the pixels. To publish into the place as rbxassetid for ImageLabel/ImageButton/Decal, call upload_image with attachment_indexes (1-based). PNG/JPEG only.]`
+
+const imageBlock = ({ data, mimeType }: RunImage) => ({
+  type: 'image' as const,
+  source: { type: 'base64' as const, media_type: mimeType as 'image/png', data },
+})
+
+const interruptText = (text: string) =>
+  `${text}
+
+<system-reminder>The user sent the message above while you were working and chose to interrupt, so your previous step was cut off and any tool call in flight may not have finished. This message takes priority over what you were doing: respond to it first. Check the current state before relying on the cut-off step.</system-reminder>`
+
+/** Feeds one query of the runtime; messages that wait when it closes are still delivered. */
+function createPromptChannel(messages: SDKUserMessage[]) {
+  const waiting = [...messages]
+  let isClosed = false
+  let wake = () => {}
+
+  return {
+    isOpen: () => !isClosed,
+    push(message: SDKUserMessage) {
+      waiting.push(message)
+      wake()
+    },
+    close() {
+      isClosed = true
+      wake()
+    },
+    async *messages(): AsyncGenerator<SDKUserMessage> {
+      try {
+        for (;;) {
+          const message = waiting.shift()
+          if (message) yield message
+          else if (isClosed) return
+          else
+            await new Promise<void>((done) => {
+              wake = done
+            })
+        }
+      } finally {
+        isClosed = true
+      }
+    },
+  }
+}
+
+/** Cuts the current query so that the next one opens with the message; false when nothing could be resumed. */
+export type Interrupt = (next: SDKUserMessage) => boolean
+
+/** What the user says to a run while it works. */
+export function createConversation({ onMessage = () => {} }: { onMessage?: () => void } = {}) {
+  let channel: ReturnType<typeof createPromptChannel> | undefined
+  let interrupt: Interrupt = () => false
+  /** A message dies with its query unless the model has it by then; these go into the next one. */
+  let unheard: SDKUserMessage[] = []
+  let unannounced = 0
+
+  function deliver(text: string, isUrgent: boolean): boolean {
+    if (!channel?.isOpen() || !text) return false
+    if (isUrgent) {
+      const message = userMessage(interruptText(text))
+      if (interrupt(message)) {
+        unheard.push(message)
+        return true
+      }
+    }
+    const message = userMessage(text)
+    unheard.push(message)
+    channel.push(message)
+    return true
+  }
+
+  return {
+    /** False when the message did not get into the run. */
+    say(text: string, isUrgent: boolean): boolean {
+      if (process.env.TESSELYN_DISABLE_MIDRUN_INJECT === '1' || !deliver(text.trim(), isUrgent)) return false
+      unannounced += 1
+      onMessage()
+      return true
+    },
+
+    open(prompt: SDKUserMessage, onInterrupt: Interrupt) {
+      channel = createPromptChannel([prompt, ...unheard.filter((message) => message !== prompt)])
+      interrupt = onInterrupt
+      return channel.messages()
+    },
+
+    /** The runtime has put this text before the model; it may join several messages. */
+    heard(text: string) {
+      unheard = unheard.filter(({ message }) => !text.includes(String(message.content)))
+    },
+
+    /** How many messages were accepted since this was last asked. */
+    takeUnannounced(): number {
+      const count = unannounced
+      unannounced = 0
+      return count
+    },
+
+    close() {
+      channel?.close()
+    },
+  }
+}
+
+export type Conversation = ReturnType<typeof createConversation>

@@ -1,0 +1,97 @@
+import { AUTOCOMPACT_PCT, effectiveContextWindow } from '../../../shared/context-window.ts'
+import type { ModelChoice } from '../../../shared/models.ts'
+
+/** The messages endpoint of a run. */
+export interface ProviderEnv {
+  /** Without "/v1" at its end: whoever asks the endpoint appends the whole path. */
+  baseUrl: string
+  /** Empty when the user has no key. */
+  authToken: string
+  /** Left out, it is the user's own route. */
+  kind?: 'openrouter' | 'gateway'
+}
+
+const OPENROUTER_API = 'https://openrouter.ai/api'
+const GATEWAY_MAX_RETRIES = '3'
+
+/** The compaction windows that the runtime accepts. */
+const COMPACT_WINDOW = { min: 100_000, max: 1_000_000 }
+
+export const normalizeBaseUrl = (url: string): string => url.trim().replace(/\/+$/, '').replace(/\/v1$/i, '')
+
+/** The endpoint for runs that get none of their own: a name in the settings file wins, even when it is left empty. */
+export function resolveProviderEnv(settings: ReadonlyMap<string, string>, env = process.env): ProviderEnv {
+  const setting = (name: string) => settings.get(name) ?? env[name]
+  return {
+    baseUrl: normalizeBaseUrl(setting('ANTHROPIC_BASE_URL') ?? OPENROUTER_API),
+    authToken: setting('ANTHROPIC_AUTH_TOKEN') ?? '',
+  }
+}
+
+/**
+ * Set by a developer's own use of the runtime's program. They would tie a run to the session that started Orvane, or
+ * send it to another provider than the one it is metered on.
+ */
+const FOREIGN =
+  /^(CLAUDECODE$|ANTHROPIC_|CLAUDE_AGENT_SDK_|CLAUDE_CODE_(OAUTH|SDK_HAS_|HOST_|PROVIDER_MANAGED|ENTRYPOINT|CHILD_SESSION|SESSION_ID|REMOTE_|USE_))/
+
+type ModelLimits = Partial<Pick<ModelChoice, 'contextWindow' | 'maxOutputTokens'>>
+
+export interface AgentEnvOptions {
+  provider: ProviderEnv
+  model: string
+  limits: ModelLimits
+  /** Where the runtime keeps its sessions, apart from the user's own. */
+  configFolder: string
+  inherited?: NodeJS.ProcessEnv
+}
+
+/** Everything that the runtime's program finds in its environment. */
+export function buildAgentEnv({
+  provider,
+  model,
+  limits,
+  configFolder,
+  inherited = process.env,
+}: AgentEnvOptions): Record<string, string> {
+  const env = Object.fromEntries(
+    Object.entries(inherited).filter(
+      (entry): entry is [string, string] => entry[1] !== undefined && !FOREIGN.test(entry[0]),
+    ),
+  )
+  delete env.CLAUDE_CODE_MAX_RETRIES
+  delete env.CLAUDE_CODE_MAX_OUTPUT_TOKENS
+
+  const retries = provider.kind === 'gateway' ? GATEWAY_MAX_RETRIES : inherited.TESSELYN_CLI_MAX_RETRIES
+  return {
+    ...env,
+    ANTHROPIC_BASE_URL: normalizeBaseUrl(provider.baseUrl),
+    ANTHROPIC_API_KEY: provider.authToken,
+    ANTHROPIC_AUTH_TOKEN: provider.authToken,
+    ANTHROPIC_SMALL_FAST_MODEL: model,
+    CLAUDE_CONFIG_DIR: configFolder,
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    CLAUDE_AGENT_SDK_DISABLE_BUILTIN_AGENTS: '1',
+    // A run ends with its last answer: a subagent left in the background would never report.
+    CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+    // A copy of the agent would have all of its tools, those for the chat and its memory included.
+    CLAUDE_CODE_FORK_SUBAGENT: '0',
+    // The agent works in the place. This computer's folders, shell and system are no business of the model's.
+    CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
+    // Otherwise the tools hide behind a placeholder that the model has to open first.
+    ENABLE_TOOL_SEARCH: 'false',
+    ...(retries && { CLAUDE_CODE_MAX_RETRIES: retries }),
+    ...(limits.maxOutputTokens && { CLAUDE_CODE_MAX_OUTPUT_TOKENS: String(limits.maxOutputTokens) }),
+    ...compactionEnv(limits.contextWindow),
+  }
+}
+
+function compactionEnv(contextWindow: number | undefined): Record<string, string> {
+  if (contextWindow === undefined || !Number.isFinite(contextWindow) || contextWindow <= 0) return {}
+  const window = Math.min(Math.max(effectiveContextWindow(contextWindow), COMPACT_WINDOW.min), COMPACT_WINDOW.max)
+  return {
+    CLAUDE_CODE_MAX_CONTEXT_TOKENS: String(Math.trunc(contextWindow)),
+    CLAUDE_CODE_AUTO_COMPACT_WINDOW: String(window),
+    CLAUDE_AUTOCOMPACT_PCT_OVERRIDE: String(AUTOCOMPACT_PCT),
+  }
+}

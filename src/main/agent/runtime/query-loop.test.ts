@@ -1,0 +1,324 @@
+import type { SDKMessage, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import { expect, test } from 'vitest'
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { sleep } from '../../../shared/timing.ts'
+import { createConversation, userMessage } from './conversation.ts'
+import { type QueryStart, runQueries } from './query-loop.ts'
+import { createRunReader } from './run-reader.ts'
+
+const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
+const session = (id = 's1') => message({ type: 'system', subtype: 'init', session_id: id })
+const says = (text: string, error?: string) =>
+  message({ type: 'assistant', error, message: { content: [{ type: 'text', text }] } })
+const calls = message({
+  type: 'assistant',
+  message: { content: [{ type: 'tool_use', id: 't1', name: 'x', input: {} }] },
+})
+const answers = message({ type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: 't1' }] } })
+const worked = [session(), calls, answers]
+const result = (fields: object = {}) =>
+  message({
+    type: 'result',
+    subtype: 'success',
+    is_error: false,
+    result: 'Fine.',
+    num_turns: 2,
+    duration_ms: 5,
+    ...fields,
+  })
+const overloaded = [
+  session(),
+  says('API Error: 529', 'overloaded'),
+  result({ is_error: true, result: 'API Error: 529' }),
+]
+
+type Step = SDKMessage | Error | 'silence' | ((run: Simulation) => unknown)
+type Simulation = ReturnType<typeof simulate>
+
+/** Plays one list of steps a query; silence passes on a clock that needs no time. */
+function simulate(queries: Step[][], first: Partial<QueryStart> = {}) {
+  const starts: (QueryStart & { input: Promise<string[]> })[] = []
+  const events: AgentEvent[] = []
+  const stop = new AbortController()
+  const conversation = createConversation()
+  let time = 0
+
+  async function* play(steps: Step[], cut: Promise<void>): AsyncGenerator<SDKMessage, void> {
+    for (const step of steps) {
+      if (step === 'silence') await cut
+      else if (step instanceof Error) throw step
+      else if (typeof step === 'function') await step(simulation)
+      else yield step
+    }
+  }
+
+  const simulation = {
+    starts,
+    events,
+    conversation,
+    stop: () => stop.abort('user'),
+    at: () => time,
+    pass(ms: number) {
+      time += ms
+    },
+    end: () =>
+      runQueries({
+        first: { prompt: userMessage('Build a shop'), ...first },
+        promptAfresh: () => userMessage('Build a shop, from the start'),
+        start(prompt, from) {
+          starts.push({ ...from, input: read(prompt) })
+          let end = () => {}
+          const cut = new Promise<void>((done) => {
+            end = done
+          })
+          const messages = play(queries[starts.length - 1] ?? ['silence'], cut)
+          return { next: () => messages.next(), close: end, interrupt: async () => undefined }
+        },
+        reader: createRunReader(),
+        conversation,
+        signal: stop.signal,
+        onNews: (news) => {
+          if (news.type === 'user-heard') conversation.heard(news.text)
+        },
+        send: (event) => events.push(event),
+        endedByHook: () => false,
+        clock: {
+          now: () => time,
+          async sleep(ms, signal) {
+            await new Promise(setImmediate)
+            if (!signal?.aborted) time += ms
+          },
+        },
+      }),
+  }
+  return simulation
+}
+
+async function read(prompt: string | AsyncIterable<SDKUserMessage>): Promise<string[]> {
+  if (typeof prompt === 'string') return [prompt]
+  const texts: string[] = []
+  for await (const { message } of prompt) texts.push(String(message.content))
+  return texts
+}
+
+const waiting = { type: 'waiting', reason: 'provider' }
+const failed = (status: number) => ({ type: 'error', message: `agent query failed: API Error: ${status}` })
+const refusedKey = (attempt: number) =>
+  message({ type: 'system', subtype: 'api_retry', error_status: 401, attempt, max_retries: 10 })
+const EARLY = { type: 'failed', message: expect.stringContaining('Run ended early before the model finished') }
+const CONTINUE = [expect.stringContaining('Continue from where you left off')]
+const TASK = ['Build a shop']
+
+test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[][]; at?: number }]>([
+  [
+    'a plain turn',
+    [[session(), says('Hi'), result()]],
+    { end: { type: 'finished', finalText: 'Fine.', turns: 2, durationMs: 5 }, inputs: [TASK] },
+  ],
+  [
+    'an overloaded provider that recovers',
+    [overloaded, overloaded, [session(), result()]],
+    { end: { type: 'finished', finalText: 'Fine.' }, events: [waiting, waiting], inputs: [TASK, TASK, TASK] },
+  ],
+  [
+    'an overloaded provider after work was done',
+    [
+      [...worked, ...overloaded],
+      [session(), says('Done'), result()],
+    ],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE] },
+  ],
+  [
+    'a provider that stays overloaded',
+    [overloaded, overloaded, overloaded, overloaded],
+    { end: { type: 'finished', finalText: 'API Error: 529' }, events: [waiting, waiting, waiting, failed(529)] },
+  ],
+  [
+    'a refused key, which the runtime reports twice',
+    [[session(), result({ is_error: true, result: 'API Error: 401' }), new Error('returned an error result')]],
+    { end: { type: 'finished', finalText: 'API Error: 401' }, events: [failed(401)] },
+  ],
+  [
+    'a refused key, which the runtime tries again and again',
+    [[session(), ...[1, 2, 3].map(refusedKey), 'silence']],
+    { end: { type: 'failed', message: failed(401).message }, events: [] },
+  ],
+  [
+    'credit that runs out in the middle of the work',
+    [[...worked, result({ is_error: true, result: 'API Error: 402' })]],
+    { end: { type: 'finished' }, events: [failed(402)] },
+  ],
+  [
+    'too many steps',
+    [[session(), result({ subtype: 'error_max_turns', is_error: true, num_turns: 200 }), new Error('max turns')]],
+    {
+      end: { type: 'finished' },
+      events: [
+        {
+          type: 'error',
+          message:
+            "Reached this run's step limit (200 steps) before finishing. Send another message to continue from here.",
+        },
+      ],
+    },
+  ],
+  [
+    'another failed result',
+    [[session(), result({ subtype: 'error_during_execution', is_error: true })]],
+    { end: { type: 'finished' }, events: [{ type: 'error', message: 'Run ended early (error_during_execution).' }] },
+  ],
+  [
+    'a session that was never written',
+    [
+      [...worked, new Error('exited with code 1')],
+      [
+        result({
+          subtype: 'error_during_execution',
+          is_error: true,
+          errors: ['No conversation found with session ID: s1'],
+        }),
+      ],
+      [session('s2'), says('Done'), result()],
+    ],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE, ['Build a shop, from the start']] },
+  ],
+  [
+    'a network that comes back',
+    [[new TypeError('fetch failed')], [session(), result()]],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, TASK] },
+  ],
+  [
+    'a program that dies at once',
+    [[new Error('exited with code 1')]],
+    { end: { type: 'failed', message: 'agent query failed: exited with code 1' } },
+  ],
+  [
+    'a program that dies at work',
+    [
+      [...worked, new Error('exited with code 1')],
+      [session(), says('Done'), result()],
+    ],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE] },
+  ],
+  [
+    'a turn that never ends well',
+    [worked, worked, worked, worked, worked],
+    { end: EARLY, events: [], inputs: [TASK, CONTINUE, CONTINUE, CONTINUE, CONTINUE] },
+  ],
+  ['a new chat that ends before it has a session', [[]], { end: EARLY, inputs: [TASK] }],
+  [
+    'silence after a tool’s result',
+    [
+      [...worked, 'silence'],
+      [session(), says('Done'), result()],
+    ],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE], at: 240_000 },
+  ],
+  [
+    'an end that the user asked for',
+    [[session(), calls, (run) => run.stop(), 'silence']],
+    { end: { type: 'stopped' }, events: [] },
+  ],
+])('%s', async (_, queries, expected) => {
+  const run = simulate(queries)
+  expect(await run.end()).toMatchObject(expected.end)
+  if (expected.events) expect(run.events).toEqual(expected.events)
+  if (expected.at) expect(run.at()).toBe(expected.at)
+  if (expected.inputs) expect(await Promise.all(run.starts.map(({ input }) => input))).toEqual(expected.inputs)
+})
+
+test('a resumed chat that stays silent gets a new session at the third try, then up', async () => {
+  const run = simulate([], { sessionId: 'old', resumeAt: 'entry' })
+  expect(await run.end()).toEqual({
+    type: 'failed',
+    reason: 'no-progress',
+    message: expect.stringContaining('No response after 180s.'),
+  })
+  expect(run.starts.map(({ sessionId }) => sessionId)).toEqual(['old', 'old', undefined])
+  expect(await run.starts[2]?.input).toEqual(['Build a shop, from the start'])
+  expect(run.at()).toBe(3 * 180_000 + 2 * 400)
+})
+
+test('system messages do not count as progress, and a tool may take as long as it likes', async () => {
+  const status = message({ type: 'system', subtype: 'status' })
+  const idle = simulate([[session(), status, 'silence']])
+  await idle.end()
+  expect(idle.starts).toHaveLength(3)
+
+  const hours: Step = () => sleep(50)
+  const busy = simulate([[session(), calls, answers, calls, hours, answers, says('Done'), result()]])
+  expect(await busy.end()).toMatchObject({ type: 'finished' })
+  expect(busy.at()).toBe(0)
+})
+
+test('a long chat is summed up for as long as it takes, and only then the model is expected', async () => {
+  const status = (status: string | null) => message({ type: 'system', subtype: 'status', status })
+  let eventsMeanwhile: AgentEvent[] = []
+  const minutes: Step = async (run) => {
+    await sleep(50)
+    eventsMeanwhile = [...run.events]
+    run.pass(200_000)
+  }
+  const run = simulate([
+    [session(), status('compacting'), minutes, status(null), 'silence'],
+    [session(), result()],
+  ])
+  await run.end()
+  expect(eventsMeanwhile).toEqual([])
+  expect(run.events).toEqual([waiting])
+  expect(run.at()).toBe(200_000 + 180_000 + 400)
+})
+
+test('the resume point holds until a query has answered', async () => {
+  const resumePoints = async (cut: Step[]) => {
+    const run = simulate([cut, [session(), result()]], { sessionId: 'old', resumeAt: 'entry' })
+    await run.end()
+    return run.starts.map(({ resumeAt }) => resumeAt)
+  }
+  expect(await resumePoints([new Error('socket hang up')])).toEqual(['entry', 'entry'])
+  expect(await resumePoints([session(), new Error('socket hang up')])).toEqual(['entry', undefined])
+})
+
+test('an interrupt opens the next query, followed by what the model had not heard', async () => {
+  const run = simulate([
+    [
+      session(),
+      calls,
+      ({ conversation }) => {
+        expect(conversation.say(' Make it blue ', false)).toBe(true)
+        expect(conversation.say('No, stop that', true)).toBe(true)
+      },
+      'silence',
+    ],
+    [
+      session(),
+      message({ type: 'user', isReplay: true, message: { content: 'Make it blue' } }),
+      ({ conversation }) => expect(conversation.say('And now this', true)).toBe(true),
+      'silence',
+    ],
+    [session(), says('Yes'), result(), ({ conversation }) => expect(conversation.say('Too late', false)).toBe(false)],
+  ])
+  expect(await run.end()).toMatchObject({ type: 'finished' })
+  expect(run.conversation.takeUnannounced()).toBe(3)
+  const interrupt = (text: string) => expect.stringMatching(new RegExp(`^${text}\n\n<system-reminder>The user sent`))
+  expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue'])
+  expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), interrupt('No, stop that')])
+})
+
+test('an interrupt before there is a session waits for the next step like any message', async () => {
+  const run = simulate([[({ conversation }) => conversation.say('Hello?', true), session(), says('Hi'), result()]])
+  await run.end()
+  expect(await run.starts[0]?.input).toEqual(['Build a shop', 'Hello?'])
+})
+
+test('a compaction sends only its command, has no conversation and may take its time', async () => {
+  const run = simulate(
+    [[session(), ({ conversation }) => expect(conversation.say('Hi', false)).toBe(false), result()]],
+    {
+      prompt: '/compact',
+      sessionId: 's1',
+    },
+  )
+  expect(await run.end()).toMatchObject({ type: 'finished' })
+  expect(await run.starts[0]?.input).toEqual(['/compact'])
+})

@@ -1,0 +1,260 @@
+import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { isAbortError, sleep } from '../../../shared/timing.ts'
+import { type Conversation, userMessage } from './conversation.ts'
+import { type Clock, type RuntimeQuery, readMessages } from './query-messages.ts'
+import { errorText, isTransientNetworkError, isTransientProviderFailure, transientRetryDelayMs } from './retry-rules.ts'
+import { isKeyRefused, modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
+
+const FIRST_PROGRESS_TIMEOUT_MS = 180_000
+const MID_RUN_STALL_MS = 240_000
+const MAX_PROVIDER_RETRIES = 2
+const MAX_RESULT_RETRIES = 3
+const MAX_AUTO_CONTINUES = 4
+const RETRY_PAUSE_MS = 400
+
+const AUTO_CONTINUE_PROMPT =
+  "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
+
+/** How a query begins. */
+export interface QueryStart {
+  prompt: SDKUserMessage | typeof COMPACT_COMMAND
+  /** The session that it goes on with; left out, a new one begins. */
+  sessionId?: string
+  /** Drops what the session holds behind this entry. */
+  resumeAt?: string
+}
+
+export interface QueryLoopOptions {
+  first: QueryStart
+  /** The first prompt for a new session, which knows nothing of the chat. */
+  promptAfresh(): QueryStart['prompt']
+  /** `over` fires when nothing that the query asked for matters any more. */
+  start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart, over: AbortSignal): RuntimeQuery
+  reader: RunReader
+  conversation: Conversation
+  /** Fires when the run is stopped. */
+  signal: AbortSignal
+  /** Takes what a message told, but for the result, which the loop handles. */
+  onNews(news: Exclude<RunNews, QueryResult>): void | Promise<void>
+  send(event: AgentEvent): void
+  /** A hook has ended the turn on purpose: no answer of the model is missing. */
+  endedByHook(): boolean
+  clock?: Clock
+}
+
+/** How the run came out, summed up over its queries. */
+export interface RunOutcome {
+  finalText: string
+  /** Of the last query. */
+  usage: QueryResult['usage']
+  costDollars: number | null
+  turns: number
+  durationMs: number
+}
+
+export type RunEnd =
+  | ({ type: 'finished' } & RunOutcome)
+  | { type: 'stopped' }
+  | { type: 'failed'; message: string; reason?: 'no-progress' }
+
+/** What follows a query: the same again after a pause, or the question whether the model had finished. */
+type QueryEnd =
+  { type: 'again'; pauseMs: number } | { type: 'over'; isComplete: boolean } | Exclude<RunEnd, { type: 'finished' }>
+
+/**
+ * Asks the agent runtime until the run is done. One query is enough for most runs; more follow when one never gets
+ * going, fails for a moment, is interrupted by the user or ends before the model has finished.
+ */
+export async function runQueries({
+  first,
+  promptAfresh,
+  start,
+  reader,
+  conversation,
+  signal,
+  onNews,
+  send,
+  endedByHook,
+  clock = { now: Date.now, sleep },
+}: QueryLoopOptions): Promise<RunEnd> {
+  const next = { ...first }
+  const isCompaction = first.prompt === COMPACT_COMMAND
+  const outcome: RunOutcome = { finalText: '', usage: null, costDollars: null, turns: 0, durationMs: 0 }
+  let continues = 0
+  let providerRetries = 0
+  let resultRetries = 0
+  /** Settles when the last query is over: its program works on for a moment. */
+  let closing: Promise<void> | undefined
+
+  const isResumable = () => next.sessionId !== undefined && continues < MAX_AUTO_CONTINUES
+  const hasWorked = () => reader.usedTools || continues > 0 || reader.awaitsModel
+  const continuePrompt = () => (isCompaction ? COMPACT_COMMAND : userMessage(AUTO_CONTINUE_PROMPT))
+
+  function startAfresh() {
+    next.sessionId = undefined
+    next.resumeAt = undefined
+    next.prompt = promptAfresh()
+  }
+
+  /** Cut before the model said anything: nothing is lost by asking again. */
+  function retryProvider(): QueryEnd {
+    providerRetries += 1
+    // A session that stays silent twice may itself be what is broken.
+    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && continues === 0) startAfresh()
+    send({ type: 'waiting', reason: 'provider' })
+    return { type: 'again', pauseMs: RETRY_PAUSE_MS }
+  }
+
+  function afterSilentStart(): QueryEnd {
+    if (providerRetries < MAX_PROVIDER_RETRIES) return retryProvider()
+    if (!hasWorked()) {
+      const message = `No response after ${FIRST_PROGRESS_TIMEOUT_MS / 1000}s. Check your internet connection, or this run may have failed to start (a resumed session can go stale). Send again to retry.`
+      return { type: 'failed', reason: 'no-progress', message }
+    }
+    if (isResumable()) send({ type: 'waiting', reason: 'provider' })
+    return { type: 'over', isComplete: false }
+  }
+
+  async function runQuery(): Promise<QueryEnd> {
+    const cut = new AbortController()
+    const query = start(
+      next.prompt === COMPACT_COMMAND
+        ? COMPACT_COMMAND
+        : conversation.open(next.prompt, (message) => {
+            if (next.sessionId === undefined || cut.signal.aborted || signal.aborted) return false
+            next.prompt = message
+            cut.abort()
+            return true
+          }),
+      { ...next },
+      cut.signal,
+    )
+    const messages = readMessages(query, AbortSignal.any([signal, cut.signal]), clock)
+    let startedAt = clock.now()
+    let lastMessageAt = startedAt
+    let progress: ReturnType<typeof modelProgress>
+    let result: QueryResult | undefined
+    let hasFailed = false
+    reader.startQuery()
+
+    const isComplete = () => hasFailed || (result !== undefined && !reader.awaitsModel)
+
+    /** When silence means that something is wrong. A tool may take as long as it needs, and so may the user. */
+    const silentAt = () => {
+      if (isCompaction || reader.isCompacting) return Number.POSITIVE_INFINITY
+      if (!progress) return startedAt + FIRST_PROGRESS_TIMEOUT_MS
+      const isModelsTurn = reader.awaitsModel && reader.toolsInFlight.size === 0
+      return isModelsTurn ? lastMessageAt + MID_RUN_STALL_MS : Number.POSITIVE_INFINITY
+    }
+
+    function takeResult(news: QueryResult): QueryEnd | undefined {
+      if (news.isSessionLost && next.sessionId !== undefined) {
+        startAfresh()
+        return { type: 'again', pauseMs: 0 }
+      }
+      result = news
+      if (endedByHook()) reader.awaitsModel = false
+      conversation.close()
+      outcome.finalText = news.text.trim() ? news.text : reader.lastText
+      const isPassing = hasFailedForNow(news, reader.providerError)
+      if (isPassing && resultRetries < MAX_RESULT_RETRIES) {
+        resultRetries += 1
+        if (reader.usedTools || reader.awaitsModel) next.prompt = continuePrompt()
+        send({ type: 'waiting', reason: 'provider' })
+        return { type: 'again', pauseMs: transientRetryDelayMs(resultRetries) }
+      }
+      // Work that waits for a provider who may come back is continued like any other.
+      if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitsModel))) {
+        hasFailed = true
+        send({ type: 'error', message: failureMessage(news, reader.providerError) })
+      }
+      outcome.usage = news.usage
+      outcome.costDollars = news.costDollars
+      outcome.turns += news.turns
+      outcome.durationMs += news.durationMs
+    }
+
+    function afterError(error: unknown): QueryEnd {
+      // The runtime throws once more what a failed result has already told.
+      if (isComplete()) return { type: 'over', isComplete: true }
+      const isPassing = isAbortError(error) || isTransientNetworkError(error)
+      if (progress !== 'content' && providerRetries < MAX_PROVIDER_RETRIES && isPassing) return retryProvider()
+      if (isResumable() && (isPassing || reader.usedTools || reader.awaitsModel)) {
+        send({ type: 'waiting', reason: 'provider' })
+        return { type: 'over', isComplete: false }
+      }
+      if (isAbortError(error)) return { type: 'stopped' }
+      return { type: 'failed', message: `agent query failed: ${errorText(error)}` }
+    }
+
+    try {
+      for (;;) {
+        const step = await messages.next(silentAt())
+        if (step === 'cut') return { type: 'again', pauseMs: RETRY_PAUSE_MS }
+        if (step === 'ended') return { type: 'over', isComplete: isComplete() }
+        if (step === 'silent') {
+          if (!progress) return afterSilentStart()
+          send({ type: 'waiting', reason: 'provider' })
+          return { type: 'over', isComplete: isComplete() }
+        }
+        if (isKeyRefused(step)) return { type: 'failed', message: 'agent query failed: API Error: 401' }
+        lastMessageAt = clock.now()
+        // A long chat is summed up for minutes before the model is asked.
+        if (reader.isCompacting) startedAt = lastMessageAt
+        next.resumeAt = undefined
+        progress = progress === 'content' ? progress : (modelProgress(step) ?? progress)
+        for (const news of reader.read(step)) {
+          if (news.type === 'query-result') {
+            const end = takeResult(news)
+            if (end) return end
+          } else {
+            if (news.type === 'session') next.sessionId = news.sessionId
+            await onNews(news)
+          }
+        }
+      }
+    } catch (error) {
+      return afterError(error)
+    } finally {
+      cut.abort()
+      conversation.close()
+      closing = messages.close()
+    }
+  }
+
+  for (;;) {
+    const end = await runQuery()
+    if (signal.aborted) return { type: 'stopped' }
+    if (end.type === 'again') {
+      await clock.sleep(end.pauseMs, signal)
+      if (signal.aborted) return { type: 'stopped' }
+    } else if (end.type !== 'over') {
+      return end
+    } else if (end.isComplete) {
+      return { type: 'finished', ...outcome }
+    } else if (isResumable()) {
+      continues += 1
+      providerRetries = 0
+      next.prompt = continuePrompt()
+    } else {
+      const message = 'Run ended early before the model finished. Send another message to continue from here.'
+      return { type: 'failed', message }
+    }
+    await closing
+  }
+}
+
+/** The provider could not answer, and will probably be able to a little later. */
+const hasFailedForNow = ({ subtype, isError, text }: QueryResult, providerError: string): boolean =>
+  subtype !== 'error_max_turns' &&
+  (isError || subtype !== 'success') &&
+  isTransientProviderFailure(providerError || (isError ? text : ''))
+
+function failureMessage({ subtype, turns, text }: QueryResult, providerError: string): string {
+  if (subtype === 'error_max_turns')
+    return `Reached this run's step limit (${turns} steps) before finishing. Send another message to continue from here.`
+  if (subtype === 'success') return `agent query failed: ${text || providerError}`
+  return providerError ? `agent query failed: ${providerError}` : `Run ended early (${subtype}).`
+}

@@ -1,0 +1,342 @@
+import type { SDKAssistantMessage, SDKMessage, SDKPartialAssistantMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { type CallUsage, contextTokensOf } from '../../../shared/context-window.ts'
+import { createUsageTally } from './run-meter.ts'
+
+type EventNamed<Type extends AgentEvent['type']> = Extract<AgentEvent, { type: Type }>
+
+/** What a message of the agent runtime tells: events that are ready for the window, and news that the run works on. */
+export type RunNews =
+  | EventNamed<
+      | 'session'
+      | 'context-compacted'
+      | 'text-start'
+      | 'thinking-start'
+      | 'tool-input-start'
+      | 'text-delta'
+      | 'thinking-delta'
+      | 'assistant-text'
+      | 'thinking'
+      | 'context'
+      | 'tool-call'
+    >
+  | { type: 'model-call-started' }
+  /** The runtime has put a text of the user before the model. */
+  | { type: 'user-heard'; text: string }
+  | { type: 'subagent-started'; toolUseId: string; taskId: string }
+  | { type: 'subagent-ended'; toolUseId: string }
+  | ToolOutcome
+  | QueryResult
+
+export interface ToolOutcome {
+  type: 'tool-outcome'
+  toolUseId?: string
+  parentToolUseId?: string
+  isError: boolean
+  text: string
+  /** As the model got it, with its pictures. */
+  content: unknown
+}
+
+/** How the runtime itself sums up a query. */
+export interface QueryResult {
+  type: 'query-result'
+  subtype: 'success' | 'error_max_turns' | (string & {})
+  isError: boolean
+  text: string
+  /** The session, or the entry in it, from which the query was to go on does not exist. */
+  isSessionLost: boolean
+  usage: CallUsage | null
+  costDollars: number | null
+  turns: number
+  durationMs: number
+}
+
+const SESSION_LOST = /^No (?:conversation|message) found with/
+
+type BlockKind = 'text' | 'thinking'
+
+/**
+ * Reads a run's messages from the agent runtime, over all of its queries, and keeps what they say about the run as a
+ * whole. Everything odd about the runtime's messages ends here.
+ */
+export function createRunReader({ now = Date.now } = {}) {
+  const streaming = new Map<number, { kind: BlockKind; text: string; startedAt: number }>()
+  const shown = new Set<string>()
+
+  const reader = {
+    usage: createUsageTally(),
+    usedTools: false,
+    /** The main agent's last words. */
+    lastText: '',
+    /** The main agent has spoken since its last tool call. */
+    hasFinalText: false,
+    contextTokens: 0,
+    /** The transcript entry on which the main agent's last message stands. */
+    chainUuid: undefined as string | undefined,
+    /** The rest tells of the current query only. */
+    providerError: '',
+    /** A tool has answered and the main agent has not spoken yet. */
+    awaitsModel: false,
+    /** The main agent's tool calls that have no result yet. */
+    toolsInFlight: new Set<string>(),
+    /** The session is being summed up, because it got too long. */
+    isCompacting: false,
+
+    startQuery() {
+      streaming.clear()
+      reader.toolsInFlight.clear()
+      reader.providerError = ''
+      reader.awaitsModel = false
+      reader.isCompacting = false
+    },
+
+    *read(message: SDKMessage): Generator<RunNews> {
+      switch (message.type) {
+        case 'stream_event':
+          // Subagents show whole messages only.
+          if (!message.parent_tool_use_id) yield* readStream(message.event)
+          return
+        case 'assistant':
+          return yield* readAssistant(message)
+        case 'user':
+          if ('isReplay' in message) yield { type: 'user-heard', text: textOf(message.message.content) }
+          else yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
+          return
+        case 'result':
+          return yield {
+            type: 'query-result',
+            subtype: message.subtype,
+            isError: message.is_error,
+            text: 'result' in message ? message.result : '',
+            isSessionLost: 'errors' in message && message.errors.some((error) => SESSION_LOST.test(error)),
+            usage: message.usage,
+            costDollars: message.total_cost_usd ?? null,
+            turns: message.num_turns ?? 0,
+            durationMs: message.duration_ms ?? 0,
+          }
+        case 'system':
+          if (message.subtype === 'status') reader.isCompacting = message.status === 'compacting'
+          else yield* readSystem(message)
+          return
+        case 'tool_progress':
+        case 'tool_use_summary':
+        case 'auth_status':
+        case 'rate_limit_event':
+        case 'prompt_suggestion':
+        case 'conversation_reset':
+          return
+        default:
+          return skipUnknown(message)
+      }
+    },
+  }
+
+  function* readStream(event: SDKPartialAssistantMessage['event']): Generator<RunNews> {
+    switch (event.type) {
+      case 'message_start':
+        yield { type: 'model-call-started' }
+        return
+      case 'content_block_start': {
+        const { content_block: block, index } = event
+        if (block.type === 'text' || block.type === 'thinking') {
+          streaming.set(index, { kind: block.type, text: '', startedAt: now() })
+          yield { type: `${block.type}-start` }
+        } else if (block.type === 'tool_use') {
+          yield { type: 'tool-input-start', name: block.name || '?', toolUseId: block.id ?? '' }
+        }
+        return
+      }
+      case 'content_block_delta': {
+        const block = streaming.get(event.index)
+        const text =
+          event.delta.type === 'text_delta'
+            ? event.delta.text
+            : event.delta.type === 'thinking_delta'
+              ? event.delta.thinking
+              : ''
+        if (!block || !text) return
+        block.text += text
+        yield { type: `${block.kind}-delta`, text }
+        return
+      }
+      case 'content_block_stop': {
+        const block = streaming.get(event.index)
+        streaming.delete(event.index)
+        if (block) yield* finishBlock(block.kind, block.text, { startedAt: block.startedAt })
+      }
+    }
+  }
+
+  function* readAssistant(message: SDKAssistantMessage): Generator<RunNews> {
+    const parentToolUseId = message.parent_tool_use_id ?? undefined
+    const { id, usage, content } = message.message
+    if (id && usage) reader.usage.add(id, usage)
+    if (!parentToolUseId) {
+      reader.chainUuid = message.uuid ?? reader.chainUuid
+      reader.providerError = message.error || reader.providerError
+      const tokens = contextTokensOf(usage)
+      if (tokens > 0 && tokens !== reader.contextTokens) {
+        reader.contextTokens = tokens
+        yield { type: 'context', tokens }
+      }
+    }
+    for (const block of content) {
+      if (block.type === 'tool_use') {
+        reader.usedTools = true
+        if (!parentToolUseId) reader.toolsInFlight.add(block.id)
+        const call = { name: block.name || '?', input: block.input, toolUseId: block.id ?? '' }
+        yield { type: 'tool-call', ...call, ...(parentToolUseId && { parentToolUseId }) }
+      } else if (block.type === 'thinking') {
+        yield* finishBlock('thinking', block.thinking, { parentToolUseId })
+      } else if (block.type === 'text' && !message.error) {
+        // With an error, the text is the runtime's own report of it.
+        yield* finishBlock('text', block.text, { parentToolUseId })
+      }
+    }
+  }
+
+  /** The runtime delivers a block twice, in pieces and whole, in either order. It is shown once. */
+  function* finishBlock(
+    kind: BlockKind,
+    pieces: string,
+    { parentToolUseId, startedAt }: { parentToolUseId?: string; startedAt?: number },
+  ): Generator<RunNews> {
+    const text = pieces.trim()
+    if (!text) return
+    if (kind === 'text' && !parentToolUseId) {
+      reader.lastText = text
+      reader.hasFinalText = true
+      reader.awaitsModel = false
+    }
+    const key = `${kind}\0${text}`
+    if (shown.has(key)) return
+    shown.add(key)
+    const parent = parentToolUseId && { parentToolUseId }
+    if (kind === 'text') {
+      yield { type: 'assistant-text', text, ...parent }
+      return
+    }
+    const began = startedAt ?? (parentToolUseId ? undefined : streamStart(text))
+    yield { type: 'thinking', text, durationMs: began === undefined ? 0 : Math.max(0, now() - began), ...parent }
+  }
+
+  const streamStart = (text: string) => [...streaming.values()].find((block) => block.text.trim() === text)?.startedAt
+
+  function* toolOutcomes(content: unknown, parentToolUseId: string | null): Generator<RunNews> {
+    if (!Array.isArray(content)) return
+    for (const block of content) {
+      if (block.type !== 'tool_result') continue
+      const toolUseId: string | undefined = block.tool_use_id
+      reader.awaitsModel = true
+      if (toolUseId) reader.toolsInFlight.delete(toolUseId)
+      yield {
+        type: 'tool-outcome',
+        isError: block.is_error === true,
+        text: textOf(block.content),
+        content: block.content,
+        ...(toolUseId && { toolUseId }),
+        ...(parentToolUseId && { parentToolUseId }),
+      }
+    }
+  }
+
+  return reader
+}
+
+export type RunReader = ReturnType<typeof createRunReader>
+
+type SystemMessage = Exclude<Extract<SDKMessage, { type: 'system' }>, { subtype: 'status' }>
+
+function* readSystem(message: SystemMessage): Generator<RunNews> {
+  switch (message.subtype) {
+    case 'init':
+      if (message.session_id) yield { type: 'session', sessionId: message.session_id }
+      return
+    case 'compact_boundary':
+      yield { type: 'context-compacted', trigger: message.compact_metadata?.trigger ?? 'auto' }
+      return
+    case 'task_started':
+      if (message.tool_use_id && message.task_id)
+        yield { type: 'subagent-started', toolUseId: message.tool_use_id, taskId: message.task_id }
+      return
+    case 'task_notification':
+      if (message.tool_use_id) yield { type: 'subagent-ended', toolUseId: message.tool_use_id }
+      return
+    case 'api_retry':
+    case 'control_request_progress':
+    case 'model_refusal_fallback':
+    case 'model_refusal_no_fallback':
+    case 'local_command_output':
+    case 'hook_started':
+    case 'hook_progress':
+    case 'hook_response':
+    case 'plugin_install':
+    case 'task_updated':
+    case 'task_progress':
+    case 'background_tasks_changed':
+    case 'thinking_tokens':
+    case 'session_state_changed':
+    case 'worker_shutting_down':
+    case 'commands_changed':
+    case 'notification':
+    case 'files_persisted':
+    case 'memory_recall':
+    case 'elicitation_complete':
+    case 'permission_denied':
+    case 'mirror_error':
+    case 'informational':
+    case 'session_writes_lost':
+      return
+    default:
+      skipUnknown(message)
+  }
+}
+
+/** Takes only what the compiler has ruled out: a runtime with a new kind of message stops it until somebody decides. */
+function skipUnknown(message: never) {
+  const { type, subtype } = message as { type?: unknown; subtype?: unknown }
+  console.warn('[agent] unknown message of the runtime skipped', { type, subtype })
+}
+
+/** Content is one text, or blocks of texts and pictures. */
+const textOf = (content: unknown): string =>
+  Array.isArray(content)
+    ? content
+        .map((block) => (typeof block.text === 'string' ? block.text : ''))
+        .filter((text) => !PICTURE_COPY.test(text))
+        .join('')
+    : String(content ?? '')
+
+/** The runtime keeps a copy of each picture, and tells the model where. */
+const PICTURE_COPY = /^\[Image: source: .*\]$/
+
+/** Whether a message shows that the model is at work, and if so, whether it has begun to say something. */
+export function modelProgress(message: SDKMessage): 'started' | 'content' | undefined {
+  if (message.type === 'assistant') {
+    const isContent = message.message.content.some(
+      (block) =>
+        block.type === 'tool_use' ||
+        (block.type === 'thinking' && block.thinking?.trim()) ||
+        (block.type === 'text' && block.text.trim() && !(message.error && message.parent_tool_use_id)),
+    )
+    return isContent ? 'content' : undefined
+  }
+  if (message.type !== 'stream_event' || message.parent_tool_use_id) return
+  const { event } = message
+  if (event.type === 'message_start') return 'started'
+  if (event.type === 'content_block_start') return PROGRESS_BLOCKS.has(event.content_block.type) ? 'content' : undefined
+  if (event.type === 'content_block_delta') return PROGRESS_DELTAS.has(event.delta.type) ? 'content' : undefined
+}
+
+const PROGRESS_BLOCKS: ReadonlySet<string> = new Set(['text', 'thinking', 'tool_use', 'redacted_thinking'])
+const PROGRESS_DELTAS: ReadonlySet<string> = new Set(['text_delta', 'thinking_delta', 'input_json_delta'])
+
+/** The runtime would try a wrong key for three minutes; so often, it is no hiccup. */
+const REFUSALS = 3
+
+export const isKeyRefused = (message: SDKMessage): boolean =>
+  message.type === 'system' &&
+  message.subtype === 'api_retry' &&
+  message.error_status === 401 &&
+  message.attempt >= REFUSALS

@@ -1,0 +1,44 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryShell } from '../../../platform/memory/shell.ts'
+import { createProviderKey } from './provider-key.ts'
+
+function launch(options: { home?: string; canEncrypt?: boolean } = {}) {
+  const shell = createMemoryShell(options)
+  const path = join(shell.app.folder('userData'), 'provider-config.json')
+  return { key: createProviderKey(shell), path, home: join(path, '../../..') }
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+test('a saved key is there after a restart, encrypted, and leaves the other settings alone', () => {
+  const { key, path, home } = launch()
+  expect(key.readStoredApiKey()).toBe('')
+  writeFileSync(path, '{"preferLocalApiKey":true,"apiKey":"old-key"}')
+  expect(key.readStoredApiKey()).toBe('old-key')
+
+  key.writeStoredApiKey('secret-key')
+  expect(readFileSync(path, 'utf8')).not.toMatch(/secret-key|old-key/)
+  expect(launch({ home }).key.readStoredApiKey()).toBe('secret-key')
+  expect(key.prefersLocalApiKey()).toBe(true)
+})
+
+test('without encryption the key lasts until the application ends, and no older one comes back', () => {
+  const { home, key: before } = launch()
+  before.writeStoredApiKey('older')
+  const { key, path } = launch({ home, canEncrypt: false })
+  expect(key.readStoredApiKey()).toBe('')
+  key.writeStoredApiKey('newer')
+  expect(key.readStoredApiKey()).toBe('newer')
+  expect(readFileSync(path, 'utf8')).toBe('{}')
+  expect(launch({ home }).key.readStoredApiKey()).toBe('')
+})
+
+test('a key that was encrypted elsewhere reads as none, whatever stands beside it', () => {
+  const { key, path } = launch()
+  writeFileSync(path, '{"apiKeyEncrypted":"AAAA","apiKey":"plain"}')
+  expect(key.readStoredApiKey()).toBe('')
+})

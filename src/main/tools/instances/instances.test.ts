@@ -1,0 +1,103 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openStudioTools } from '../tool-fixture.ts'
+
+const description = 'Build something'
+
+let place: Awaited<ReturnType<typeof openStudioTools>>
+beforeAll(async () => {
+  place = await openStudioTools({ name: 'Obby' })
+})
+afterAll(() => place.close())
+
+test.each([
+  ['Part', 'CFrame', { Position: [1, 2, 3] }, '1, 2, 3, 1, 0, 0, 0, 1, 0, 0, 0, 1'],
+  ['Part', 'Size', [4, 5, 6], '4, 5, 6'],
+  ['Part', 'Color', [1, 0, 0], '1, 0, 0'],
+  ['Part', 'Color', [255, 0, 255], '1, 0, 1'],
+  ['Part', 'Material', 'Neon', 'Enum.Material.Neon'],
+  ['Part', 'Material', 'Enum.Material.Metal', 'Enum.Material.Metal'],
+  ['Part', 'Shape', 'Ball', 'Enum.PartType.Ball'],
+  ['Part', 'BrickColor', 'Really red', 'Really red'],
+  ['Part', 'BrickColor', [255, 0, 0], 'Really red'],
+  ['Part', 'Transparency', 0.25, '0.25'],
+  ['Part', 'Anchored', true, 'true'],
+  ['Part', 'Anchored', null, 'false'],
+  ['ParticleEmitter', 'Lifetime', { min: 1, max: 5 }, '1 5 '],
+  ['ImageLabel', 'ResampleMode', 'Pixelated', 'Enum.ResamplerMode.Pixelated'],
+  ['TextLabel', 'Text', 'a "b"\r\n\\c\0 é🎈', 'a "b"\r\n\\c\0 é🎈'],
+])('%s.%s = %j', async (class_name, property, value, expected) => {
+  const created = await place.ask('create_instance', {
+    description,
+    parent_path: 'game.Workspace',
+    class_name,
+    name: 'New',
+    properties: { [property]: value },
+  })
+  expect(created).toBe('created: Workspace.New')
+  expect(await place.studio.run(`local new = workspace.New; new.Parent = nil; return tostring(new.${property})`)).toBe(
+    expected,
+  )
+})
+
+test.each([
+  [{ Size: [1, 2] }, {}, 'Property "Size" has a value this tool cannot encode'],
+  [{ Material: 'Shiny Metal' }, {}, 'Property "Material" has a value this tool cannot encode'],
+  [{ Source: 'print()' }, {}, 'Change it with edit_script.'],
+  [{ 'x = 1 --': 1 }, {}, 'Property "x = 1 --"'],
+  [{ Size: {} }, { a: [] }, 'Set it with execute_luau instead.; Attribute "a" must be string|number|boolean'],
+  [{ Wheels: 4 }, {}, 'Wheels is not a valid member of Part'],
+])('nothing is created with %j', async (properties, attributes, complaint) => {
+  const input = { description, parent_path: 'Workspace', class_name: 'Part', name: 'Bad', properties, attributes }
+  const { isError, content } = await place.call('create_instance', input)
+  expect(isError).toBe(true)
+  expect(content).toEqual([{ type: 'text', text: expect.stringContaining(complaint) }])
+  expect(await place.studio.run('return workspace:FindFirstChild("Bad") == nil')).toBe('true')
+})
+
+test('an instance with a hard name is changed, moved and destroyed', async () => {
+  const name = 'v1.2 "Sword" ]]\r\n🎈'
+  await place.studio.run('local box = Instance.new("Folder", workspace) box.Name = "Box"')
+  await place.ask('create_instance', { description, parent_path: 'Workspace', class_name: 'Part', name })
+  await place.studio.run('workspace:FindFirstChildOfClass("Part").CFrame = CFrame.Angles(0, math.pi, 0)')
+
+  const path = `game.Workspace.${name}`
+  const changes = { properties: { Position: [0, 5, 0] }, attributes: { Owner: 'c\r\n' } }
+  expect(await place.ask('update_instance', { description, path, ...changes })).toBe(`updated: Workspace.${name}`)
+  // Moved, but still turned.
+  const state = `local part = workspace:FindFirstChildOfClass("Part")
+    return \`{part.CFrame.Position} {math.round(part.CFrame.LookVector.Z)} {part:GetAttribute("Owner")}\``
+  expect(await place.studio.run(state)).toBe('0, 5, 0 1 c\r\n')
+
+  const move = { description, path, new_parent_path: 'Workspace.Box', new_name: 'Sword' }
+  expect(await place.ask('move_instance', move)).toBe('moved: Workspace.Box.Sword')
+  const sword = { description, path: 'Workspace.Box.Sword' }
+  expect(await place.ask('delete_instance', sword)).toBe('deleted: Workspace.Box.Sword')
+  expect(await place.ask('delete_instance', sword)).toBe(
+    "Error (isError): path not found: no child named 'Sword' under Workspace.Box. Check the path with glob or game_tree.",
+  )
+})
+
+test('a call without its summary runs, for the user may have said yes to it', async () => {
+  expect(await place.ask('execute_luau', { code: 'return 1 + 1' })).toBe('2')
+  expect(await place.ask('create_instance', { parent_path: 'Workspace', class_name: 'Model' })).toBe(
+    'created: Workspace.Model',
+  )
+})
+
+test.each([
+  [
+    'update_instance',
+    { path: 'Workspace', properties: { Name: null } },
+    'update_instance requires at least one property',
+  ],
+  ['delete_instance', { path: 'game.' }, 'Invalid path'],
+])('%s refuses %j', async (tool, input, complaint) => {
+  expect(await place.ask(tool, { description, ...input })).toContain(`Error: ${complaint}`)
+})
+
+test('each call reaches the window of its run', async () => {
+  const other = await place.studio.openPlace({ name: 'Other' })
+  await place.client.pinActiveStudio(other.id)
+  await place.ask('create_instance', { description, parent_path: 'Workspace', class_name: 'Model', name: 'Mine' })
+  expect(await place.studio.run('return workspace:FindFirstChild("Mine") ~= nil')).toBe('true')
+})

@@ -1,0 +1,142 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { z } from 'zod'
+import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../../lsp/luau-validation.ts'
+import { luauString } from '../../studio/luau.ts'
+import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
+import { pathSegments } from '../../studio/paths.ts'
+import { expectedText, type ToolGroup, tool } from '../tool.ts'
+import { errorResult, toToolResult } from '../tool-result.ts'
+import { dataModelField, type Toolbox } from '../toolbox.ts'
+import { type InstanceValues, valueLines } from './instance-values.ts'
+
+type Chunk = Outcome<{ code: string }>
+
+/** Luau that walks the paths into variables first. */
+function chunk(paths: Record<string, string>, ...lines: string[]): Chunk {
+  if (Object.values(paths).some((path) => pathSegments(path).length === 0)) return refuse('Invalid path')
+  const walks = Object.entries(paths).map(([variable, path]) => `local ${variable} = instanceAt(${pathLiteral(path)})`)
+  return { ok: true, code: [PATH_WALK, ...walks, ...lines].join('\n') }
+}
+
+interface NewInstance extends InstanceValues {
+  parent_path: string
+  class_name: string
+  name: string
+}
+
+export function buildCreateInstanceCode({ parent_path, class_name, name, ...values }: NewInstance): Chunk {
+  const set = valueLines(values)
+  if (!set.ok) return set
+  return chunk(
+    { parent: parent_path },
+    `local inst = Instance.new(${luauString(class_name)})`,
+    // Without one it is named after its class.
+    ...(name ? [`inst.Name = ${luauString(name)}`] : []),
+    ...set.lines,
+    // Last, so that a value which does not fit leaves nothing behind in the place.
+    'inst.Parent = parent',
+    'return "created: " .. inst:GetFullName()',
+  )
+}
+
+export function buildUpdateInstanceCode({ path, ...values }: InstanceValues & { path: string }): Chunk {
+  const set = valueLines(values)
+  if (!set.ok) return set
+  if (set.lines.length === 0) return refuse('update_instance requires at least one property or attribute')
+  return chunk({ inst: path }, ...set.lines, 'return "updated: " .. inst:GetFullName()')
+}
+
+export const buildMoveInstanceCode = (path: string, newParentPath: string, newName = ''): Chunk =>
+  chunk(
+    { inst: path, parent: newParentPath },
+    'inst.Parent = parent',
+    ...(newName ? [`inst.Name = ${luauString(newName)}`] : []),
+    'return "moved: " .. inst:GetFullName()',
+  )
+
+export const buildDeleteInstanceCode = (path: string): Chunk =>
+  chunk({ inst: path }, 'local name = inst:GetFullName()', 'inst:Destroy()', 'return "deleted: " .. name')
+
+const summary = expectedText('Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".')
+
+const propertiesField = z
+  .looseObject({})
+  .optional()
+  .describe(
+    '[x,y,z] becomes a Vector3 and Position a CFrame; a *Color or *Color3 key takes [r,g,b] 0-255; enums go by member name ("Neon"); {min,max} is a NumberRange. UDim2, Font and sequences need execute_luau.',
+  )
+
+const attributesField = z.looseObject({}).optional().describe('Attribute values: text, number or boolean only.')
+
+const instancePath = z.string().describe('Dot path of the instance, e.g. "game.Workspace.Arena.SpawnPart".')
+
+export function instanceTools({ studio, dataModel }: Toolbox): ToolGroup {
+  const runInEdit = async (chunk: Chunk): Promise<CallToolResult> =>
+    chunk.ok
+      ? toToolResult(await studio.call('execute_luau', { code: chunk.code, datamodel_type: 'Edit' }))
+      : errorResult(chunk.error)
+
+  return {
+    create_instance: tool({
+      description:
+        'Create a world instance (Part, Model, Folder, RemoteEvent, light …) under a parent. Not for UI, which is built in LocalScripts, and not for scripts, which go through edit_script. A property name the class does not have raises an error, and nothing is created.',
+      input: {
+        description: summary,
+        parent_path: z.string().describe('"game."-prefixed path of the parent, e.g. "game.Workspace.Map".'),
+        class_name: z.string().describe('Class to create, e.g. "Part".'),
+        name: expectedText('Name of the new instance.'),
+        properties: propertiesField,
+        attributes: attributesField,
+      },
+      run: (input) => runInEdit(buildCreateInstanceCode(input)),
+    }),
+
+    update_instance: tool({
+      description:
+        'Change properties or attributes of an existing instance by path, with the same value rules as create_instance. For many instances at once use execute_luau.',
+      input: { description: summary, path: instancePath, properties: propertiesField, attributes: attributesField },
+      run: (input) => runInEdit(buildUpdateInstanceCode(input)),
+    }),
+
+    move_instance: tool({
+      description:
+        'Reparent an instance, optionally renaming it. To rename only, pass the current parent as new_parent_path.',
+      input: {
+        description: summary,
+        path: instancePath,
+        new_parent_path: z.string().describe('"game."-prefixed path of the new parent.'),
+        new_name: z.string().optional().describe('New name. Omit to keep the current one.'),
+      },
+      run: ({ path, new_parent_path, new_name }) => runInEdit(buildMoveInstanceCode(path, new_parent_path, new_name)),
+    }),
+
+    delete_instance: tool({
+      description:
+        "Destroy an instance and everything under it, scripts included. Orvane cannot undo it; only the user's Ctrl+Z can. Look at its children first (game_tree on its path) when it may hold scripts or the user's work.",
+      input: { description: summary, path: instancePath },
+      run: ({ path }) => runInEdit(buildDeleteInstanceCode(path)),
+    }),
+
+    execute_luau: tool({
+      description:
+        "The general way to change anything that is not a script's own source: create, delete, reparent or configure instances, write any property, drive services. Use `return` for output: print output does not appear in the result (in Play, read prints with get_console_output). Always give WaitForChild a time-out. Nothing is undone automatically, so keep each call to one purposeful change. A call still waiting on the user has not run yet.",
+      input: {
+        description: summary,
+        code: z.string().describe('Luau to run.'),
+        datamodel_type: dataModelField,
+      },
+      async run({ code, datamodel_type }) {
+        const validation = await checkLuau(code)
+        if (hasBlockingErrors(validation)) {
+          return errorResult(
+            `Not run: the code has SYNTAX errors. Fix and re-call:\n${formatDiagnostics(validation.syntaxErrors)}`,
+          )
+        }
+        return toToolResult(
+          await studio.call('execute_luau', { code, datamodel_type: await dataModel(datamodel_type) }),
+        )
+      },
+    }),
+  }
+}

@@ -1,0 +1,60 @@
+import { z } from 'zod'
+import { type GameTreeNode, gameTreeNodes } from '../../studio/game-tree.ts'
+import { globSearch, pathMatchesGlob } from '../../studio/glob.ts'
+import { toScriptReadPath } from '../../studio/paths.ts'
+import { tool, wholeNumber } from '../tool.ts'
+import { textResult, toToolResult } from '../tool-result.ts'
+import { dataModelField, type Toolbox } from '../toolbox.ts'
+
+const MAX_SCANNED = 500
+
+const scanNote = (root?: string) =>
+  `\nOnly the first ${MAX_SCANNED} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
+
+export const globTool = ({ studio, dataModel }: Toolbox) =>
+  tool({
+    description:
+      'Find instances by path pattern: * is one name segment, ** is any depth, e.g. "Workspace/**/*Tree" or "ServerScriptService/*Manager". Returns paths and class names only; read one of them with read_instance. For script contents use script_grep.',
+    input: {
+      pattern: z.string().describe('Glob on dot paths, e.g. "Workspace/Models/**" or "ReplicatedStorage/Remotes/*".'),
+      class_filter: z.string().optional().describe('IsA filter, e.g. "Part", "RemoteEvent".'),
+      max_results: wholeNumber().optional().describe('1-100, default 50.'),
+      datamodel_type: dataModelField,
+    },
+    async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {
+      const limit = Math.min(Math.max(max_results, 1), 100)
+      const scope = { datamodel_type: await dataModel(datamodel_type), max_depth: 10, head_limit: MAX_SCANNED }
+      const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
+
+      const { service, closer } = globSearch(pattern)
+      const reply = await scan(service ? { path: service } : {})
+      let nodes = gameTreeNodes(reply)
+      if (!nodes) return toToolResult(reply)
+      let note = nodes.length >= MAX_SCANNED ? scanNote(service) : ''
+      if (note && closer) {
+        const found = gameTreeNodes(await scan({ ...closer })) ?? []
+        if (found.length > 0) note = found.length >= MAX_SCANNED ? scanNote(closer.path) : ''
+        const known = new Set(found.map(({ fullPath }) => fullPath))
+        nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
+      }
+
+      const isMatch = ({ fullPath, className = '' }: GameTreeNode) =>
+        fullPath &&
+        className !== 'DataModel' &&
+        pathMatchesGlob(fullPath, pattern) &&
+        (!className || className.includes(wantedClass))
+      const matches = nodes.filter(isMatch)
+      if (matches.length === 0) {
+        const withClass = wantedClass && ` with class ${wantedClass}`
+        return textResult(
+          `No matches for "${pattern}"${withClass}. Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.${note}`,
+        )
+      }
+      const lines = matches
+        .slice(0, limit)
+        .map(({ fullPath = '', className }) => `${toScriptReadPath(fullPath)} (${className || 'Instance'})`)
+      const rest = matches.length - limit
+      const more = rest > 0 ? `\n… ${rest} more matches — narrow the pattern or raise max_results.` : ''
+      return textResult(lines.join('\n') + more + note)
+    },
+  })

@@ -1,0 +1,88 @@
+import type { StudioLink } from '../../studio/client.ts'
+import { type GameTreeNode, gameTreeNodes, isTreeCut } from '../../studio/game-tree.ts'
+import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
+
+const MAX_SCRIPTS = 1000
+const MAX_CHARS = 90_000
+
+export interface ProjectManifest {
+  /** The place's name; null when Studio does not answer. */
+  place: string | null
+  /** "unknown" when Studio does not answer. */
+  studioMode: string
+  availableDataModels: string[]
+  /** The data model that was read. */
+  datamodelType: string
+  containers: { path: string; className: string; children: string }[]
+  scripts: { path: string; className: string }[]
+  /** Studio lists only so many scripts. */
+  truncated: boolean
+  notes: string[]
+  warnings: string[]
+}
+
+/** What the place is made of: its services and all its scripts. Never fails; a silent Studio gives an empty one. */
+export async function collectManifest(studio: Pick<StudioLink, 'call' | 'getStudioState'>): Promise<ProjectManifest> {
+  const { state } = await studio.getStudioState()
+  const datamodelType = state?.datamodelType ?? 'Edit'
+  const search = (input: Record<string, unknown>) =>
+    studio.call('search_game_tree', { ...input, datamodel_type: datamodelType })
+
+  const top = gameTreeNodes(await search({ max_depth: 1 })) ?? []
+  const inventory = await search({ instance_type: 'LuaSourceContainer', max_depth: 10, head_limit: MAX_SCRIPTS })
+  const starterPlayer = gameTreeNodes(await search({ path: 'StarterPlayer', max_depth: 1 })) ?? []
+
+  const truncated = isTreeCut(inventory)
+  return {
+    place: top.find(({ className }) => className === 'DataModel')?.name ?? top[0]?.fullPath ?? null,
+    studioMode: state?.mode ?? 'unknown',
+    availableDataModels: state?.availableDataModels ?? [],
+    datamodelType,
+    containers: top.flatMap(({ fullPath = '', className = '', unexploredChildCount = 0, childSummary }) =>
+      CONTENT_SERVICES.includes(fullPath) && unexploredChildCount > 0
+        ? { path: fullPath, className, children: summaryText(childSummary) || `${unexploredChildCount} children` }
+        : [],
+    ),
+    scripts: (gameTreeNodes(inventory) ?? []).flatMap(({ fullPath = '', className = '' }) =>
+      isContentPath(fullPath) ? { path: toScriptReadPath(fullPath), className } : [],
+    ),
+    truncated,
+    notes: truncated ? ['script inventory truncated at the head_limit; narrow with game_tree if needed'] : [],
+    warnings: starterPlayerWarnings(starterPlayer.filter(({ parentName }) => parentName === 'StarterPlayer')),
+  }
+}
+
+const summaryText = (summary: unknown): string =>
+  typeof summary === 'string' ? summary : summary ? JSON.stringify(summary) : ''
+
+/** A folder that only bears the name of a script container looks right, but nothing in it ever runs. */
+export const starterPlayerWarnings = (children: GameTreeNode[]): string[] =>
+  ['StarterPlayerScripts', 'StarterCharacterScripts'].flatMap((container) => {
+    const impostor = children.find(({ name, className }) => name === container && className !== container)
+    if (!impostor) return []
+    const real = children.find(({ className }) => className === container)
+    const found = `game.StarterPlayer.${container} is a ${impostor.className || 'different class'},`
+    return real
+      ? `${found} not the real ${container} container, so scripts placed in it never run. The real one is named "${real.name}" (game.StarterPlayer.${real.name}): put those scripts there.`
+      : `${found} not a ${container} container, so scripts placed in it never run.`
+  })
+
+/** The manifest for the model, with as many of the scripts as fit. */
+export function manifestText({ truncated: _, warnings: __, scripts, notes, ...rest }: ProjectManifest): string {
+  const render = (kept: number) =>
+    JSON.stringify({
+      ...rest,
+      scripts: { count: scripts.length, items: scripts.slice(0, kept) },
+      notes:
+        kept < scripts.length
+          ? [...notes, `script list trimmed to ${kept}/${scripts.length} to stay under the ~100 KB return cap`]
+          : notes,
+    })
+  let kept = scripts.length
+  let text = render(kept)
+  while (text.length > MAX_CHARS && kept > 0) {
+    kept = Math.max(0, Math.min(kept - 1, Math.floor((kept * MAX_CHARS) / text.length) - 1))
+    text = render(kept)
+  }
+  return text
+}

@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { truncateTextTail } from '../../studio/console-text.ts'
+import { luauString, returnedString } from '../../studio/luau.ts'
+import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
+import { belowGame } from '../../studio/paths.ts'
+import { createAnnotations } from '../instances/annotate.ts'
+import { tool } from '../tool.ts'
+import { textResult, toToolResult } from '../tool-result.ts'
+import type { Toolbox } from '../toolbox.ts'
+
+const MAX_CHARS = 8000
+
+const LIGHTING_PROPERTIES = [
+  'Ambient',
+  'OutdoorAmbient',
+  'Brightness',
+  'ClockTime',
+  'ExposureCompensation',
+  'GlobalShadows',
+  'FogStart',
+  'FogEnd',
+  'FogColor',
+  'EnvironmentDiffuseScale',
+  'EnvironmentSpecularScale',
+]
+
+/** Studio describes services without their properties. */
+const isBareLighting = (text: string) => text.includes('"className":"Lighting"') && /"properties":\s*\[\s*\]/.test(text)
+
+const isPropertyName = (name: string) => /^[a-z_]\w*$/i.test(name)
+
+export const buildReadPropertiesCode = (path: string, names: string[]) => `${PATH_WALK}
+local instance = instancesAt(${pathLiteral(path)})[1]
+if not instance then return "NOT_FOUND" end
+local lines = {}
+for _, name in { ${names.filter(isPropertyName).map(luauString).join(', ')} } do
+	local isReadable, value = pcall(function() return instance[name] end)
+	table.insert(lines, name .. " = " .. if isReadable then tostring(value) else "<unreadable: " .. tostring(value) .. ">")
+end
+return table.concat(lines, "\\n")`
+
+export function readInstanceTool(toolbox: Toolbox) {
+  const { studio, dataModel } = toolbox
+  const { annotateModelBoundingBox } = createAnnotations(toolbox)
+
+  return tool({
+    description:
+      'Read ONE instance by path: class, key properties, attributes and a summary of its immediate children. Use it instead of dumping the whole tree when you need facts about one specific instance. If attributes come back missing, do not retry: glob again or ask the user.',
+    input: {
+      path: z
+        .string()
+        .describe('Dot path, e.g. "Workspace.Arena.SpawnPart" or "game.ReplicatedStorage.Remotes.Purchase".'),
+      properties: z
+        .array(z.string())
+        .max(20)
+        .optional()
+        .describe(
+          'Property names to read directly, e.g. ["Ambient","Brightness"]. Use it when the summary shows an empty property list, as it does for Lighting and other services.',
+        ),
+    },
+    async run({ path: given, properties = [] }) {
+      const path = belowGame(given)
+      const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
+      if (!summary.ok) return toToolResult(summary)
+      const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
+      let text = summary.text
+      if (names.length > 0) {
+        const code = buildReadPropertiesCode(path, names)
+        const read = await studio.call('execute_luau', { code, datamodel_type: await dataModel() })
+        text += read.ok
+          ? `\n\nproperties (read directly):\n${returnedString(read.text).trim()}`
+          : `\n\n(direct property read failed: ${read.error})`
+      }
+      return textResult(truncateTextTail(text, MAX_CHARS).text)
+    },
+  })
+}

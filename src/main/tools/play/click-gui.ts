@@ -1,0 +1,86 @@
+import { z } from 'zod'
+import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { luauString, returnedString } from '../../studio/luau.ts'
+import { PATH_WALK } from '../../studio/path-luau.ts'
+import { withWindow } from '../play-guards.ts'
+import { tool } from '../tool.ts'
+import { errorResult, textResult, toToolResult } from '../tool-result.ts'
+import type { Toolbox } from '../toolbox.ts'
+
+const FALLBACK_NOTE =
+  'play_input instance_path click missed or unavailable; used Client VirtualInput at GuiButton AbsolutePosition center + GuiInset instead.'
+
+/** The path from below PlayerGui on, whichever way the model reached there. */
+const belowPlayerGui = (path: string): string =>
+  path
+    .trim()
+    .replace(/^\/+/, '')
+    .replace(/^(?:game|players)\.(?:.*?\.)?playergui(?:\.|$)/is, '')
+    .replace(/^(?:localplayer(?:\.|$))?(?:playergui(?:\.|$))?/i, '')
+
+export function buildClickGuiCode(path: string): Outcome<{ code: string }> {
+  const target = belowPlayerGui(path)
+  if (!/[^.\s]/.test(target)) {
+    return refuse('buildClickGuiCode: path must include at least one name under PlayerGui')
+  }
+  return { ok: true, code: `local path = ${luauString(target)}${PATH_WALK}${CLICK}` }
+}
+
+/** Also prints its outcome, so that it stands among what the click set off in the game. */
+const CLICK = `
+local FIND_SECONDS = 5
+
+local function click()
+	local player = game:GetService("Players").LocalPlayer
+	if not player then return "FAIL: no LocalPlayer" end
+
+	-- Menus are often built only moments before they are clicked.
+	local deadline = os.clock() + FIND_SECONDS
+	local target = instancesAt(player:GetFullName() .. ".PlayerGui." .. path)[1]
+	while not target and os.clock() < deadline do
+		task.wait(0.1)
+		target = instancesAt(player:GetFullName() .. ".PlayerGui." .. path)[1]
+	end
+	if not target then return "FAIL: could not resolve path under PlayerGui: " .. path end
+	if not target:IsA("GuiObject") then return "FAIL: target is not a GuiObject (" .. target.ClassName .. ")" end
+	if not target.Visible then return "FAIL: target not Visible: " .. target:GetFullName() end
+
+	local inset = game:GetService("GuiService"):GetGuiInset()
+	local point = target.AbsolutePosition + inset + target.AbsoluteSize / 2
+	local input = game:GetService("UserInputService"):CreateVirtualInput()
+	if not input then return "FAIL: CreateVirtualInput returned nil" end
+	-- The click may destroy its target.
+	local name = target:GetFullName()
+	local succeeded, problem = pcall(function()
+		input:SendMousePosition(point)
+		input:SendMouseButton(point, Enum.UserInputType.MouseButton1, true)
+		task.wait(0.05)
+		input:SendMouseButton(point, Enum.UserInputType.MouseButton1, false)
+	end)
+	if not succeeded then return "FAIL: VirtualInput error: " .. tostring(problem) end
+	return string.format("OK clicked %s at (%d, %d)", name, math.round(point.X), math.round(point.Y))
+end
+
+local outcome = "[clickGui] " .. click()
+print(outcome)
+return outcome`
+
+export const clickGuiTool = (toolbox: Toolbox) =>
+  tool({
+    description:
+      "Click a GuiButton (or another GuiObject) inside PlayerGui by its path: a Client-side virtual mouse click at the centre of its AbsolutePosition. A reliable fallback when play_input's mouse click by instance_path is flaky or unavailable. Needs Play mode with a Client DataModel.",
+    input: {
+      instance_path: z
+        .string()
+        .describe('Path under PlayerGui, e.g. "PlayerGui.Menu.PlayButton" or "LocalPlayer.PlayerGui.Menu.PlayButton".'),
+    },
+    run: ({ instance_path }) =>
+      withWindow(toolbox, 'click_gui', async () => {
+        const click = buildClickGuiCode(instance_path)
+        if (!click.ok) return errorResult(click.error)
+        const reply = await toolbox.studio.call('execute_luau', { code: click.code, datamodel_type: 'Client' })
+        if (!reply.ok) return toToolResult(reply)
+        const outcome = returnedString(reply.text).trim()
+        return outcome.includes('[clickGui] FAIL') ? errorResult(outcome) : textResult(`${outcome}\n\n${FALLBACK_NOTE}`)
+      }),
+  })

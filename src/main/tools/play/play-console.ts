@@ -1,0 +1,51 @@
+import { z } from 'zod'
+import { filterPluginConsoleNoise, selectConsoleLines } from '../../capture/console-filters.ts'
+import { foldRepeats, truncateTextTail } from '../../studio/console-text.ts'
+import { tool, wholeNumber } from '../tool.ts'
+import { textResult, toToolResult } from '../tool-result.ts'
+import type { Toolbox } from '../toolbox.ts'
+
+const MAX_CHARS = 12_000
+
+const GAP_NOTE = ' The Output window changed since your last read, so some older lines may be missing.'
+
+export const consoleOutputTool = ({ studio, context: { console } }: Toolbox) =>
+  tool({
+    description:
+      "Read recent Studio Output: prints, warnings, errors and stack traces. Use it after a change has run to see whether it worked, or whenever the user says something is broken. Output of other installed Studio plugins is hidden and counted in a note at the end; long output is cut to the most recent lines. To read back printed values, tag the prints with a unique prefix (print('[chk] ...')) and pass that prefix as contains.",
+    input: {
+      contains: z
+        .string()
+        .optional()
+        .describe(
+          'Only lines that contain this text, in any letter case, e.g. the prefix your prints used. Stack traces under a matching line come with it.',
+        ),
+      last_lines: wholeNumber().min(1).max(500).optional().describe('Only the newest N lines, after contains.'),
+      new_only: z.boolean().optional().describe('Only lines printed since your last read in this chat. Default false.'),
+      level: z
+        .enum(['all', 'warn', 'error'])
+        .optional()
+        .describe(
+          '"error": errors with their stack traces. "warn": warnings and errors. Judged by the words of each line. Default "all".',
+        ),
+    },
+    async run({ contains, last_lines: lastLines, new_only, level }) {
+      const read = await studio.call('get_console_output', {})
+      if (!read.ok) return toToolResult(read)
+      console.push(read.text)
+
+      const select = (text: string) => {
+        const lines = foldRepeats(filterPluginConsoleNoise(text).text).text
+        return truncateTextTail(selectConsoleLines(lines, { contains, lastLines, level }), MAX_CHARS).text
+      }
+      if (!new_only) {
+        const isWhole = !contains && lastLines === undefined && (level ?? 'all') === 'all'
+        if (isWhole) console.markRead()
+        return textResult(select(read.text))
+      }
+      const { text, count, gap } = console.readNew()
+      if (count === 0) return textResult('(no new console output since your last read)')
+      const header = `[${count} new line${count === 1 ? '' : 's'} since your last read.${gap ? GAP_NOTE : ''}]`
+      return textResult(`${header}\n${select(text)}`)
+    },
+  })

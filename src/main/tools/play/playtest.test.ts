@@ -1,0 +1,74 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { connectTools, openStudioTools } from '../tool-fixture.ts'
+
+let place: Awaited<ReturnType<typeof openStudioTools>>
+let findings: unknown[] = []
+const context = {
+  onFindings: (toolUseId: string, found: object) => void findings.push([toolUseId, found]),
+  unchangedSinceLastRun: (tool: string) => tool === 'playtest',
+}
+
+beforeAll(async () => {
+  place = await openStudioTools({}, { context })
+})
+afterEach(() => {
+  findings = []
+})
+afterAll(() => place.close())
+
+const verdictOf = (code: string) => `print("PLAYTEST_SHOT") print("${code} coins") print("PLAYTEST_DONE")`
+const ask = { lint: false, screenshot_on_marker: true, timeout_seconds: 60 }
+
+test.each([
+  ['PASS', 'passed', false],
+  ['FAIL', 'failed', true],
+])('the model reads the report, sees the pictures, and the core learns of a %s', async (word, status, isError) => {
+  const result = await place.call('playtest', { ...ask, client_code: verdictOf(word) })
+  expect(result).toEqual({
+    isError,
+    content: [
+      { type: 'text', text: expect.stringMatching(`^Verification: ${status.toUpperCase()} `) },
+      { type: 'image', mimeType: 'image/png', data: expect.any(String) },
+      { type: 'text', text: expect.stringMatching('^Note: nothing in the place has changed since the last playtest ') },
+    ],
+  })
+  expect(findings).toEqual([['use-playtest', { verification: expect.objectContaining({ status, missing: [] }) }]])
+})
+
+test('tests that are started at once have the game one after the other', async () => {
+  const results = await Promise.all(
+    ['PASS', 'FAIL'].map((word) => place.call('playtest', { ...ask, client_code: verdictOf(word) })),
+  )
+  expect(results.map(({ isError }) => isError)).toEqual([false, true])
+  expect(findings).toMatchObject([{ 1: { verification: { passed: 1 } } }, { 1: { verification: { failed: 1 } } }])
+
+  const starts = [
+    place.call('playtest', { ...ask, client_code: verdictOf('PASS') }),
+    place.call('start_stop_play', { is_start: true }),
+  ]
+  expect((await Promise.all(starts)).map(({ isError }) => Boolean(isError))).toEqual([false, false])
+  expect(await place.ask('start_stop_play', { is_start: false })).toBe('Game Stopped')
+})
+
+test('an edit waits for the end of a test instead of ending it', async () => {
+  const client_code = `task.wait(0.5) ${verdictOf('PASS')}`
+  const tested = place.call('playtest', { ...ask, client_code })
+  await expect.poll(async () => (await place.client.getStudioState()).state?.mode).toBe('Play')
+  const target_file = 'ServerStorage.Notes'
+  const edits = [{ old_string: '', new_string: 'return 1' }]
+  expect(await place.ask('edit_script', { target_file, class_name: 'ModuleScript', edits })).not.toContain(
+    'Play was running',
+  )
+  expect((await tested).isError).toBe(false)
+})
+
+test('a model that cannot see gets no pictures', async () => {
+  const tools = await connectTools(place.client, { caps: { vision: false }, context: { windowId: place.studioId } })
+  const { content } = await tools.call('playtest', { ...ask, client_code: verdictOf('PASS') })
+  expect(content).toEqual([{ type: 'text', text: expect.not.stringContaining('screenshot') }])
+})
+
+test('a test that cannot be installed is an error', async () => {
+  place.studio.faults.tools.multi_edit = { refuses: 'The place is locked', times: 1 }
+  expect(await place.ask('playtest')).toMatch(/^Error: Could not install playtest harness: The place is locked$/m)
+})

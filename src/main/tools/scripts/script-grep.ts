@@ -1,0 +1,117 @@
+import type { Outcome } from '../../../shared/outcome.ts'
+import { sourceLines } from './script-listing.ts'
+
+/** One line that Studio's search in all scripts found. */
+export interface GrepHit {
+  path: string
+  /** As Studio counts them: without the blank ones. */
+  line: number
+  text: string
+}
+
+/** How the search reaches Studio. */
+export interface GrepStudio {
+  grep(query: string): Promise<Outcome<{ text: string }>>
+  /** Nothing when the script cannot be read. */
+  readWhole(path: string): Promise<string | undefined>
+}
+
+const HIT = /^(Path: *(.+?) *\| *Line: *)(\d+)( *\| ?(.*))$/s
+const PATTERN_SYNTAX = /[().%+\-*?[\]^$]/g
+
+const MAX_ALTERNATIVES = 6
+const MAX_MERGED_HITS = 50
+const MAX_SCRIPTS_READ = 12
+
+const PLAIN_TEXT_NOTE =
+  'No matches for that as a Luau pattern (characters like ( ) . % - are pattern syntax), so it was searched as plain text instead:\n'
+
+export const parseGrepHits = (reply: string): GrepHit[] =>
+  reply.split('\n').flatMap((line) => {
+    const [, , path, number, , text = ''] = line.match(HIT) ?? []
+    return path ? { path, line: Number(number), text } : []
+  })
+
+const hasHits = (reply: string) => reply.split('\n').some((line) => HIT.test(line))
+
+const asPlainText = (query: string) => query.replace(PATTERN_SYNTAX, '%$&')
+
+/** The line of the script that a hit means. */
+export function realLineFor({ line, text }: GrepHit, source: string[]): number {
+  const filled = source.flatMap((content, index) => (content.trim() ? index + 1 : []))
+  const byPosition = filled[line - 1]
+  const wanted = text.trim()
+  const alike = wanted ? source.flatMap((content, index) => (content.trim() === wanted ? index + 1 : [])) : []
+  const near = byPosition ?? line
+  const [first = near, ...others] = alike
+  return others.reduce((best, other) => (Math.abs(other - near) < Math.abs(best - near) ? other : best), first)
+}
+
+/** The same reply with the line numbers of the scripts whose source is at hand put right. */
+const withRealLines = (reply: string, sources: Map<string, string[]>): string =>
+  reply
+    .split('\n')
+    .map((line) =>
+      line.replace(HIT, (hit, label, path, number, rest, text) => {
+        const source = sources.get(path)
+        return source ? label + realLineFor({ path, line: Number(number), text }, source) + rest : hit
+      }),
+    )
+    .join('\n')
+
+/** A reply, with what the model should know about how it came about. */
+interface Found {
+  text: string
+  note?: string
+}
+
+/** The query as the Luau pattern that it may be, else as plain text. */
+async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Outcome<Found>> {
+  const asPattern = await studio.grep(query)
+  // Studio fails on "open(": to it this is a broken pattern.
+  const isWorthRetry = asPattern.ok ? !hasHits(asPattern.text) : /\b(?:pattern|capture)\b/i.test(asPattern.error)
+  const plainQuery = asPlainText(query)
+  if (!isWorthRetry || plainQuery === query) return asPattern
+  const asText = await studio.grep(plainQuery)
+  if (asText.ok && hasHits(asText.text)) return { ...asText, note: PLAIN_TEXT_NOTE }
+  return asPattern.ok ? asPattern : asText
+}
+
+/** Luau patterns know no "or", but the model writes it: every alternative is looked for by itself. */
+async function grepAlternatives(query: string, studio: GrepStudio): Promise<Found | undefined> {
+  const wanted = new Set(query.split('|').flatMap((alternative) => alternative.trim() || []))
+  const alternatives = [...wanted].slice(0, MAX_ALTERNATIVES)
+  if (alternatives.length < 2) return undefined
+  const found: string[][] = []
+  for (const alternative of alternatives) {
+    const reply = await studio.grep(asPlainText(alternative))
+    found.push(reply.ok ? reply.text.split('\n').filter((line) => HIT.test(line)) : [])
+  }
+  const hits = [...new Set(found.flat())]
+  if (hits.length === 0) return undefined
+  // One that is everywhere would hide all others.
+  const inTurn = new Set(hits.flatMap((_, index) => found.flatMap((lines) => lines[index] ?? [])))
+  const shown = [...inTurn].slice(0, MAX_MERGED_HITS)
+  return {
+    text: hits.filter((line) => shown.includes(line)).join('\n'),
+    note: `Luau patterns have no "|" alternation, so each alternative was searched on its own (${alternatives.join(' / ')}):\n`,
+  }
+}
+
+/** Searches all scripts for what the model most likely meant, and names the lines as script_read counts them. */
+export async function grepScripts(query: string, studio: GrepStudio): Promise<Outcome<{ text: string }>> {
+  const first = await grepPatternOrText(query, studio)
+  if (!first.ok) return first
+  const others = !hasHits(first.text) && (await grepAlternatives(query, studio))
+  const { text, note = '' } = others || first
+
+  const paths = [...new Set(parseGrepHits(text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_READ)
+  const sources = new Map<string, string[]>()
+  await Promise.all(
+    paths.map(async (path) => {
+      const listing = await studio.readWhole(path)
+      if (listing !== undefined) sources.set(path, sourceLines(listing))
+    }),
+  )
+  return { ok: true, text: note + withRealLines(text, sources) }
+}

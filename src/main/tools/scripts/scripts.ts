@@ -1,0 +1,83 @@
+import { z } from 'zod'
+import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { toScriptReadPath } from '../../studio/paths.ts'
+import { isPlayState } from '../../studio/result.ts'
+import { withGamePaths } from '../game-paths.ts'
+import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
+import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
+import type { Toolbox } from '../toolbox.ts'
+import { grepScripts } from './script-grep.ts'
+import { hasLines, scriptReadArguments, shapeScriptRead } from './script-listing.ts'
+
+const PLAY_HINT =
+  "Studio is in Play mode, where script tools only see the running client's copy. Call start_stop_play({ is_start: false }) to read the saved scripts (server scripts are only visible in Edit)."
+
+const PATH_HINT =
+  'Check the path: it must start with game. Find a script by name with script_search, or by content with script_grep.'
+
+export function scriptTools({ studio }: Toolbox): ToolGroup {
+  async function hintFor(error: string): Promise<string> {
+    if (!/not found|not reachable/i.test(error)) return PATH_HINT
+    const { state } = await studio.getStudioState()
+    return state && isPlayState(state) ? PLAY_HINT : PATH_HINT
+  }
+
+  async function grep(query: string): Promise<Outcome<{ text: string }>> {
+    const reply = withGamePaths(await studio.call('script_grep', { query }))
+    return reply.ok ? reply : refuse(studioError(reply))
+  }
+
+  async function readWhole(path: string): Promise<string | undefined> {
+    const input = { target_file: toScriptReadPath(path), should_read_entire_file: true }
+    const reply = await studio.call('script_read', input)
+    return reply.ok ? reply.text : undefined
+  }
+
+  return {
+    script_read: tool({
+      description:
+        'Read one script with line numbers. Find the part you need with script_grep first and pass a range; read the whole file only when you need every line. Long files are cut with a note: read the rest by range.',
+      input: {
+        target_file: z
+          .string()
+          .describe(
+            '"game."-prefixed dot path, e.g. "game.ServerScriptService.MyScript". Use script_search when you are not sure of the name.',
+          ),
+        should_read_entire_file: z.boolean().optional().describe('Set true only when you need every line.'),
+        start_line_one_indexed: wholeNumber().optional().describe('First line to read, 1-based.'),
+        end_line_one_indexed_inclusive: wholeNumber().optional().describe('Last line to read, 1-based, inclusive.'),
+      },
+      async run({ target_file, ...range }) {
+        const path = toScriptReadPath(target_file)
+        const reply = await studio.call('script_read', { target_file: path, ...scriptReadArguments(range) })
+        if (!reply.ok) {
+          return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
+        }
+        // Beyond the script's end Studio answers nothing; the whole script tells where that is.
+        const listing = hasLines(reply.text) ? reply.text : ((await readWhole(path)) ?? reply.text)
+        return textResult(shapeScriptRead(listing, range))
+      },
+    }),
+
+    script_search: tool({
+      description:
+        'Find scripts by NAME: comma or space separated keywords; a script matches when its name contains any one of them. No wildcards, at most 10 results. To search contents use script_grep.',
+      input: {
+        keywords: z
+          .string()
+          .describe('Comma or space separated keywords matched against script names, case-insensitive.'),
+      },
+      run: async ({ keywords }) => toToolResult(withGamePaths(await studio.call('script_search', { keywords }))),
+    }),
+
+    script_grep: tool({
+      description:
+        "Search every script's contents for a literal string or Luau pattern. Returns matching lines with their script path and line number, at most 50 matches. This is how to find where something is defined or referenced before opening files; to find a script by name use script_search.",
+      input: { query: z.string().describe('Literal string or Luau pattern to search for across all script contents.') },
+      async run({ query }) {
+        const found = await grepScripts(query, { grep, readWhole })
+        return found.ok ? textResult(capToolText(found.text)) : { ...textResult(found.error), isError: true }
+      },
+    }),
+  }
+}
