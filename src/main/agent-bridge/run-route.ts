@@ -1,6 +1,6 @@
 import type { RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
-import type { ProviderEnv } from '../agent/runtime/provider-env.ts'
+import type { ProviderEnv } from '../provider.ts'
 import type { getStack } from '../stack/stack.ts'
 
 /** How a run reaches a model; without a provider of its own it uses the user's key. */

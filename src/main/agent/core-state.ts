@@ -4,23 +4,14 @@
  */
 
 import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
-import type { AgentEventEnvelope, DiffCounts } from '../../shared/agent-events.ts'
+import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
 import { CALL_STOPPED } from '../../shared/chats.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
+import type { ChatKey, PlanKey, RunId, StudioWindowId } from '../keys.ts'
+import type { RunHooks } from '../run-hooks.ts'
 import type { StudioClient } from '../studio/client.ts'
-
-declare const keyKind: unique symbol
-type Key<Kind extends string> = string & { readonly [keyKind]: Kind }
-
-export type RunId = Key<'run'>
-/** One panel's conversation with the agent runtime: verification, console cursor, active skills. */
-export type ChatKey = Key<'chat'>
-/** A stored chat's plans, checklist and cards. */
-export type PlanKey = Key<'plan'>
-/** An open Studio window, not the Roblox place in it. */
-export type StudioWindowId = Key<'studio window'>
 
 /** Runs without a stored chat share one plan, one checklist and one card at a time. */
 export const planKeyOf = (chatId?: string | null) => (chatId || '__draft__') as PlanKey
@@ -61,23 +52,6 @@ export const allow = (input: Record<string, unknown>): PermissionResult => ({ be
 export const deny = (message: string): PermissionResult => ({ behavior: 'deny', message })
 /** Also ends the query, so that the model does not go on after a stop. */
 export const runStopped = (): PermissionResult => ({ behavior: 'deny', message: CALL_STOPPED, interrupt: true })
-
-/** The accounting around a run. */
-export interface RunHooks {
-  onToolCall(runId: string, toolUseId: string, name: string, atMs: number): void
-  onToolResult(runId: string, toolUseId: string, result: ToolResultSummary, atMs: number): void
-  onReviewOutcome(runId: string, toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
-  onShapeEvent(kind: 'playtest_started' | 'playtest_stopped' | 'skill_activated', extra?: { skill_id: string }): void
-}
-
-/** Never names a script. */
-export interface ToolResultSummary {
-  ok: boolean
-  errorText?: string
-  linesRead?: number
-  diffStat?: DiffCounts
-  editCount?: number
-}
 
 export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
   const listeners = new Set<(news: AgentEventEnvelope) => void>()

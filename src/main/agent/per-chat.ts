@@ -1,4 +1,4 @@
-import type { ChatKey } from './core-state.ts'
+import type { ChatKey } from '../keys.ts'
 
 const MAX_CHATS = 50
 

@@ -1,8 +1,8 @@
 import type { RunImage } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute, imageAttachmentRefusal } from '../../shared/models.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
+import type { ProviderEnv } from '../provider.ts'
 import type { CoreState } from './core-state.ts'
-import type { ProviderEnv } from './runtime/provider-env.ts'
 
 /** One message of the user, as the agent core takes it. */
 export interface AgentRunRequest {

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
-import { createFirstUse } from './first-use.ts'
+import { createFirstUse } from '../stack/first-use.ts'
+import type { TeardownStep } from '../teardown.ts'
 import { createMainWindow } from './main-window.ts'
-import { guardQuit, type TeardownStep } from './quit.ts'
+import { guardQuit } from './quit.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })

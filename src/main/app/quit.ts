@@ -1,14 +1,7 @@
 import type { Shell } from '../../platform/shell.ts'
 import { raceWithTimeout } from '../../shared/timing.ts'
+import type { TeardownStep } from '../teardown.ts'
 import type { MainWindow } from './main-window.ts'
-
-/** One step of the application's end. */
-export interface TeardownStep {
-  name: string
-  run(): unknown
-  /** Set where the step waits for something outside the application, which may never answer. */
-  limitMs?: number
-}
 
 /** Takes the steps one after another, whatever becomes of the one before. */
 async function tearDown(steps: readonly TeardownStep[]): Promise<void> {

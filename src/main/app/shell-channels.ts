@@ -1,9 +1,9 @@
 import type { Shell } from '../../platform/shell.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { Handlers } from '../channels.ts'
+import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
 import type { Attention } from './attention.ts'
-import type { FirstUse } from './first-use.ts'
 import { type MainWindow, titleBarFor } from './main-window.ts'
 import { growToWorkingArea, isOnboardingWindowSize, shrinkToOnboarding } from './window-size.ts'
 

@@ -1,7 +1,6 @@
-import type { MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
+import type { MemoryEntry, MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import type { CoreState } from '../agent/core-state.ts'
-import type { ChatMemory } from '../tools/tool-context.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { MemoryService } from './memory-service.ts'
 import type { ProjectNotesStore } from './project-notes.ts'
 
@@ -11,8 +10,16 @@ interface MemoryProject {
   placeKeys: string[]
 }
 
+/** The memory of the run's project and of the user. */
+export interface ChatMemory {
+  read(scope: MemoryScope, name: string): Promise<MemoryEntry | undefined>
+  names(scope: MemoryScope): Promise<string[]>
+  write(scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome<{ entry: MemoryEntry; created: boolean }>>
+  remove(scope: MemoryScope, name: string): Promise<boolean>
+}
+
 export interface MemoryBucketsOptions {
-  state: CoreState
+  state: { snapshot?: Pick<AgentSnapshot, 'projectKey'> }
   memory: MemoryService
   notes: ProjectNotesStore
   /** The project with this id, or the one that owns this place key. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProjectManifest } from '../tools/place/manifest.ts'
+import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { renderProjectContext } from './place-snapshot.ts'
 
 const PLACE: ProjectManifest = {

@@ -1,4 +1,4 @@
-import type { ProjectManifest } from '../tools/place/manifest.ts'
+import type { ProjectManifest } from '../studio/project-manifest.ts'
 
 const MAX_CHARS = 8000
 /** For the heading and the closing lines of the scripts. */

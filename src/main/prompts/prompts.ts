@@ -1,4 +1,4 @@
-import type { ChatKey } from '../agent/core-state.ts'
+import type { ChatKey } from '../keys.ts'
 import { createChatSkills } from '../skills/chat-skills.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
 import { renderStudioContext } from './place-snapshot.ts'

@@ -1,7 +1,7 @@
 import type { AgentDefinition } from '@anthropic-ai/claude-agent-sdk'
 import { CHAT_SURFACE_TOOL_NAMES, type RunCaps } from '../../shared/tool-names.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
-import type { ProjectManifest } from '../tools/place/manifest.ts'
+import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
 import { agentSkills } from './agent-skills.ts'
 import { COLOR_ARITHMETIC, CONFIDENTIALITY, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatKey } from '../agent/core-state.ts'
+import type { ChatKey } from '../keys.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
 import { createTurnContext, type TurnFacts } from './turn-context.ts'
 

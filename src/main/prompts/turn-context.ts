@@ -1,5 +1,5 @@
 import { cutHead } from '../../shared/text.ts'
-import type { ChatKey } from '../agent/core-state.ts'
+import type { ChatKey } from '../keys.ts'
 import { labelOf, type SkillPart } from '../skills/skill-library.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
 

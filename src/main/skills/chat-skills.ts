@@ -1,4 +1,4 @@
-import type { ChatKey } from '../agent/core-state.ts'
+import type { ChatKey } from '../keys.ts'
 import type { SkillPart } from './skill-library.ts'
 
 const keyOf = (name: string, layout = '') => `${name}::${layout}`

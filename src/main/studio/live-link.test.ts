@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type ActiveRun, type CoreState, createCoreState, type RunId } from '../agent/core-state.ts'
+import { type ActiveRun, type CoreState, createCoreState } from '../agent/core-state.ts'
+import type { RunId } from '../keys.ts'
 import type { StudioClient } from './client.ts'
 import { createLiveLink, type LiveLink } from './live-link.ts'
 import { failedResult, okResult } from './result.ts'

@@ -1,11 +1,11 @@
 import type { DiffCounts } from '../../shared/agent-events.ts'
-import type { MemoryEntry, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/plans.ts'
 import type { ShowResultValue } from '../../shared/result-cards.ts'
-import type { RunHooks } from '../agent/core-state.ts'
-import type { ProviderEnv } from '../agent/runtime/provider-env.ts'
 import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
+import type { ChatMemory } from '../memory/memory-buckets.ts'
+import type { ProviderEnv } from '../provider.ts'
+import type { RunHooks } from '../run-hooks.ts'
 import type { McpImage } from '../studio/pictures.ts'
 import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
 import type { ToolRunner } from './tool.ts'
@@ -45,14 +45,6 @@ export interface ScriptEditing {
   onApplied(applied: AppliedScriptEdit, lines: DiffCounts): void
   /** Where the run has no window of its own: the one to edit now. */
   activeWindow?(): Promise<string | undefined>
-}
-
-/** The memory of the run's project and of the user. */
-export interface ChatMemory {
-  read(scope: MemoryScope, name: string): Promise<MemoryEntry | undefined>
-  names(scope: MemoryScope): Promise<string[]>
-  write(scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome<{ entry: MemoryEntry; created: boolean }>>
-  remove(scope: MemoryScope, name: string): Promise<boolean>
 }
 
 /** The cards and lists that the agent fills in the chat. */

@@ -9,15 +9,14 @@ import type {
   ReviewOutcome,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
+import type { PlanKey, StudioWindowId } from '../../keys.ts'
 import { checkPlaceUnchanged } from '../../studio/studio-windows.ts'
 import {
   type ActiveRun,
   type CoreState,
   deny,
-  type PlanKey,
   planKeyOf,
   runStopped,
-  type StudioWindowId,
   stopReason,
   type ToolCall,
 } from '../core-state.ts'

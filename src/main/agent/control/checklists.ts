@@ -1,6 +1,7 @@
 import { isCompleted } from '../../../shared/checklist.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
-import type { ActiveRun, CoreState, PlanKey } from '../core-state.ts'
+import type { PlanKey } from '../../keys.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
 
 /** The checklist of each chat, as the agent last sent it. */
 export function createChecklists({ state }: { state: CoreState }) {

@@ -6,6 +6,7 @@ import { trimmedText } from '../../../shared/outside-data.ts'
 import type { PlanDocument } from '../../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../../shared/reviews.ts'
 import { cutHead } from '../../../shared/text.ts'
+import type { PlanKey } from '../../keys.ts'
 import {
   PLAN_ALREADY_PENDING_MESSAGE,
   PLAN_AWAITS_BUILD_MESSAGE,
@@ -15,7 +16,7 @@ import {
   PLAN_MODE_DECLINED_MESSAGE,
 } from '../../prompts/plan-messages.ts'
 import { checkPlaceUnchanged } from '../../studio/studio-windows.ts'
-import { type ActiveRun, allow, type CoreState, deny, type PlanKey, planKeyOf, type ToolCall } from '../core-state.ts'
+import { type ActiveRun, allow, type CoreState, deny, planKeyOf, type ToolCall } from '../core-state.ts'
 import { type Cards, rejectedByUser } from './cards.ts'
 import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'

@@ -1,8 +1,9 @@
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { AgentSnapshot, StudioState } from '../../../shared/studio.ts'
 import { bareToolName, MUTATING_TOOL_KINDS } from '../../../shared/tool-names.ts'
+import type { RunId } from '../../keys.ts'
 import { isWindowClosed, linkToWindow } from '../../studio/studio-windows.ts'
-import type { ActiveRun, CoreState, RunId } from '../core-state.ts'
+import type { ActiveRun, CoreState } from '../core-state.ts'
 
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
 

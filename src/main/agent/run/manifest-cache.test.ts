@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectManifest } from '../../studio/project-manifest.ts'
 import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
-import type { ProjectManifest } from '../../tools/place/manifest.ts'
 import { type CoreState, createCoreState } from '../core-state.ts'
 import { createManifestCache, type ManifestCache } from './manifest-cache.ts'
 

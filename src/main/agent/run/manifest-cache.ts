@@ -1,7 +1,8 @@
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import type { StudioLink } from '../../studio/client.ts'
+import type { ProjectManifest } from '../../studio/project-manifest.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
-import { collectManifest, type ProjectManifest } from '../../tools/place/manifest.ts'
+import { collectManifest } from '../../tools/place/manifest.ts'
 import type { CoreState } from '../core-state.ts'
 
 /** A manifest takes several calls of Studio, so one serves every run of a minute. */

@@ -1,6 +1,6 @@
 import type { AgentEvent, SeenImage } from '../../../shared/agent-events.ts'
 import { cutHead } from '../../../shared/text.ts'
-import type { ToolResultSummary } from '../core-state.ts'
+import type { ToolResultSummary } from '../../run-hooks.ts'
 import type { ToolOutcome } from '../runtime/run-reader.ts'
 import type { EditStat } from './run-context.ts'
 

@@ -1,15 +1,6 @@
 import { AUTOCOMPACT_PCT, effectiveContextWindow } from '../../../shared/context-window.ts'
 import type { ModelChoice } from '../../../shared/models.ts'
-
-/** The messages endpoint of a run. */
-export interface ProviderEnv {
-  /** Without "/v1" at its end: whoever asks the endpoint appends the whole path. */
-  baseUrl: string
-  /** Empty when the user has no key. */
-  authToken: string
-  /** Left out, it is the user's own route. */
-  kind?: 'openrouter' | 'gateway'
-}
+import type { ProviderEnv } from '../../provider.ts'
 
 const OPENROUTER_API = 'https://openrouter.ai/api'
 const GATEWAY_MAX_RETRIES = '3'

@@ -2,9 +2,10 @@ import type { Options } from '@anthropic-ai/claude-agent-sdk'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { findModel, modelMaxOutputTokens, modelSupportsVision, resolvePickerModels } from '../../../shared/models.ts'
 import { AUTO_APPROVED_TOOL_NAMES, IMAGE_TOOL_NAMES } from '../../../shared/tool-names.ts'
+import type { ProviderEnv } from '../../provider.ts'
 import type { ActiveRun } from '../core-state.ts'
 import type { AgentRunRequest } from '../run-request.ts'
-import { buildAgentEnv, type ProviderEnv } from './provider-env.ts'
+import { buildAgentEnv } from './provider-env.ts'
 import type { QueryStart } from './query-loop.ts'
 
 const MAX_TURNS = { ask: 30, agent: 200 }

@@ -1,6 +1,6 @@
 import type { RunMeter } from '../../../shared/agent-events.ts'
 import type { CallUsage } from '../../../shared/context-window.ts'
-import type { ProviderEnv } from './provider-env.ts'
+import type { ProviderEnv } from '../../provider.ts'
 
 /** The spend of a provider key so far, in US dollars. */
 export interface KeyUsage {

@@ -1,4 +1,4 @@
-import type { ToolResultSummary } from '../../agent/core-state.ts'
+import type { ToolResultSummary } from '../../run-hooks.ts'
 
 /** Opens and settles metered runs at the backend. */
 export interface RunReporter {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import type { ChatMemory } from '../../memory/memory-buckets.ts'
 import { MEMORY_TYPES } from '../../memory/memory-topics.ts'
 import { type ToolGroup, tool } from '../tool.ts'
-import type { ChatMemory } from '../tool-context.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 
 const scopeField = z

@@ -1,25 +1,10 @@
 import type { StudioLink } from '../../studio/client.ts'
 import { type GameTreeNode, gameTreeNodes, isTreeCut } from '../../studio/game-tree.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
+import type { ProjectManifest } from '../../studio/project-manifest.ts'
 
 const MAX_SCRIPTS = 1000
 const MAX_CHARS = 90_000
-
-export interface ProjectManifest {
-  /** The place's name; null when Studio does not answer. */
-  place: string | null
-  /** "unknown" when Studio does not answer. */
-  studioMode: string
-  availableDataModels: string[]
-  /** The data model that was read. */
-  datamodelType: string
-  containers: { path: string; className: string; children: string }[]
-  scripts: { path: string; className: string }[]
-  /** Studio lists only so many scripts. */
-  truncated: boolean
-  notes: string[]
-  warnings: string[]
-}
 
 /** What the place is made of: its services and all its scripts. Never fails; a silent Studio gives an empty one. */
 export async function collectManifest(studio: Pick<StudioLink, 'call' | 'getStudioState'>): Promise<ProjectManifest> {

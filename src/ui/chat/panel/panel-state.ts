@@ -1,5 +1,5 @@
 import type { ReviewRecord } from '../../../shared/reviews.ts'
-import type { PanelStatus } from '../../window/workspace/panels.ts'
+import type { PanelStatus } from '../panel-status.ts'
 import type { ChatPanelState } from './controller.ts'
 import type { CurrentRunState } from './current-run.ts'
 import type { PlansState } from './plans.ts'

@@ -1,4 +1,4 @@
-import type { RailTab } from '../../window/workspace/columns.ts'
+import type { RailTab } from '../../base/rail-tab.ts'
 import { SubagentsPanelBody, type SubagentsPanelProps } from '../subagents/subagents-panel.tsx'
 import { PlanArtifactView, type PlanArtifactViewProps } from './plan-view.tsx'
 import styles from './rail.module.css'

@@ -1,8 +1,7 @@
 import { readPlainPref, writePref } from '../../base/prefs.ts'
+import type { RailTab } from '../../base/rail-tab.ts'
 import { createStore } from '../../base/store.ts'
 import { readableRailWidth, SIDEBAR_DEFAULT, SUBAGENTS_DEFAULT } from './layout.ts'
-
-export type RailTab = 'plan' | 'subagents'
 
 export interface ColumnsState {
   sidebarCollapsed: boolean

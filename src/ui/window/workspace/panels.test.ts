@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { PanelStatus } from '../../chat/panel-status.ts'
 import {
   activeChatOf,
   busyChats,
@@ -7,7 +8,6 @@ import {
   giveChat,
   leaveInBackground,
   type PanelList,
-  type PanelStatus,
   reportStatus,
   showChat,
   startNewChat,

@@ -1,18 +1,5 @@
 import { newId } from '../../base/new-id.ts'
-
-/** What a chat's panel tells the window about itself, all of it at once. */
-export interface PanelStatus {
-  /** A run works, and is not waiting for an answer to its plan. */
-  busy: boolean
-  /** Something is still to come although nothing may run right now: a send under way, a queued message. */
-  hasMoreToSend: boolean
-  /** The agent waits for the user. */
-  needsInput: boolean
-  /** What it waits for, such as "Approve script edit". */
-  label?: string
-  /** All that was said in it was taken back, and nothing goes on. */
-  isEmptied: boolean
-}
+import type { PanelStatus } from '../../chat/panel-status.ts'
 
 /** An open chat. A new one has no chat until its first message, and keeps its id when it gets one. */
 export interface ChatPanelEntry {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatRecord, PlaceLink, ProjectRecord } from '../../../shared/chats.ts'
+import type { PanelStatus } from '../../chat/panel-status.ts'
 import { createTestBridge } from '../../testing/bridge-fixture.ts'
-import { activeChatOf, type PanelStatus } from './panels.ts'
+import { activeChatOf } from './panels.ts'
 import { createWorkspace } from './workspace.ts'
 
 let hasFocus: boolean

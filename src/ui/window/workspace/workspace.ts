@@ -4,6 +4,7 @@ import { tesselyn } from '../../base/bridges.ts'
 import { nthSidebarChat } from '../../base/chat-order.ts'
 import { createStore } from '../../base/store.ts'
 import { focusComposer } from '../../chat/composer/focus.ts'
+import type { PanelStatus } from '../../chat/panel-status.ts'
 import { createAttention } from './attention.ts'
 import { type ChatHistory, chatNavStep, pushChatHistory } from './chat-history.ts'
 import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
@@ -17,7 +18,6 @@ import {
   leaveInBackground,
   markLeaving,
   type PanelList,
-  type PanelStatus,
   reportStatus,
   showChat,
   startNewChat,

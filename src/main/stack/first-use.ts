@@ -1,6 +1,6 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { getStack } from '../stack/stack.ts'
+import { getStack } from './stack.ts'
 
 /** Which first steps the user has behind them; each is a file whose presence counts. */
 export function createFirstUse(userDataFolder: string) {

@@ -1,0 +1,18 @@
+import type { DiffCounts } from '../shared/agent-events.ts'
+
+/** The accounting around a run. */
+export interface RunHooks {
+  onToolCall(runId: string, toolUseId: string, name: string, atMs: number): void
+  onToolResult(runId: string, toolUseId: string, result: ToolResultSummary, atMs: number): void
+  onReviewOutcome(runId: string, toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
+  onShapeEvent(kind: 'playtest_started' | 'playtest_stopped' | 'skill_activated', extra?: { skill_id: string }): void
+}
+
+/** Never names a script. */
+export interface ToolResultSummary {
+  ok: boolean
+  errorText?: string
+  linesRead?: number
+  diffStat?: DiffCounts
+  editCount?: number
+}

@@ -1,0 +1,15 @@
+export interface ProjectManifest {
+  /** The place's name; null when Studio does not answer. */
+  place: string | null
+  /** "unknown" when Studio does not answer. */
+  studioMode: string
+  availableDataModels: string[]
+  /** The data model that was read. */
+  datamodelType: string
+  containers: { path: string; className: string; children: string }[]
+  scripts: { path: string; className: string }[]
+  /** Studio lists only so many scripts. */
+  truncated: boolean
+  notes: string[]
+  warnings: string[]
+}

@@ -1,0 +1,2 @@
+/** What the rail beside a chat shows. */
+export type RailTab = 'plan' | 'subagents'
