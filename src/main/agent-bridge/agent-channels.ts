@@ -13,7 +13,7 @@ import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 import { isStudioRunning } from '../studio/is-studio-running.ts'
 import { selectScriptInStudio } from '../studio/select-script.ts'
-import type { RunDesk } from './run-desk.ts'
+import type { RunStreams } from './run-streams.ts'
 
 const MAX_IMAGE_CHARS = 5_500_000
 const MAX_PREVIEWED_CHARS = 20_000
@@ -21,7 +21,7 @@ const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
 
 export interface AgentChannelsOptions {
   core(): Promise<AgentCore>
-  desk: RunDesk
+  runStreams: RunStreams
   screenshots: ScreenshotStore
   usage: Pick<UsageStore, 'summary'>
   memorySwitch: ReturnType<typeof createMemorySwitch>
@@ -29,7 +29,7 @@ export interface AgentChannelsOptions {
 }
 
 /** What the page asks of the agent beside its connection. The core answers failures with records. */
-export function agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
+export function agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
   /** The user chose how much the agent may do unasked; how much is all that is told. */
   async function reportPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
@@ -39,9 +39,9 @@ export function agentChannels({ core, desk, screenshots, usage, memorySwitch, st
   }
 
   return {
-    'agent:run': (ask, page) => desk.run(ask, page),
-    'agent:stop': async ({ runId }) => ({ stopped: await desk.stop(trimmedText(runId) || undefined) }),
-    'agent:stopChat': async ({ chatId }) => ({ stopped: await desk.stopChat(chatId) }),
+    'agent:run': (ask, page) => runStreams.run(ask, page),
+    'agent:stop': async ({ runId }) => ({ stopped: await runStreams.stop(trimmedText(runId) || undefined) }),
+    'agent:stopChat': async ({ chatId }) => ({ stopped: await runStreams.stopChat(chatId) }),
     'agent:injectMessage': async ({ runId, text, interrupt }) => ({
       injected: (await core()).runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
     }),
@@ -55,7 +55,7 @@ export function agentChannels({ core, desk, screenshots, usage, memorySwitch, st
     async 'agent:getPendingReview'({ chatId }, page) {
       const { cards } = await core()
       // Every page asks it of a chat that it opens.
-      desk.join(chatId, page)
+      runStreams.join(chatId, page)
       return cards.pending(chatId)
     },
     'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),

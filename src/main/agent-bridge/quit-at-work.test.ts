@@ -10,7 +10,7 @@ import { createProviderKey } from '../stack/account/provider-key.ts'
 import { createFirstUse } from '../stack/first-use.ts'
 import type { Stack } from '../stack/stack.ts'
 import { createUsageStore } from '../stores/usage-store.ts'
-import { createAgentArea } from './agent-area.ts'
+import { createAgentBridge } from './agent-bridge.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -68,7 +68,7 @@ async function quitAtWork({ agent, backend }: Pick<ReturnType<typeof outside>, '
   const usage = createUsageStore({ dataFolder })
   const chats = createChatArea({ dataFolder, usage })
   const firstUse = createFirstUse(dataFolder)
-  const agents = createAgentArea({
+  const agents = createAgentBridge({
     shell,
     settings: new Map(),
     providerKey: createProviderKey(shell),

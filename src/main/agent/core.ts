@@ -29,7 +29,7 @@ import { createPlayOwnership } from './control/play-ownership.ts'
 import { createReviewGate } from './control/review-gate.ts'
 import { createCoreState, planKeyOf } from './core-state.ts'
 import { createManifestCache } from './run/manifest-cache.ts'
-import { createBriefing } from './run/run-briefing.ts'
+import { createRunPrompts } from './run/run-prompts.ts'
 import { createRunTools } from './run/run-tools.ts'
 import { createRuns, type RunsOptions } from './run/runs.ts'
 import type { RuntimeHome } from './runtime/query-options.ts'
@@ -105,15 +105,15 @@ export function createAgentCore(options: AgentCoreOptions) {
   const manifests = createManifestCache({ state })
   const history = createEditHistory({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
-  const brief = createBriefing({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
-  const equip = createRunTools({
+  const buildPrompts = createRunPrompts({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
+  const buildTools = createRunTools({
     state,
     play,
     planMode,
     checklists,
     history,
     manifests,
-    permit: createPermissionCallback({ choices, gate, planMode }),
+    canUseToolFor: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
     screenshots,
     buckets,
@@ -127,8 +127,8 @@ export function createAgentCore(options: AgentCoreOptions) {
     checklists,
     permissions,
     screenshots,
-    brief,
-    equip,
+    buildPrompts,
+    buildTools,
     provider,
     isMemoryEnabled,
     runtimeHome,

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
-import { createAgentArea } from '../agent-bridge/agent-area.ts'
+import { createAgentBridge } from '../agent-bridge/agent-bridge.ts'
 import { createChannels, safeSend } from '../channels.ts'
 import { createChatArea } from '../chats/chat-area.ts'
 import { createLspRelay } from '../lsp/relay.ts'
@@ -72,7 +72,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   const chats = createChatArea({ dataFolder, usage })
   const firstUse = createFirstUse(dataFolder)
   const providerKey = createProviderKey(shell)
-  const agents = createAgentArea({ shell, settings, providerKey, chats, usage, firstUse })
+  const agents = createAgentBridge({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
   installErrorHandlers({ app, failures, save: chats.flush })
 

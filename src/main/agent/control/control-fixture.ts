@@ -135,7 +135,7 @@ export async function userControl() {
       syntaxErrors: source.includes('(((') ? [{ line: 1, col: 2, category: 'SyntaxError', message: 'unclosed' }] : [],
     }),
   })
-  const permit = createPermissionCallback({ choices, gate, planMode })
+  const canUseToolFor = createPermissionCallback({ choices, gate, planMode })
   const attached: string[] = []
   let lastId = 0
 
@@ -167,7 +167,7 @@ export async function userControl() {
   function call(run: ActiveRun, name: string, input: Record<string, unknown> = {}, agentID?: string) {
     lastId += 1
     const id = `call-${lastId}`
-    const decision = permit({
+    const decision = canUseToolFor({
       run,
       tools: new Set(toolsForMode(run.mode, { blender: true })),
       attachPlanTools: async () => {
@@ -205,7 +205,7 @@ export async function userControl() {
     planMode,
     choices,
     gate,
-    permit,
+    canUseToolFor,
     attached,
     startRun,
     call,

@@ -29,7 +29,7 @@ export interface RunToolsOptions {
   checklists: Checklists
   history: EditHistory
   manifests: Pick<ManifestCache, 'outdate'>
-  permit: ReturnType<typeof createPermissionCallback>
+  canUseToolFor: ReturnType<typeof createPermissionCallback>
   skills: ChatSkills
   screenshots: Pick<ScreenshotStore, 'save'>
   buckets: Pick<MemoryBuckets, 'memoryOf'>
@@ -46,7 +46,7 @@ export interface RunToolsRequest {
 
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
-  const { permit, skills, buckets, buildStudioServer } = options
+  const { canUseToolFor, skills, buckets, buildStudioServer } = options
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
@@ -77,7 +77,7 @@ export function createRunTools(options: RunToolsOptions) {
       whyStuck,
       takeEditStat,
       noteUserMessage: () => verification.noteUserMessage(),
-      canUseTool: permit({
+      canUseTool: canUseToolFor({
         run,
         tools: new Set(toolsForMode(run.mode, caps)),
         attachPlanTools: servers.attachPlanTools,

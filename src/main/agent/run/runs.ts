@@ -19,8 +19,8 @@ import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
 import { fetchKeyUsage, largerUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
-import type { Briefing } from './run-briefing.ts'
 import { createRunEvents } from './run-events.ts'
+import type { RunPrompts } from './run-prompts.ts'
 import type { RunTools } from './run-tools.ts'
 import { createSubagents, type Subagents } from './subagents.ts'
 
@@ -32,8 +32,8 @@ export interface RunsOptions {
   checklists: Pick<Checklists, 'clearIfDone'>
   permissions: Pick<PermissionStore, 'setAllowAll'>
   screenshots: Pick<ScreenshotStore, 'save'>
-  brief: Briefing
-  equip: RunTools
+  buildPrompts: RunPrompts
+  buildTools: RunTools
   /** The user's own endpoint. */
   provider(): ProviderEnv
   isMemoryEnabled(): boolean
@@ -54,7 +54,7 @@ const loadRuntime = () => import('@anthropic-ai/claude-agent-sdk')
 
 /** Turns messages of the user into runs of the agent runtime. */
 export function createRuns(options: RunsOptions) {
-  const { state, link, play, cards, checklists, permissions, screenshots, brief, equip, clock } = options
+  const { state, link, play, cards, checklists, permissions, screenshots, buildPrompts, buildTools, clock } = options
   const controls = new Map<RunId, RunControls>()
 
   function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: AgentRunRequest): ActiveRun {
@@ -96,14 +96,14 @@ export function createRuns(options: RunsOptions) {
     const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled() }
 
-    const tools = equip(run, { reader, caps, provider, model: request.model, isCompaction })
+    const tools = buildTools(run, { reader, caps, provider, model: request.model, isCompaction })
     const control: RunControls = {
       conversation: createConversation({ onMessage: tools.noteUserMessage }),
       subagents: createSubagents(),
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
-    const prepared = await Promise.race([Promise.all([brief(run, request, caps), loadRuntime()]), stop])
+    const prepared = await Promise.race([Promise.all([buildPrompts(run, request, caps), loadRuntime()]), stop])
     if (!prepared || signal.aborted) {
       release(run)
       send(stopped(run))

@@ -90,7 +90,7 @@ async function play(script: Turn[], answers: Answers = {}) {
       allowedTools: [...AUTO_APPROVED_TOOL_NAMES],
       mcpServers: servers.forQuery(),
       hooks,
-      canUseTool: control.permit({
+      canUseTool: control.canUseToolFor({
         run,
         tools: new Set(toolsForMode('agent')),
         attachPlanTools: servers.attachPlanTools,

@@ -4,19 +4,19 @@ import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import { reorderStrandedToolResults } from '../../transcript/tool-results.ts'
+import type { DraftKey } from './draft-key.ts'
 import { messageOfRow, type RowFields, settleUnresolvedToolCalls, thinkingInsertIndex } from './log-rows.ts'
 import type { Outbox } from './outbox.ts'
 import { stripErrorLikeAssistants } from './repeated-errors.ts'
 import type { Session } from './session.ts'
 import type { StoredChat } from './stored-chat.ts'
-import type { TextHome } from './text-home.ts'
 
 export interface ChatLogOptions {
   bridge: Tesselyn
   chat: StoredChat
   session: Session
   outbox: Outbox
-  home: TextHome
+  draftKey: DraftKey
   /** Each message of the user ties the chat to the place that is open; tells which it is. */
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
@@ -27,7 +27,7 @@ export interface ChatLogOptions {
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
 export function createChatLog(options: ChatLogOptions) {
-  const { bridge, chat, session, outbox, home, tieToPlace, onStored, onRemoved } = options
+  const { bridge, chat, session, outbox, draftKey, tieToPlace, onStored, onRemoved } = options
   const state = createStore<{ log: LogEntry[] }>({ log: [] })
   const rows = () => state.get().log
   const show = (log: LogEntry[]) => change(state, { log })
@@ -49,17 +49,17 @@ export function createChatLog(options: ChatLogOptions) {
   function updateHome() {
     const { chatId } = chat.state.get()
     const isSeen = ({ id, kind }: LogEntry, i: number) => i < leavingFrom && kind !== 'system' && storedIds.has(id)
-    if (chatId && rows().some(isSeen)) home.list(chatId)
-    else home.unlist()
+    if (chatId && rows().some(isSeen)) draftKey.list(chatId)
+    else draftKey.unlist()
   }
 
   async function storeMessage(message: ReturnType<typeof messageOfRow>, id: string) {
     const stored = await store((chatId) => bridge.appendChatMessage({ ...message, chatId }))
-    if (!stored.ok) return outbox.hasFailed(id)
+    if (!stored.ok) return outbox.markFailed(id)
     storedIds.add(id)
     updateHome()
     // Without an answer the chat was deleted, and its texts with it.
-    outbox.isDone(id)
+    outbox.markDelivered(id)
     const storedId = stored.answer?.messages.at(-1)?.id
     if (storedId && storedId !== id) replace(id, (row) => ({ ...row, id: storedId }))
   }
@@ -84,9 +84,9 @@ export function createChatLog(options: ChatLogOptions) {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
     // They may still be on their way. Whose text the user gets back, the caller has noted.
-    for (const { id, kind } of others) if (kind === 'user') outbox.isDone(id)
+    for (const { id, kind } of others) if (kind === 'user') outbox.markDelivered(id)
     const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
-    if (removed.ok) outbox.isGone(first.id)
+    if (removed.ok) outbox.forget(first.id)
     return removed
   }
 

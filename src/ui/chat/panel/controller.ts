@@ -8,6 +8,7 @@ import { createChatLog } from './chat-log.ts'
 import { combineStores } from './combined-store.ts'
 import { createCurrentRun } from './current-run.ts'
 import { createDraft, messageOf } from './draft.ts'
+import { createDraftKey } from './draft-key.ts'
 import { createEdits } from './edits.ts'
 import { isApiKeyMissing, NO_INPUTS, type PanelInputs } from './inputs.ts'
 import { createLiveText } from './live-text.ts'
@@ -33,7 +34,6 @@ import { createSending } from './sending.ts'
 import { createSession } from './session.ts'
 import { createStandingRules } from './standing-rules.ts'
 import { createStoredChat } from './stored-chat.ts'
-import { createTextHome } from './text-home.ts'
 
 export interface ChatControllerOptions {
   bridge: Tesselyn
@@ -75,16 +75,16 @@ export function createChatController(options: ChatControllerOptions) {
   })
   const chatId = () => chat.state.get().chatId
 
-  const home = createTextHome({ chatId: options.chatId, memory })
-  const outbox = createOutbox({ home, chatId, memory })
-  const draft = createDraft({ home, memory })
+  const draftKey = createDraftKey({ chatId: options.chatId, memory })
+  const outbox = createOutbox({ draftKey, chatId, memory })
+  const draft = createDraft({ draftKey, memory })
   const session = createSession({ bridge, chat })
   const log = createChatLog({
     bridge,
     chat,
     session,
     outbox,
-    home,
+    draftKey,
     tieToPlace,
     onStored: onChatUpdated,
     onRemoved: () => plans.rowsRemoved(),
@@ -94,7 +94,7 @@ export function createChatController(options: ChatControllerOptions) {
   const models = createModels({ inputs, rows: log.rows })
   const gate = createSendGate({ inputs, models, problems })
   const reviews = createReviews({ bridge, run, draft, problems })
-  const queue = createMessageQueue({ bridge, home, run, reviews, draft, log, outbox })
+  const queue = createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox })
   const planMode = createPlanMode({ bridge, chatId, log, run, reviews })
   const plans = createPlans({
     bridge,
@@ -109,7 +109,7 @@ export function createChatController(options: ChatControllerOptions) {
   const opening = createOpening({
     bridge,
     chatId,
-    home,
+    draftKey,
     outbox,
     draft,
     session,
@@ -198,34 +198,34 @@ export function createChatController(options: ChatControllerOptions) {
 
   const rules = createStandingRules([
     {
-      sees: () => [run.state.get().activeRunId],
-      act() {
+      dependencies: () => [run.state.get().activeRunId],
+      run() {
         live.clear()
         time.reset(log.rows()[0]?.createdAt ?? Date.now())
       },
     },
     {
-      sees: () => [reviews.state.get().review, plans.state.get().pendingPlanDraft],
-      act() {
+      dependencies: () => [reviews.state.get().review, plans.state.get().pendingPlanDraft],
+      run() {
         time.setPaused('review', reviews.state.get().review !== undefined)
         time.setPaused('plan', plans.state.get().pendingPlanDraft !== undefined)
       },
     },
     {
-      sees() {
+      dependencies() {
         const { availableModels, defaultModel, hasAccount, stack } = inputs.get()
         return [availableModels, defaultModel, hasAccount, stack?.mode]
       },
-      act: models.refresh,
+      run: models.refresh,
     },
     {
-      sees: () => [inputs.get().hasAccount, inputs.get().defaultModel],
-      act: models.upgradeForAccount,
+      dependencies: () => [inputs.get().hasAccount, inputs.get().defaultModel],
+      run: models.upgradeForAccount,
     },
-    { sees: () => [inputs.get()], act: gate.review },
+    { dependencies: () => [inputs.get()], run: gate.review },
     {
-      sees: () => [run.state.get().busy],
-      act(before) {
+      dependencies: () => [run.state.get().busy],
+      run(before) {
         if (!before || run.state.get().busy) return
         models.turnEnded()
         void planMode.reread()
@@ -233,18 +233,18 @@ export function createChatController(options: ChatControllerOptions) {
     },
     // A turn that Studio cut off is taken up again before anything else is sent.
     {
-      sees: () => [inputs.get().connStatus],
-      act: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
+      dependencies: () => [inputs.get().connStatus],
+      run: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
     },
     {
-      sees: () => {
+      dependencies: () => {
         const { busy, modelReached } = run.state.get()
         return [busy, modelReached, reviews.state.get().review, queue.state.get().queued]
       },
-      act: next.offerToRun,
+      run: next.offerToRun,
     },
     {
-      sees: () => [
+      dependencies: () => [
         run.state.get().isLive,
         reviews.state.get().review,
         reviews.state.get().mutating,
@@ -258,9 +258,9 @@ export function createChatController(options: ChatControllerOptions) {
         isApiKeyMissing(inputs.get()),
         models.state.get().selectedModel,
       ],
-      act: next.sendNext,
+      run: next.sendNext,
     },
-    { sees: () => [isIdle(), log.rows(), chatId()], act: edits.autoKeep },
+    { dependencies: () => [isIdle(), log.rows(), chatId()], run: edits.autoKeep },
   ])
 
   const state = combineStores([
@@ -294,7 +294,7 @@ export function createChatController(options: ChatControllerOptions) {
     /** Shows the chat and follows its run, until the operation that this returns is called. */
     open(): () => void {
       let isOpen = true
-      home.open(opening.inherit)
+      draftKey.open(opening.inherit)
       const ends = [
         bridge.onAgentEvent(hear),
         state.subscribe(rules.check),
@@ -307,7 +307,7 @@ export function createChatController(options: ChatControllerOptions) {
         reconnect.close,
         () => void starts.cancel(),
         queue.close,
-        home.close,
+        draftKey.close,
       ]
       opening.open(() => isOpen)
       rules.check()

@@ -2,8 +2,8 @@ import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
 import { readComposerDraft, writeComposerDraft } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
+import type { DraftKey } from './draft-key.ts'
 import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
-import type { TextHome } from './text-home.ts'
 
 export const MAX_COMPOSER_IMAGES = 5
 const MAX_REMEMBERED_CHATS = 30
@@ -33,21 +33,21 @@ export interface DraftState extends DraftExtras {
 }
 
 export interface DraftOptions {
-  home: TextHome
+  draftKey: DraftKey
   memory: PageMemory
 }
 
 const NO_EXTRAS: DraftExtras = { attachments: [], planMentions: [] }
 
 /** What stands in a chat's composer. It is remembered with every change. */
-export function createDraft({ home, memory: { draftExtras } }: DraftOptions) {
+export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions) {
   const state = createStore<DraftState>({
-    input: readComposerDraft(home.key()),
-    ...(draftExtras.get(home.key()) ?? NO_EXTRAS),
+    input: readComposerDraft(draftKey.current()),
+    ...(draftExtras.get(draftKey.current()) ?? NO_EXTRAS),
   })
 
   function rememberExtras({ attachments, planMentions }: DraftExtras) {
-    const key = home.key()
+    const key = draftKey.current()
     draftExtras.delete(key)
     if (attachments.length + planMentions.length > 0) draftExtras.set(key, { attachments, planMentions })
     for (const oldest of [...draftExtras.keys()].slice(0, -MAX_REMEMBERED_CHATS)) draftExtras.delete(oldest)
@@ -57,7 +57,7 @@ export function createDraft({ home, memory: { draftExtras } }: DraftOptions) {
     const before = state.get()
     change(state, fields)
     const { input, ...extras } = state.get()
-    if (input !== before.input) writeComposerDraft(home.key(), input)
+    if (input !== before.input) writeComposerDraft(draftKey.current(), input)
     if (extras.attachments !== before.attachments || extras.planMentions !== before.planMentions) rememberExtras(extras)
   }
 

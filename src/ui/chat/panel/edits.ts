@@ -126,9 +126,9 @@ export function createEdits(options: EditsOptions) {
     if (refusal) return refusal
 
     const said = rows.slice(first, last + 1).filter(({ kind }) => kind === 'user')
-    for (const { id, text } of said) outbox.comesBack(id, text)
+    for (const { id, text } of said) outbox.markWithdrawing(id, text)
     const removed = await log.tryRemoveFrom(from)
-    for (const { id } of said) outbox.isGone(id)
+    for (const { id } of said) outbox.forget(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
     draft.giveBack(messageOf(said.map(({ text }) => text).join('\n\n')))
     return undefined

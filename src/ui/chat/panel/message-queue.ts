@@ -7,11 +7,11 @@ import { change, createStore } from '../../base/store.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, type Message, messageOf } from './draft.ts'
+import type { DraftKey } from './draft-key.ts'
 import type { Outbox } from './outbox.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
-import type { TextHome } from './text-home.ts'
 
 /** A message that waits for its turn. */
 export interface QueuedMessage {
@@ -32,7 +32,7 @@ export interface QueueState {
 
 export interface QueueOptions {
   bridge: Tesselyn
-  home: TextHome
+  draftKey: DraftKey
   run: CurrentRun
   reviews: Reviews
   draft: Draft
@@ -41,8 +41,11 @@ export interface QueueOptions {
 }
 
 /** What the user wrote while the agent was busy. */
-export function createMessageQueue({ bridge, home, run, reviews, draft, log, outbox }: QueueOptions) {
-  const state = createStore<QueueState>({ queued: readQueuedMessages(home.key()).map(restoredMessage), offered: [] })
+export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
+  const state = createStore<QueueState>({
+    queued: readQueuedMessages(draftKey.current()).map(restoredMessage),
+    offered: [],
+  })
   /** The agent may have taken the message already. */
   const isOffered = (id: string) => state.get().offered.includes(id)
 
@@ -52,13 +55,13 @@ export function createMessageQueue({ bridge, home, run, reviews, draft, log, out
     change(state, { queued })
     const waiting = queued.filter(({ text, delivered }) => text && !delivered)
     writeQueuedMessages(
-      home.key(),
+      draftKey.current(),
       waiting.map(({ text }) => text),
     )
   }
   function remove(id: string) {
     set(state.get().queued.filter((message) => message.id !== id))
-    outbox.isGone(id)
+    outbox.forget(id)
   }
   const update = (id: string, fields: Partial<QueuedMessage>) =>
     set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
@@ -75,7 +78,7 @@ export function createMessageQueue({ bridge, home, run, reviews, draft, log, out
     try {
       const { injected } = await inject(activeRunId, text, interrupt)
       if (injected && find(id)) {
-        outbox.leaves(id, text)
+        outbox.markSending(id, text)
         update(id, { delivered: true, restored: undefined })
       }
       return injected
@@ -125,12 +128,12 @@ export function createMessageQueue({ bridge, home, run, reviews, draft, log, out
       const text = queued.map((message) => message.text).filter(Boolean)
       const attachments = queued.flatMap((message) => message.attachments)
       draft.giveBack(messageOf(text.join('\n\n'), attachments), '\n\n')
-      for (const { id } of queued) outbox.isGone(id)
+      for (const { id } of queued) outbox.forget(id)
     },
 
     /** What the agent was handed and never read waits for whoever takes over the chat's texts. */
     close() {
-      for (const { id, delivered } of state.get().queued) if (delivered) outbox.hasFailed(id)
+      for (const { id, delivered } of state.get().queued) if (delivered) outbox.markFailed(id)
     },
 
     events: {
@@ -144,7 +147,7 @@ export function createMessageQueue({ bridge, home, run, reviews, draft, log, out
         ].slice(0, count)
         for (const message of queued.filter((one) => taken.includes(one))) {
           const rowId = newId()
-          outbox.leaves(rowId, message.text)
+          outbox.markSending(rowId, message.text)
           remove(message.id)
           log.append('user', message.text, { midRun: true }, rowId)
         }

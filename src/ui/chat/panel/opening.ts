@@ -6,6 +6,7 @@ import { change, createStore } from '../../base/store.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
+import type { DraftKey } from './draft-key.ts'
 import { rowOfMessage } from './log-rows.ts'
 import type { MessageQueue } from './message-queue.ts'
 import type { Models } from './models.ts'
@@ -14,11 +15,10 @@ import type { Permissions } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { Plans } from './plans.ts'
 import { errorNotice, type Problems } from './problems.ts'
+import { adoptOrphanedTexts, recoverOutgoingTexts } from './recover-texts.ts'
 import { filterHistoryForDisplay } from './repeated-errors.ts'
 import type { Reviews } from './reviews.ts'
 import type { Session } from './session.ts'
-import type { TextHome } from './text-home.ts'
-import { inheritTexts, settleTextsOnTheWay } from './texts-on-the-way.ts'
 
 export interface OpeningState {
   /** The chat's rows are there. */
@@ -35,7 +35,7 @@ export interface OpeningState {
 export interface OpeningOptions {
   bridge: Tesselyn
   chatId(): string | undefined
-  home: TextHome
+  draftKey: DraftKey
   outbox: Outbox
   draft: Draft
   session: Session
@@ -60,12 +60,12 @@ function lastErrorOf(messages: readonly ChatMessage[]) {
 
 /** How a chat comes up: a stored one with what goes on in it, a new one with what was written in others. */
 export function createOpening(options: OpeningOptions) {
-  const { bridge, chatId, home, outbox, draft, session, log, problems, permissions, models } = options
+  const { bridge, chatId, draftKey, outbox, draft, session, log, problems, permissions, models } = options
   const { run, reviews, queue, planMode, plans } = options
   const state = createStore<OpeningState>({ historyReady: false, isResumed: false, isInheriting: false })
 
   async function showStored(id: string, isCurrent: () => boolean) {
-    await settleTextsOnTheWay(bridge, outbox, queue.restore)
+    await recoverOutgoingTexts(bridge, outbox, queue.restore)
     const record = await ipcRetry(() => bridge.getChat(id))
     const granted = await ipcRetry(() => permissions.read(id))
     if (!isCurrent()) return
@@ -119,7 +119,7 @@ export function createOpening(options: OpeningOptions) {
   function inherit(): boolean {
     if (chatId()) return false
     change(state, { isInheriting: true })
-    inheritTexts(bridge, home, outbox, draft)
+    adoptOrphanedTexts(bridge, draftKey, outbox, draft)
       .catch((cause) => console.warn('[chat] texts not settled', { cause }))
       .finally(() => change(state, { isInheriting: false }))
     return true

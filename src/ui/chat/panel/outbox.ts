@@ -1,9 +1,9 @@
 import { type OutgoingText, readOutgoingTexts, writeOutgoingTexts } from '../../base/chat-memory.ts'
+import type { DraftKey } from './draft-key.ts'
 import type { PageMemory } from './page-memory.ts'
-import type { TextHome } from './text-home.ts'
 
 export interface OutboxOptions {
-  home: TextHome
+  draftKey: DraftKey
   chatId(): string | undefined
   memory: PageMemory
 }
@@ -12,53 +12,53 @@ export interface OutboxOptions {
  * Remembers the user's texts while they are between the composer and the stored chat, so that none is lost, and none is
  * there twice, when the page goes away at that moment.
  */
-export function createOutbox({ home, chatId, memory: { movingTexts, settleInTurn } }: OutboxOptions) {
-  const read = () => readOutgoingTexts(home.key())
+export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleInTurn } }: OutboxOptions) {
+  const read = () => readOutgoingTexts(draftKey.current())
 
   function put(text: OutgoingText) {
     movingTexts.add(text.id)
-    writeOutgoingTexts(home.key(), [...read().filter(({ id }) => id !== text.id), text])
+    writeOutgoingTexts(draftKey.current(), [...read().filter(({ id }) => id !== text.id), text])
   }
 
   function forget(id: string) {
     movingTexts.delete(id)
     const left = read().filter((text) => text.id !== id)
-    if (left.length < read().length) writeOutgoingTexts(home.key(), left)
+    if (left.length < read().length) writeOutgoingTexts(draftKey.current(), left)
   }
 
   return {
     /** The text leaves the composer or the queue and goes into this row. */
-    leaves: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'in' }),
+    markSending: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'in' }),
     /** It has arrived, or nobody waits for it any more. */
-    isDone(id: string) {
+    markDelivered(id: string) {
       if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
     },
 
     /** It did not get there. Whoever opens the chat next gives it back to the user. */
-    hasFailed: (id: string) => void movingTexts.delete(id),
+    markFailed: (id: string) => void movingTexts.delete(id),
 
     /** The row is about to go, and the text with it; the user gets it after that. */
-    comesBack: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'out' }),
+    markWithdrawing: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'out' }),
     /** The user has the text back, and its row must go. */
-    returns: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'returned' }),
+    markReturned: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'returned' }),
     /** The stored chat has no such row, or no longer. */
-    isGone: forget,
+    forget,
 
     /** The new chat has got its id. */
     addChatId: () =>
       writeOutgoingTexts(
-        home.key(),
+        draftKey.current(),
         read().map((text) => ({ ...text, chatId: text.chatId ?? chatId() })),
       ),
 
     /** From a new chat that is gone. */
-    inherit: (text: OutgoingText) => writeOutgoingTexts(home.key(), [...read(), text]),
+    adopt: (text: OutgoingText) => writeOutgoingTexts(draftKey.current(), [...read(), text]),
     /** Goes through what was on its way when an earlier page went away, and gives back what is not where it should be. */
     settleLeftBehind: (isLost: (text: OutgoingText) => Promise<boolean>, giveBack: (text: string) => void) =>
       settleInTurn(async () => {
         for (const text of read().filter(({ id }) => !movingTexts.has(id))) {
           const lost = await isLost(text)
-          // Another new chat may have inherited it meanwhile.
+          // Another new chat may have adopted it meanwhile.
           if (!read().some(({ id }) => id === text.id)) continue
           if (lost) giveBack(text.text)
           forget(text.id)

@@ -23,7 +23,7 @@ export const createPageMemory = () => ({
   /** By the name under which a chat's texts are remembered; the one written last is the last. */
   draftExtras: new Map<string, DraftExtras>(),
   /** The open panels, by the name that each has while its chat is new. They answer whether they took texts over. */
-  heirs: new Map<string, () => boolean>(),
+  openDrafts: new Map<string, () => boolean>(),
   /** Ids of texts that a panel of this page is moving between composer, queue and chat. */
   movingTexts: new Set<string>(),
   /** What an earlier page left on its way is settled before a chat is read that it may belong to. */

@@ -61,7 +61,7 @@ export function createRunStart(options: RunStartOptions) {
 
   function giveBack({ rowId, message }: Start) {
     if (message.text !== COMPACT_COMMAND) draft.giveBack(message)
-    outbox.isGone(rowId)
+    outbox.forget(rowId)
   }
 
   /** Step by step, until the application has the run. A start that was cancelled meanwhile goes no further. */
@@ -120,7 +120,7 @@ export function createRunStart(options: RunStartOptions) {
     const index = rows.findIndex((row) => row.kind === 'user' && row.runId === runId)
     const row = rows[index]
     if (!row || rows.slice(index + 1).some(({ kind }) => kind !== 'plan-mode')) return false
-    outbox.returns(row.id, row.text)
+    outbox.markReturned(row.id, row.text)
     log.removeFrom(row.id)
     if (current?.runId === runId) {
       draft.giveBack(current.message)
@@ -144,7 +144,7 @@ export function createRunStart(options: RunStartOptions) {
       const retryTask = taskOf(message)
       current = start
       change(state, { sending: true })
-      if (retryTask !== COMPACT_COMMAND) outbox.leaves(rowId, retryTask)
+      if (retryTask !== COMPACT_COMMAND) outbox.markSending(rowId, retryTask)
       const { isLive, activeRunId } = run.state.get()
       // It has revised its plan and says its last words, which nobody hears from here on.
       if (isLive && activeRunId) bridge.stop(activeRunId).catch(() => {}) // The new run ends it as well.

@@ -75,7 +75,7 @@ export function createSending(options: SendingOptions) {
     const { text } = message
     isAnswering = isFromComposer
     const rowId = newId()
-    if (!isFromComposer) outbox.leaves(rowId, text)
+    if (!isFromComposer) outbox.markSending(rowId, text)
     const refusal = await reviews.decide(async () => {
       try {
         const answer = await bridge.approveReview(toolUseID, { planFeedback: text })
@@ -87,10 +87,10 @@ export function createSending(options: SendingOptions) {
     isAnswering = false
     if (refusal !== undefined) {
       if (!isFromComposer) draft.giveBack(message)
-      outbox.isGone(rowId)
+      outbox.forget(rowId)
       return problems.record(refusal)
     }
-    outbox.leaves(rowId, text)
+    outbox.markSending(rowId, text)
     log.append('user', text, { runId }, rowId)
     if (isFromComposer) draft.drop(text)
     else draft.giveBack({ ...message, text: '' })
@@ -143,7 +143,7 @@ export function createSending(options: SendingOptions) {
     // What the ended run still had to tell may have come in between.
     const rows = log.rows().slice(findTurn(log.rows(), turn))
     onReplaced(rows)
-    outbox.returns(row.id, row.text)
+    outbox.markReturned(row.id, row.text)
     // What the user added while the agent worked is still to be said.
     for (const { kind, text } of rows.slice(1)) if (kind === 'user') queue.add(messageOf(text))
     log.removeFrom(row.id)

@@ -1,8 +1,8 @@
 export interface StandingRule {
   /** What the rule looks at. */
-  sees(): readonly unknown[]
+  dependencies(): readonly unknown[]
   /** Called when any of it has changed, with what was there before; nothing the first time. */
-  act(before?: readonly unknown[]): void
+  run(before?: readonly unknown[]): void
 }
 
 /**
@@ -17,10 +17,10 @@ export function createStandingRules(rules: readonly StandingRule[]) {
     isDue = false
     for (const rule of rules) {
       const before = seen.get(rule)
-      const now = rule.sees()
+      const now = rule.dependencies()
       if (before && now.every((value, i) => Object.is(value, before[i]))) continue
       seen.set(rule, now)
-      rule.act(before)
+      rule.run(before)
     }
   }
 

@@ -3,7 +3,7 @@ import type { ChatGroup } from '../../../shared/chats.ts'
 import { ipcTry } from '../../base/ipc-retry.ts'
 import { createStore } from '../../base/store.ts'
 import { applyLiveChatTitles, type LiveTitles } from './live-titles.ts'
-import { sharing } from './sharing.ts'
+import { reuseUnchanged } from './reuse-unchanged.ts'
 
 /** A working chat reports many changes a second. */
 const CHAT_UPDATED_THROTTLE_MS = 600
@@ -32,7 +32,7 @@ export function createChatList(bridge: Tesselyn, activeProjectId: () => string) 
     const askedAt = epoch
     const answer = titled(await ipcTry(() => bridge.listChatsByProject(activeProjectId()), []), askedAt)
     // A working chat has the list read again every moment, mostly to find it as it was.
-    const groups = sharing(store.get().groups, answer)
+    const groups = reuseUnchanged(store.get().groups, answer)
     if (groups !== store.get().groups) store.set({ ...store.get(), groups })
     return groups
   }

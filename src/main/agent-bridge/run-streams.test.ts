@@ -5,9 +5,9 @@ import type { AgentEvent, AgentEventEnvelope, RunMeter, RunRequest } from '../..
 import type { AppendMessageRequest } from '../../shared/chats.ts'
 import type { AgentRunRequest } from '../agent/run-request.ts'
 import { createEventDelivery } from './event-delivery.ts'
-import { createRunBooks } from './run-books.ts'
-import { createRunDesk } from './run-desk.ts'
+import { createRunLogs } from './run-logs.ts'
 import type { ChooseRoute } from './run-route.ts'
+import { createRunStreams } from './run-streams.ts'
 
 const meter: RunMeter = {
   tokens: { input: 3, output: 2, cacheRead: 0, cacheCreation: 0, total: 5 },
@@ -31,10 +31,10 @@ let working: Map<string, { request: AgentRunRequest; tell(...events: AgentEvent[
 let counted: unknown[]
 let stored: AppendMessageRequest[]
 let chooseRoute: ChooseRoute
-let desk: ReturnType<typeof createRunDesk>
+let runStreams: ReturnType<typeof createRunStreams>
 
 const run = (request: Partial<RunRequest> = {}) =>
-  desk.run({ task: 'Hi', model: 'm', mode: 'agent', ...request }, window.page)
+  runStreams.run({ task: 'Hi', model: 'm', mode: 'agent', ...request }, window.page)
 /** Lets promises and pushes arrive. */
 const soon = () => new Promise((next) => setImmediate(next))
 
@@ -47,7 +47,7 @@ beforeEach(() => {
   counted = []
   stored = []
   chooseRoute = async () => ({})
-  desk = createRunDesk({
+  runStreams = createRunStreams({
     core: async () => ({
       isConnected: () => true,
       state: {
@@ -76,7 +76,7 @@ beforeEach(() => {
     }),
     isPackaged: true,
     chooseRoute: (...ask) => chooseRoute(...ask),
-    books: createRunBooks({ usage: { record: (news) => counted.push(news) }, stack: () => undefined }),
+    runLogs: createRunLogs({ usage: { record: (news) => counted.push(news) }, stack: () => undefined }),
     deliver: createEventDelivery(),
     appendMessage: async (request) => stored.push(request),
     onRunCompleted: () => counted.push('first run'),
@@ -95,10 +95,10 @@ test('runs without an id are numbered, and a completed one is counted', async ()
     ['run-2', 'done'],
   ])
   expect(counted).toEqual(['first run', { runs: 1, activeMs: 70, model: 'm' }])
-  expect(desk.hasActiveRuns()).toBe(true)
-  expect(await desk.stop('run-1')).toBe(true)
+  expect(runStreams.hasActiveRuns()).toBe(true)
+  expect(await runStreams.stop('run-1')).toBe(true)
   await soon()
-  expect(desk.hasActiveRuns()).toBe(false)
+  expect(runStreams.hasActiveRuns()).toBe(false)
   expect(counted).toHaveLength(2)
 })
 
@@ -135,7 +135,7 @@ test('a chat has one run: the next one ends it, also while it is still starting'
 test('a run can be stopped while the agent is still being loaded', async () => {
   chooseRoute = (_, signal) => new Promise((choose) => signal.addEventListener('abort', () => choose(undefined)))
   const starting = run({ runId: 'a' })
-  expect(await desk.stop('a')).toBe(true)
+  expect(await runStreams.stop('a')).toBe(true)
   await starting
   expect(received.map(({ event }) => event.type)).toEqual(['stopped'])
 })
@@ -149,7 +149,7 @@ test.each<[string, AgentEvent[], string[]]>([
   window.page.destroy()
   working.get('run-1')?.tell(...events)
   working.get('run-1')?.end()
-  await desk.settled()
+  await runStreams.settled()
   expect(stored).toEqual(texts.map((text) => ({ chatId: 'c1', role: 'assistant', text, runId: 'run-1', model: 'm' })))
 })
 
@@ -159,18 +159,18 @@ test('after a reload the page hears what it missed of the chats it opens; the ot
   await run({ chatId: 'left' })
   const [opened, left] = [working.get('run-1'), working.get('run-2')]
   opened?.tell(session, says('One'))
-  desk.leave(window.page)
+  runStreams.leave(window.page)
   opened?.tell(says('Two'))
   left?.tell(says('Unheard'), done('Unheard'))
   await soon()
   received.length = 0
 
-  desk.join('opened', window.page)
+  runStreams.join('opened', window.page)
   opened?.tell(says('Three'), done('Three'))
-  desk.join('opened', window.page)
+  runStreams.join('opened', window.page)
   opened?.end()
   left?.end()
-  await desk.settled()
+  await runStreams.settled()
   expect(received.map(({ event }) => event)).toEqual([session, says('Two'), says('Three'), done('Three')])
   expect(stored).toMatchObject([{ chatId: 'left', text: 'Unheard' }])
 })

@@ -25,13 +25,13 @@ export interface RunSummary {
   durationMs: number
 }
 
-export interface RunBooksOptions {
+export interface RunLogsOptions {
   usage: Pick<UsageStore, 'record'>
   stack: typeof getStack
 }
 
 /** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
-export function createRunBooks({ usage, stack }: RunBooksOptions) {
+export function createRunLogs({ usage, stack }: RunLogsOptions) {
   const open = new Map<string, OpenRun & { log?: RunToolLog }>()
   /** What the backend has yet to take in. */
   const reports = new Set<Promise<void>>()
@@ -135,6 +135,6 @@ export function createRunBooks({ usage, stack }: RunBooksOptions) {
   }
 }
 
-export type RunBooks = ReturnType<typeof createRunBooks>
+export type RunLogs = ReturnType<typeof createRunLogs>
 
 const NO_TOKENS = { input: 0, output: 0, cacheRead: 0, cacheCreation: 0 }

@@ -7,7 +7,7 @@ import { createOrphanTextBuffer } from './orphan-text.ts'
  * Who hears a run: the page that asked for it. Once that was closed or loaded anew, nobody listens until a page opens
  * the run's chat.
  */
-export function createAudience(runId: string, asker: WebPage, deliver: DeliverEvent) {
+export function createRunListener(runId: string, asker: WebPage, deliver: DeliverEvent) {
   let page = asker
   let isListening = true
   /** Of a run that still works. */
@@ -38,4 +38,4 @@ export function createAudience(runId: string, asker: WebPage, deliver: DeliverEv
   }
 }
 
-export type Audience = ReturnType<typeof createAudience>
+export type RunListener = ReturnType<typeof createRunListener>

@@ -4,9 +4,9 @@ import type { DraftExtras, PageMemory } from './page-memory.ts'
 
 /**
  * The name under which a chat's texts are remembered. A chat without messages is in no list, so nobody would find again
- * what is written in it: like a new chat it goes by a name of its own, and the next new chat inherits the texts.
+ * what is written in it: like a new chat it goes by a name of its own, and the next new chat adopts the texts.
  */
-export function createTextHome({ chatId, memory }: { chatId?: string; memory: PageMemory }) {
+export function createDraftKey({ chatId, memory }: { chatId?: string; memory: PageMemory }) {
   const unlisted = newChatKey(newId())
   let key = chatId ?? unlisted
 
@@ -20,22 +20,22 @@ export function createTextHome({ chatId, memory }: { chatId?: string; memory: Pa
   }
 
   return {
-    key: () => key,
+    current: () => key,
     /** The chat has its first message. */
     list: moveTo,
     /** The chat has no message any more. */
     unlist: () => moveTo(unlisted),
 
-    /** `inherit` takes over what is written in new chats that are gone, and answers whether it could. */
-    open: (inherit: () => boolean) => void memory.heirs.set(unlisted, inherit),
+    /** `adoptTexts` takes over what is written in new chats that are gone, and answers whether it could. */
+    open: (adoptTexts: () => boolean) => void memory.openDrafts.set(unlisted, adoptTexts),
     close() {
-      memory.heirs.delete(unlisted)
-      for (const inherit of memory.heirs.values()) if (inherit()) return
+      memory.openDrafts.delete(unlisted)
+      for (const adoptTexts of memory.openDrafts.values()) if (adoptTexts()) return
     },
     /** New chats that nobody has open any more, and in which something still stands. */
     leftBehind: (): string[] =>
       [...new Set([...rememberedNewChats(), ...[...memory.draftExtras.keys()].filter(isNewChatKey)])].filter(
-        (name) => !memory.heirs.has(name),
+        (name) => !memory.openDrafts.has(name),
       ),
     takeExtras(name: string): DraftExtras | undefined {
       const extras = memory.draftExtras.get(name)
@@ -45,4 +45,4 @@ export function createTextHome({ chatId, memory }: { chatId?: string; memory: Pa
   }
 }
 
-export type TextHome = ReturnType<typeof createTextHome>
+export type DraftKey = ReturnType<typeof createDraftKey>

@@ -6,9 +6,9 @@ import { imageAttachmentRefusal } from '../../shared/models.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { Runs } from '../agent/run/runs.ts'
 import type { AgentRunRequest } from '../agent/run-request.ts'
-import { type Audience, createAudience } from './audience.ts'
 import type { DeliverEvent } from './event-delivery.ts'
-import type { RunBooks, RunSummary } from './run-books.ts'
+import { createRunListener, type RunListener } from './run-listener.ts'
+import type { RunLogs, RunSummary } from './run-logs.ts'
 import type { ChooseRoute, RunRoute } from './run-route.ts'
 
 const MAX_IMAGES = 5
@@ -19,22 +19,22 @@ interface Agent {
   state: { stop(reason: 'user', runId?: string): boolean }
 }
 
-export interface RunDeskOptions {
+export interface RunStreamsOptions {
   core(): Promise<Agent>
   isPackaged: boolean
   chooseRoute: ChooseRoute
-  books: RunBooks
+  runLogs: RunLogs
   deliver: DeliverEvent
   appendMessage(request: AppendMessageRequest): Promise<unknown>
   onRunCompleted(): void
 }
 
-/** Takes the page's runs from the first click to the last account. */
-export function createRunDesk(options: RunDeskOptions) {
-  const { core, isPackaged, chooseRoute, books, deliver, appendMessage, onRunCompleted } = options
+/** Starts, streams and stops the runs that the page asks for. */
+export function createRunStreams(options: RunStreamsOptions) {
+  const { core, isPackaged, chooseRoute, runLogs, deliver, appendMessage, onRunCompleted } = options
   /** Runs whose route is still being decided. */
   const starts = new Map<string, { abort: AbortController; chatId?: string }>()
-  const streams = new Map<string, { audience: Audience; end: Promise<void> }>()
+  const streaming = new Map<string, { listener: RunListener; end: Promise<void> }>()
   let runCounter = 0
 
   function cancelStarts(isMeant: (runId: string, chatId?: string) => boolean): number {
@@ -45,11 +45,11 @@ export function createRunDesk(options: RunDeskOptions) {
 
   function stopChat({ state }: Agent, chatId: string): boolean {
     const cancelled = cancelStarts((_, startedFor) => startedFor === chatId)
-    const stopped = books.list().filter((run) => run.chatId === chatId && state.stop('user', run.runId))
+    const stopped = runLogs.list().filter((run) => run.chatId === chatId && state.stop('user', run.runId))
     return cancelled + stopped.length > 0
   }
 
-  async function stream({ runs }: Agent, audience: Audience, request: AgentRunRequest) {
+  async function stream({ runs }: Agent, listener: RunListener, request: AgentRunRequest) {
     const { runId, chatId, model } = request
     const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
     let hasFailed = false
@@ -62,14 +62,14 @@ export function createRunDesk(options: RunDeskOptions) {
         summary.durationMs = event.durationMs
         if (!hasFailed) summary.outcome = 'completed'
       }
-      books.note(event)
-      audience.tell(event)
+      runLogs.note(event)
+      listener.tell(event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
-    for (const text of chatId ? audience.unheard() : []) {
+    for (const text of chatId ? listener.unheard() : []) {
       await appendMessage({ chatId: chatId ?? '', role: 'assistant', text, runId, model })
     }
-    books.finish(runId, summary)
+    runLogs.finish(runId, summary)
   }
 
   return {
@@ -101,12 +101,12 @@ export function createRunDesk(options: RunDeskOptions) {
 
       const { provider, billingRunId } = route
       const mode = request.mode === 'ask' ? 'ask' : 'agent'
-      books.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
-      const audience = createAudience(runId, page, deliver)
-      const end = stream(agent, audience, { ...request, runId, images, provider, allowWithoutStudio })
+      runLogs.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
+      const listener = createRunListener(runId, page, deliver)
+      const end = stream(agent, listener, { ...request, runId, images, provider, allowWithoutStudio })
         .catch((error) => console.error('[agent] run not accounted', { runId, error }))
-        .finally(() => streams.delete(runId))
-      streams.set(runId, { audience, end })
+        .finally(() => streaming.delete(runId))
+      streaming.set(runId, { listener, end })
       return { runId }
     },
 
@@ -119,12 +119,12 @@ export function createRunDesk(options: RunDeskOptions) {
     },
     stopChat: async (chatId: string): Promise<boolean> => stopChat(await core(), chatId),
 
-    hasActiveRuns: () => books.list().length + starts.size > 0,
+    hasActiveRuns: () => runLogs.list().length + starts.size > 0,
 
     /** Ends what nobody watches any more, but for the runs that `isKept`. */
     async abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
       cancelStarts(() => true)
-      const left = books.list().filter((run) => !isKept(run))
+      const left = runLogs.list().filter((run) => !isKept(run))
       if (left.length === 0) return
       const { state } = await core()
       for (const { runId } of left) state.stop('user', runId)
@@ -132,21 +132,21 @@ export function createRunDesk(options: RunDeskOptions) {
 
     /** The page was loaded anew and knows nothing of the runs. They go on. */
     leave(page: WebPage) {
-      for (const { audience } of streams.values()) audience.leave(page)
+      for (const { listener } of streaming.values()) listener.leave(page)
     },
     /** The page shows a chat, and with it the run that works for it. */
     join(chatId: string, page: WebPage) {
-      for (const run of books.list()) if (run.chatId === chatId) streams.get(run.runId)?.audience.join(page)
+      for (const run of runLogs.list()) if (run.chatId === chatId) streaming.get(run.runId)?.listener.join(page)
     },
 
     /** Settles when every stopped run has handed over what the window missed. */
     async settled() {
-      await Promise.all([...streams.values()].map(({ end }) => end))
+      await Promise.all([...streaming.values()].map(({ end }) => end))
     },
   }
 }
 
-export type RunDesk = ReturnType<typeof createRunDesk>
+export type RunStreams = ReturnType<typeof createRunStreams>
 
 /** The first images that are any; whatever else came along does not count. */
 function readImages(images: unknown): RunImage[] {

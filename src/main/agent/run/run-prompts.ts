@@ -14,7 +14,7 @@ import { createTurnPrompt } from './turn-prompt.ts'
 
 const MEMORY_IMPORT_WAIT_MS = 6000
 
-export interface BriefingOptions {
+export interface RunPromptsOptions {
   state: CoreState
   prompts: Prompts
   planMode: PlanMode
@@ -26,7 +26,7 @@ export interface BriefingOptions {
 }
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
-export function createBriefing(options: BriefingOptions) {
+export function createRunPrompts(options: RunPromptsOptions) {
   const { state, prompts, planMode, manifests, memory, buckets, notes, remotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */
@@ -71,4 +71,4 @@ export function createBriefing(options: BriefingOptions) {
   }
 }
 
-export type Briefing = ReturnType<typeof createBriefing>
+export type RunPrompts = ReturnType<typeof createRunPrompts>

@@ -17,9 +17,9 @@ import type { TeardownStep } from '../teardown.ts'
 import { agentChannels } from './agent-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
 import { followRemoteModels, remotePromptOf } from './remote-parts.ts'
-import { createRunBooks } from './run-books.ts'
-import { createRunDesk } from './run-desk.ts'
+import { createRunLogs } from './run-logs.ts'
 import { createRunRouter } from './run-route.ts'
+import { createRunStreams } from './run-streams.ts'
 import { createStudioTelemetry } from './studio-telemetry.ts'
 import { createStudioWatch } from './studio-watch.ts'
 
@@ -27,7 +27,7 @@ import { createStudioWatch } from './studio-watch.ts'
 const SETTLE_LIMIT_MS = 1500
 const OUTSIDE_LIMIT_MS = 5000
 
-export interface AgentAreaOptions {
+export interface AgentBridgeOptions {
   shell: Shell
   /** The user's settings file. */
   settings: ReadonlyMap<string, string>
@@ -40,7 +40,7 @@ export interface AgentAreaOptions {
 }
 
 /** What the start and the end of the application need of the area that runs agents. */
-export interface AgentArea {
+export interface AgentBridge {
   handlers: Handlers<'agent' | 'blender' | 'settings' | 'usage'>
   hasActiveRuns(): boolean
   /** Ends the runs that a lost page was streaming; those that wait for an answer stay. Never throws. */
@@ -58,7 +58,7 @@ export interface ExternalMcpOptions {
 }
 
 /** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
-export function createAgentArea(options: AgentAreaOptions): AgentArea {
+export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const { shell, settings, providerKey, chats, usage, firstUse, stack = getStack } = options
   const { loadAgent = () => import('../agent/core.ts') } = options
   const { app } = shell
@@ -70,7 +70,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
 
   const memorySwitch = createMemorySwitch(dataFolder)
   const screenshots = createScreenshotStore({ dataFolder })
-  const books = createRunBooks({ usage, stack })
+  const runLogs = createRunLogs({ usage, stack })
   const deliver = createEventDelivery()
   const reportStudio = createStudioTelemetry({ stack })
 
@@ -91,7 +91,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       dataFolder,
       provider: () => provider,
       screenshots,
-      hooks: books.hooks,
+      hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
       projectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
@@ -101,7 +101,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       debug,
     })
     made.state.onEvent(({ runId, event }) => {
-      books.note(event)
+      runLogs.note(event)
       deliver(watch.page(), runId, event)
     })
     return made
@@ -134,7 +134,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
     }
   }
 
-  const desk = createRunDesk({
+  const runStreams = createRunStreams({
     core,
     isPackaged: app.isPackaged,
     chooseRoute: createRunRouter({
@@ -144,7 +144,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       projectKey: () => built?.state.snapshot?.projectKey ?? null,
       stack,
     }),
-    books,
+    runLogs,
     deliver,
     appendMessage: chats.appendChatMessage,
     onRunCompleted: firstUse.reportFirstRunCompleted,
@@ -155,7 +155,7 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
 
   return {
     handlers: {
-      ...agentChannels({ core, desk, screenshots, usage, memorySwitch, stack }),
+      ...agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }),
 
       async 'agent:connect'(_, page) {
         watch.setPage(page)
@@ -187,12 +187,12 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
       },
     },
 
-    hasActiveRuns: desk.hasActiveRuns,
+    hasActiveRuns: runStreams.hasActiveRuns,
     abortRunsForRendererRecovery() {
       // A run whose card waits can still be answered from the page that comes back.
-      void desk.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
+      void runStreams.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
     },
-    leaveRuns: desk.leave,
+    leaveRuns: runStreams.leave,
     startExternalMcp() {},
 
     teardown: [
@@ -202,16 +202,16 @@ export function createAgentArea(options: AgentAreaOptions): AgentArea {
         async run() {
           watch.stop()
           unfollow?.()
-          await desk.abandon(() => false)
-          await desk.settled()
+          await runStreams.abandon(() => false)
+          await runStreams.settled()
         },
       },
       {
         name: 'accounts of the runs',
         limitMs: SETTLE_LIMIT_MS,
         run() {
-          for (const { runId } of books.list()) books.finish(runId, ABORTED)
-          return books.reported()
+          for (const { runId } of runLogs.list()) runLogs.finish(runId, ABORTED)
+          return runLogs.reported()
         },
       },
       { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },

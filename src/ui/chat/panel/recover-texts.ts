@@ -9,11 +9,11 @@ import {
 } from '../../base/chat-memory.ts'
 import { ipcRetry } from '../../base/ipc-retry.ts'
 import { type Draft, messageOf } from './draft.ts'
+import type { DraftKey } from './draft-key.ts'
 import type { Outbox } from './outbox.ts'
-import type { TextHome } from './text-home.ts'
 
 /** Finishes what an earlier page was doing when it went away. Each text is either in its chat by now or given back. */
-export const settleTextsOnTheWay = (bridge: Tesselyn, outbox: Outbox, giveBack: (text: string) => void) =>
+export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack: (text: string) => void) =>
   outbox.settleLeftBehind(async ({ id, chatId, way }) => {
     if (way !== 'returned') {
       const chat = chatId ? await ipcRetry(() => bridge.getChat(chatId)) : undefined
@@ -24,14 +24,14 @@ export const settleTextsOnTheWay = (bridge: Tesselyn, outbox: Outbox, giveBack: 
   }, giveBack)
 
 /** What was written in new chats that are gone goes on in this one. */
-export async function inheritTexts(bridge: Tesselyn, home: TextHome, outbox: Outbox, draft: Draft) {
-  for (const name of home.leftBehind()) {
+export async function adoptOrphanedTexts(bridge: Tesselyn, draftKey: DraftKey, outbox: Outbox, draft: Draft) {
+  for (const name of draftKey.leftBehind()) {
     const texts = [...readQueuedMessages(name), readComposerDraft(name)].filter((text) => text.trim())
-    draft.giveBack({ ...messageOf(texts.join('\n\n')), ...home.takeExtras(name) })
-    for (const text of readOutgoingTexts(name)) outbox.inherit(text)
+    draft.giveBack({ ...messageOf(texts.join('\n\n')), ...draftKey.takeExtras(name) })
+    for (const text of readOutgoingTexts(name)) outbox.adopt(text)
     writeComposerDraft(name, '')
     writeQueuedMessages(name, [])
     writeOutgoingTexts(name, [])
   }
-  await settleTextsOnTheWay(bridge, outbox, (text) => draft.giveBack(messageOf(text)))
+  await recoverOutgoingTexts(bridge, outbox, (text) => draft.giveBack(messageOf(text)))
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { sharing } from './sharing.ts'
+import { reuseUnchanged } from './reuse-unchanged.ts'
 
 test('only what changed is new', () => {
   const before = { chats: [{ id: 1, marks: ['a'] }, { id: 2 }], name: 'Shop' }
   const same = structuredClone(before)
-  expect(sharing(before, same)).toBe(before)
+  expect(reuseUnchanged(before, same)).toBe(before)
 
-  const next = sharing(before, { chats: [{ id: 1, marks: ['a'] }, { id: 3 }, { id: 2 }], name: 'Shop' })
+  const next = reuseUnchanged(before, { chats: [{ id: 1, marks: ['a'] }, { id: 3 }, { id: 2 }], name: 'Shop' })
   expect(next).toEqual({ chats: [{ id: 1, marks: ['a'] }, { id: 3 }, { id: 2 }], name: 'Shop' })
   expect(next.chats[0]).toBe(before.chats[0])
 })
@@ -19,5 +19,5 @@ test.each([
   [null, {}],
   [undefined, null],
 ])('%j becomes %j', (before, next) => {
-  expect(sharing(before, next)).toStrictEqual(next)
+  expect(reuseUnchanged(before, next)).toStrictEqual(next)
 })
