@@ -1,6 +1,4 @@
 import type { Shell, WebPage } from '../../platform/shell.ts'
-import { errorMessage, refuse } from '../../shared/outcome.ts'
-import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveProviderEnv } from '../agent/runtime/provider-env.ts'
@@ -15,11 +13,14 @@ import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 import type { TeardownStep } from '../teardown.ts'
 import { agentChannels } from './agent-channels.ts'
+import { blenderChannels } from './blender-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
+import { outsideMcpChannels } from './outside-mcp-channels.ts'
 import { followRemoteModels, remotePromptOf } from './remote-parts.ts'
 import { createRunLogs } from './run-logs.ts'
 import { createRunRouter } from './run-route.ts'
 import { createRunStreams } from './run-streams.ts'
+import { settingsChannels } from './settings-channels.ts'
 import { createStudioTelemetry } from './studio-telemetry.ts'
 import { createStudioWatch } from './studio-watch.ts'
 
@@ -156,6 +157,20 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   return {
     handlers: {
       ...agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }),
+      ...blenderChannels(),
+      ...outsideMcpChannels(),
+      ...settingsChannels({
+        settings,
+        providerKey,
+        async applyKey(key, page) {
+          watch.setPage(page)
+          provider.authToken = key
+          await connect()
+          const snapshot = await (await core()).link.refresh()
+          watch.note(snapshot)
+          watch.show(snapshot)
+        },
+      }),
 
       async 'agent:connect'(_, page) {
         watch.setPage(page)
@@ -163,27 +178,6 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         watch.note(snapshot)
         watch.start()
         return snapshot
-      },
-
-      'settings:getApiKeyStatus': () => ({
-        hasStoredKey: providerKey.readStoredApiKey() !== '',
-        envKeyActive: resolveProviderEnv(settings).authToken !== '',
-      }),
-      async 'settings:setApiKey'({ key }, page) {
-        watch.setPage(page)
-        const given = trimmedText(key)
-        if (!given) return refuse('Enter a key first.')
-        try {
-          providerKey.writeStoredApiKey(given)
-        } catch (error) {
-          return refuse(`Could not save the key: ${errorMessage(error)}`)
-        }
-        provider.authToken = given
-        await connect()
-        const snapshot = await (await core()).link.refresh()
-        watch.note(snapshot)
-        watch.show(snapshot)
-        return { ok: true }
       },
     },
 

@@ -13,6 +13,7 @@ import type { ScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 import { isStudioRunning } from '../studio/is-studio-running.ts'
 import { selectScriptInStudio } from '../studio/select-script.ts'
+import type { OutsideMcpChannel } from './outside-mcp-channels.ts'
 import type { RunStreams } from './run-streams.ts'
 
 const MAX_IMAGE_CHARS = 5_500_000
@@ -139,11 +140,5 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
 
     'agent:getMotionFrameDataUrls': later('agent:getMotionFrameDataUrls'),
     'agent:loadAudioClip': later('agent:loadAudioClip'),
-    'agent:getExternalMcp': later('agent:getExternalMcp'),
-    'agent:setExternalMcp': later('agent:setExternalMcp'),
-    'blender:state': later('blender:state'),
-    'blender:install': later('blender:install'),
-    'blender:cancel': later('blender:cancel'),
-    'blender:remove': later('blender:remove'),
-  } satisfies Omit<Handlers<'agent' | 'blender' | 'usage'>, 'agent:connect'>
+  } satisfies Omit<Handlers<'agent' | 'usage'>, 'agent:connect' | OutsideMcpChannel>
 }
