@@ -111,7 +111,8 @@ try {
   })
 
   const memory = () => {
-    globalThis.gc?.()
+    if (!globalThis.gc) throw new Error('Without --expose-gc the figures would count garbage. Use npm run bench.')
+    globalThis.gc()
     return process.memoryUsage().heapUsed / 1e6
   }
   for (const count of [5, 25, 50]) {

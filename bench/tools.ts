@@ -87,7 +87,8 @@ try {
   await compare(PLAY_CALLS)
   await tools.ask('start_stop_play', { is_start: false })
   // Six of its seconds are the game's own, to build its world before it is checked.
-  console.log((await tools.ask('playtest')).match(/^playtest .*$/m)?.[0])
+  const playtestMs = await timed(() => tools.ask('playtest'))
+  console.log(`A playtest without checks takes ${(playtestMs / 1000).toFixed(1)} s.`)
 } finally {
   await studio.close()
   await tools.close()

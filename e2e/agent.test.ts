@@ -107,6 +107,14 @@ test('the agent plays what it built, and shows it', async () => {
   expect(JSON.stringify(orvane.events)).not.toContain(orvane.dataFolder)
 })
 
+test('a run that ends with the game running returns Studio to Edit', async () => {
+  await say('left in play', [call('start_stop_play', { is_start: true }), { text: 'It runs.' }])
+  await orvane.bridge('approveReview', (await card()).toolUseID)
+  await until('done')
+  const switches = () => orvane.studio.requests.filter(({ tool }) => tool === 'start_stop_play').slice(-2)
+  await expect.poll(switches).toMatchObject([{ arguments: { is_start: true } }, { arguments: { is_start: false } }])
+})
+
 test('a question gets its answer', async () => {
   const options = [
     { id: 'sword', label: 'Sword' },

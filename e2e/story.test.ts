@@ -10,14 +10,14 @@ beforeAll(async () => {
 afterAll(() => orvane?.kill())
 
 test('a change is asked for, watched, approved and taken back again', async () => {
-  const { page, bridge, model, studio } = orvane
+  const { page, bridge, events, model, studio } = orvane
   const openSeconds = async () => Number((await studio.source(DOOR))?.match(/OPEN_SECONDS = (\d+)/)?.[1])
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const log = page.getByRole('log', { name: 'Conversation' })
   model.script([
     {
       text: 'I look at how the door opens.',
-      calls: [{ name: 'mcp__Roblox_Studio__script_read', input: { target_file: `game.${DOOR}` } }],
+      calls: [{ name: 'mcp__orvane__script_read', input: { target_file: `game.${DOOR}` } }],
     },
     {
       calls: [
@@ -44,6 +44,8 @@ test('a change is asked for, watched, approved and taken back again', async () =
   await page.getByRole('button', { name: /^Approve/ }).click()
   await log.getByText('The door opens in one second now.').waitFor()
   expect(await openSeconds()).toBe(1)
+  const results = events.filter((event) => event.type === 'tool-result')
+  expect(results.map(({ isError }) => Boolean(isError))).toEqual([false, false])
 
   await log.getByText('make the door open faster').hover()
   await button('Undo this message and its changes').click()

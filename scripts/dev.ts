@@ -1,11 +1,25 @@
 // Runs Orvane for whoever works on it: the page comes fresh from Vite, the main process is built once.
+
 import { spawn } from 'node:child_process'
+import { join } from 'node:path'
 import { createServer } from 'vite'
+import { readRecordSync, replaceFileSync } from '../src/main/stores/small-files.ts'
 import { hasDisplay } from '../src/platform/chromium/programs.ts'
+import { userDataFolder, writableFolder } from '../src/platform/data-folder.ts'
 import { needBrowser } from './need-browser.ts'
 import { standInsForMissing } from './stand-ins.ts'
 
+/**
+ * The development form refuses runs that no backend meters, unless this switch sends them over the developer's own
+ * key. To try metered runs, set it to false in that file. The packaged form ignores it.
+ */
+function preferOwnKey() {
+  const path = join(writableFolder(userDataFolder()), 'provider-config.json')
+  replaceFileSync(path, JSON.stringify({ preferLocalApiKey: true, ...readRecordSync(path) }))
+}
+
 needBrowser()
+preferOwnKey()
 console.log('Building Orvane, serving its page …')
 await import('./build.ts')
 // The build has set it to production, in which a changed view takes the whole page with it.

@@ -4,14 +4,14 @@ import { resolveProviderEnv } from '../src/main/agent/runtime/provider-env.ts'
 import { loadDotenv, resolveDotenvPath } from '../src/main/app/dotenv.ts'
 import { resolveLuauLspResources } from '../src/main/lsp/resources.ts'
 import { resolveStudioMcpCommand } from '../src/main/studio/locate.ts'
-import { appDataFolder } from '../src/platform/data-folder.ts'
+import { userDataFolder } from '../src/platform/data-folder.ts'
 import { startModel } from '../stand-ins/model/model.ts'
 import { welcome } from '../stand-ins/model/welcome.ts'
 import { startStudio } from '../stand-ins/studio/start-studio.ts'
 
 function hasModelKey(): boolean {
   if (resolveProviderEnv(loadDotenv(resolveDotenvPath(process.cwd()))).authToken) return true
-  const stored = join(appDataFolder(), 'Orvane', 'provider-config.json')
+  const stored = join(userDataFolder(), 'provider-config.json')
   return existsSync(stored) && readFileSync(stored, 'utf8').includes('"apiKey')
 }
 

@@ -1,12 +1,22 @@
 import { accessSync, constants, mkdirSync, mkdtempSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 
 /** Where each system wants applications to keep a user's data. */
 export function appDataFolder(env = process.env, platform: string = process.platform): string {
   if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   if (platform === 'win32') return env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
   return env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+const DATA_FOLDER_ARGUMENT = '--user-data-dir='
+
+/** Orvane's data folder: the one that the command line names, else its own among the system's. */
+export function userDataFolder(commandLine = process.argv): string {
+  const chosen = commandLine
+    .find((argument) => argument.startsWith(DATA_FOLDER_ARGUMENT))
+    ?.slice(DATA_FOLDER_ARGUMENT.length)
+  return chosen ? resolve(chosen) : join(appDataFolder(), 'Orvane')
 }
 
 /**

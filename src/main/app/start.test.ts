@@ -80,6 +80,16 @@ describe('in the background', () => {
   })
 })
 
+test('usage figures that are not written yet are saved at quit', async () => {
+  const { app, desktop, page } = await launchInMemory()
+  const { id: chatId } = await page.tesselyn.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })
+  await page.tesselyn.appendChatMessage({ chatId, role: 'user', text: 'Make it red' })
+  app.quit()
+  await vi.waitFor(() => expect(desktop.exitCode).toBe(0), { interval: 1, timeout: 10_000 })
+  const { days } = JSON.parse(readFileSync(join(app.folder('userData'), 'usage-stats.json'), 'utf8'))
+  expect(Object.values(days)).toMatchObject([{ chats: 1 }])
+})
+
 test('a change of the system theme reaches the page', async () => {
   const { desktop, page } = await launchInMemory()
   const tell = vi.fn()

@@ -70,6 +70,17 @@ test('flush waits for changes still queued and cuts the wait for neighbours shor
   expect(await stored()).toEqual(['door', 'lamp'])
 })
 
+test('a change made while the file is being written is saved without a flush', async () => {
+  const store = openWords()
+  const { rename: reallyRename } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  vi.mocked(rename).mockImplementationOnce(async (from, to) => {
+    await store.add('lamp')
+    await reallyRename(from, to)
+  })
+  await store.add('door')
+  await expect.poll(stored).toEqual(['door', 'lamp'])
+})
+
 test.each([
   ['is cut off', '{"words":["do', [], 1],
   ['is of another kind', '["door"]', [], 1],

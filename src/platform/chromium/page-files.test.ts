@@ -10,11 +10,13 @@ test('the page gets the files of its folder and none beside it', async () => {
   mkdirSync(folder)
   writeFileSync(join(folder, 'a b.js'), 'ours')
   writeFileSync(join(home, 'secret.txt'), 'not ours')
+  mkdirSync(`${folder}-old`)
+  writeFileSync(join(`${folder}-old`, 'secret.txt'), 'not ours')
   const answer = async (path: string) => {
     const { responseCode, responseHeaders, body } = await answerFromFolder(folder, `${PAGE_ORIGIN}/${path}`)
     return [responseCode, responseHeaders[0]?.value, Buffer.from(body, 'base64').toString()]
   }
   expect(await answer('a%20b.js?v=1')).toEqual([200, 'text/javascript', 'ours'])
-  for (const path of ['..%2Fsecret.txt', '%2e%2e/secret.txt', 'missing.js', '%'])
+  for (const path of ['..%2Fsecret.txt', '%2e%2e/secret.txt', '..%2Fpage-old%2Fsecret.txt', 'missing.js', '%'])
     expect(await answer(path)).toContain(404)
 })

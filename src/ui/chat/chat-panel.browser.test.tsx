@@ -6,7 +6,11 @@ import { createTestBridge, DONE } from '../testing/bridge-fixture.ts'
 import { openChatPage } from '../testing/chat-page-fixture.tsx'
 import { noteComposerKeystroke } from '../transcript/review/typing-guard.ts'
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  // The typing guard outlives a test, and would swallow the next one's shortcuts.
+  noteComposerKeystroke(0)
+})
 
 const command: ReviewRecord = {
   kind: 'execute',
@@ -34,6 +38,17 @@ test('a message goes out beside a new chat, and its cards are answered from anyw
   await expect.element(page.getByText('Counting doors')).toBeVisible()
   await userEvent.keyboard('{Escape}')
   expect(await second).toMatchObject({ isApproved: false })
+})
+
+test('the Reject button takes along what is written in the composer', async () => {
+  const app = createTestBridge()
+  const { say, field, button } = await openChatPage(app)
+  void (await say('Count the doors')).ask('card-1', command)
+  await field.fill('Only the red ones')
+  await button(/^Reject & Revise/).click()
+  await expect
+    .poll(() => app.asked('agent:rejectReview'))
+    .toEqual([{ toolUseID: 'card-1', message: 'Only the red ones' }])
 })
 
 test('a double click answers one card, not the next one as well', async () => {

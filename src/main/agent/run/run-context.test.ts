@@ -66,6 +66,7 @@ test('an applied edit can be taken back, and its lines are told once', async () 
     { added: 1, removed: 0 },
   )
   expect(outdate).toHaveBeenCalledOnce()
+  expect(control.history.isEmpty()).toBe(false)
 })
 
 test('next steps wait for the checklist and the last words', () => {
