@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import { needBrowser } from './need-browser.ts'
+import { needNetcat } from './need-netcat.ts'
 
 /** Code that the benchmarks share. */
 const HELPERS = ['compare']
@@ -14,6 +15,7 @@ const all = readdirSync('bench')
 const named = process.argv.slice(2)
 
 needBrowser()
+needNetcat()
 console.log('Building Orvane, then measuring …')
 await import('./build.ts')
 

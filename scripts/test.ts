@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { needBrowser } from './need-browser.ts'
+import { needNetcat } from './need-netcat.ts'
 
 interface Results {
   numPassedTests: number
@@ -23,6 +24,7 @@ function readResults(file: string): Results | undefined {
 }
 
 needBrowser()
+needNetcat()
 let passed = 0
 let failed = 0
 

@@ -6,6 +6,8 @@ import { findRuntimeProgram } from '../agent/runtime/runtime-program.ts'
 import type { Handlers } from '../channels.ts'
 import type { ChatArea } from '../chats/chat-area.ts'
 import { createMemorySwitch } from '../memory/memory-switch.ts'
+import { gateRefusal } from '../outside-mcp/gate.ts'
+import { createExternalMcpManager } from '../outside-mcp/manager.ts'
 import type { ProviderKey } from '../stack/account/provider-key.ts'
 import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
@@ -151,6 +153,20 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     onRunCompleted: firstUse.reportFirstRunCompleted,
   })
 
+  let externalMcpHeadless: ExternalMcpOptions | undefined
+  const externalMcp = createExternalMcpManager({
+    dataFolder,
+    isPackaged: app.isPackaged,
+    platform: app.platform,
+    log: console.error,
+    isHeadless: () => externalMcpHeadless?.isHeadless() ?? false,
+    onConnections: (count) => externalMcpHeadless?.onConnections(count),
+    async openSession() {
+      const [{ openExternalSession }] = await Promise.all([import('../outside-mcp/session.ts'), connect()])
+      return openExternalSession(await core(), { gate: () => gateRefusal(stack()) })
+    },
+  })
+
   const config = stack()?.config
   const unfollow = config && followRemoteModels(config)
 
@@ -158,7 +174,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     handlers: {
       ...agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }),
       ...blenderChannels(),
-      ...outsideMcpChannels(),
+      ...outsideMcpChannels(externalMcp),
       ...settingsChannels({
         settings,
         providerKey,
@@ -187,9 +203,13 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       void runStreams.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
     },
     leaveRuns: runStreams.leave,
-    startExternalMcp() {},
+    startExternalMcp(headless) {
+      externalMcpHeadless = headless
+      void externalMcp.start()
+    },
 
     teardown: [
+      { name: 'outside agents', limitMs: OUTSIDE_LIMIT_MS, run: externalMcp.dispose },
       {
         name: 'runs',
         limitMs: SETTLE_LIMIT_MS,

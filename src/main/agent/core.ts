@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolvePickerModels } from '../../shared/models.ts'
+import type { RunCaps } from '../../shared/tool-names.ts'
 import { type AssetLookup, createAssetLookup } from '../assets/asset-lookup.ts'
 import type { ChatKey } from '../keys.ts'
 import { createMemoryBuckets, type MemoryBucketsOptions } from '../memory/memory-buckets.ts'
@@ -13,11 +14,12 @@ import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
 import { createSkillLibrary } from '../skills/skill-library.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
-import { createStudioClient, type StudioClient } from '../studio/client.ts'
+import { createStudioClient, type StudioClient, type StudioLink } from '../studio/client.ts'
 import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
-import { buildStudioToolServer } from '../tools/server.ts'
+import { buildStudioToolServer, type OutsideOffer } from '../tools/server.ts'
+import type { ToolContext } from '../tools/tool-context.ts'
 import { createCards } from './control/cards.ts'
 import { createChecklists } from './control/checklists.ts'
 import { createChoices } from './control/choices.ts'
@@ -106,6 +108,13 @@ export function createAgentCore(options: AgentCoreOptions) {
   const history = createEditHistory({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
   const buildPrompts = createRunPrompts({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
+  const buildStudioServer = (
+    studio: StudioLink,
+    context: ToolContext,
+    mode: 'ask' | 'agent',
+    caps: RunCaps,
+    outside?: OutsideOffer,
+  ) => buildStudioToolServer({ studio, context, mode, caps, skills, outside })
   const buildTools = createRunTools({
     state,
     play,
@@ -117,7 +126,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     skills: prompts.skills,
     screenshots,
     buckets,
-    buildStudioServer: (studio, context, mode, caps) => buildStudioToolServer({ studio, context, mode, caps, skills }),
+    buildStudioServer,
   })
   const runs = createRuns({
     state,
@@ -150,6 +159,12 @@ export function createAgentCore(options: AgentCoreOptions) {
     memory: buckets,
     themes: createPlaceThemes(notes),
     assets,
+
+    // For the sessions of outside agents.
+    buildStudioServer,
+    systemPrompt: prompts.system,
+    outdateManifest: manifests.outdate,
+    isMemoryEnabled,
 
     openProject: () => state.snapshot?.projectKey,
     isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,

@@ -1,5 +1,4 @@
-/** With this argument an outside agent's launcher starts the application in the background, without a window. */
-const HEADLESS_ARG = '--orvane-mcp-headless'
+import { HEADLESS_ARG } from '../outside-mcp/launcher.ts'
 
 export const isHeadlessLaunch = (commandLine: readonly string[]): boolean => commandLine.includes(HEADLESS_ARG)
 

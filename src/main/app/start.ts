@@ -4,6 +4,7 @@ import { createAgentBridge } from '../agent-bridge/agent-bridge.ts'
 import { createChannels, safeSend } from '../channels.ts'
 import { createChatArea } from '../chats/chat-area.ts'
 import { createLspRelay } from '../lsp/relay.ts'
+import { BUNDLE_ID } from '../outside-mcp/launcher.ts'
 import { createDeepLinks, DEEP_LINK_SCHEME } from '../stack/account/deep-links.ts'
 import { createProviderKey } from '../stack/account/provider-key.ts'
 import { registerStackBridge } from '../stack/channels.ts'
@@ -57,7 +58,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   }
 
   await app.whenReady()
-  if (app.platform === 'win32') app.setNotificationId(app.isPackaged ? 'com.tesselyn.app' : app.execPath)
+  if (app.platform === 'win32') app.setNotificationId(app.isPackaged ? BUNDLE_ID : app.execPath)
   const icon = developmentIcon(shell)
   if (icon) app.dock?.setIcon(icon)
   app.registerProtocolClient(DEEP_LINK_SCHEME)

@@ -9,7 +9,7 @@ export const unwrap = (prose: string): string => prose.trim().split(NEW_LINE).ma
 /** A part of a prompt between lines of its own, by which it can also be cut out again. */
 export const section = (tag: string, body: string): string => `<${tag}>\n${unwrap(body)}\n</${tag}>`
 
-const SENTENCE_END = /(?<=[.!?])\s+(?=[A-Z(`"'])/
+export const SENTENCE_SPLIT = /(?<=[.!?])\s+(?=[A-Z(`"'])/
 /** What a list item is about stays when its first sentence goes. */
 const ITEM_LABEL = /^- [\w ()-]+: /
 
@@ -19,7 +19,7 @@ export const keepSentences = (text: string, isWanted: (sentence: string) => bool
     .split('\n')
     .flatMap((line) => {
       const [label = ''] = line.match(ITEM_LABEL) ?? []
-      const sentences = line.slice(label.length).split(SENTENCE_END)
+      const sentences = line.slice(label.length).split(SENTENCE_SPLIT)
       const kept = sentences.filter(isWanted)
       if (kept.length === sentences.length) return line
       return kept.length > 0 ? label + kept.join(' ') : []

@@ -36,6 +36,7 @@ test('another agent gets the tools that it may have, in its own words, and those
     context: { wrapHandler: () => async () => textResult('wrapped by the run') },
     outside: {
       toolNames: ['edit_script', 'get_studio_state', 'game_tree'],
+      readOnlyToolNames: [],
       instructions: 'Read the guide first.',
       describe: (name) => `About ${name}`,
       wrapHandler: (name, run) => (input) => {

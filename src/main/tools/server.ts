@@ -21,6 +21,8 @@ import { createToolbox } from './toolbox.ts'
 /** How a server for other coding agents differs from the one of a run. */
 export interface OutsideOffer {
   toolNames: readonly string[]
+  /** Codex asks its user before every call of any other tool. */
+  readOnlyToolNames: readonly string[]
   instructions: string
   describe(name: string, description: string): string
   wrapHandler(name: string, run: ToolRunner): ToolRunner
@@ -79,14 +81,17 @@ export function buildStudioToolServer({
     return result
   }
 
+  // An outside client decides itself when to load the schemas: most of its conversations are not about Roblox.
+  const listing = (name: string) => outside && { alwaysLoad: false, readOnly: outside.readOnlyToolNames.includes(name) }
+
   for (const [name, tool] of offered) {
     const run = runnerOf(tool)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
-    offerTool(server, name, { ...tool, description }, keepFindings(wrap?.(name, run) ?? run))
+    offerTool(server, name, { ...tool, description }, keepFindings(wrap?.(name, run) ?? run), listing(name))
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
-    offerTool(server, name, tool, keepFindings(runnerOf(tool)))
+    offerTool(server, name, tool, keepFindings(runnerOf(tool)), listing(name))
   }
   return server
 }

@@ -32,15 +32,17 @@ export const offerTool = (
   name: string,
   tool: Tool,
   run: (input: Record<string, unknown>, toolUseId: string) => Promise<CallToolResult> = runnerOf(tool),
+  { alwaysLoad = true, readOnly = false } = {},
 ) =>
   server.registerTool(
     name,
     {
       description: tool.description,
       inputSchema: tool.input,
+      ...(readOnly && { annotations: { readOnlyHint: true } }),
       _meta: {
         // A subagent calls tools by their short names at once; that fails while their schemas are held back.
-        'anthropic/alwaysLoad': true,
+        ...(alwaysLoad && { 'anthropic/alwaysLoad': true }),
         ...(tool.maxResultChars && { 'anthropic/maxResultSizeChars': tool.maxResultChars }),
       },
     },

@@ -8,7 +8,7 @@ import type { ActiveRun, CoreState } from '../core-state.ts'
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
 
 /** Besides starting Play itself, these start it when they need it, and drive the game while they work. */
-const PLAY_TOOLS = new Set([
+export const PLAY_TOOLS = new Set([
   'start_stop_play',
   'playtest',
   'visual_check',
@@ -36,7 +36,7 @@ interface Hold {
 const saysPlay = ({ mode, availableDataModels: models }: StudioState): boolean =>
   /play/i.test(mode) || models.includes('Server') || models.includes('Client')
 
-const saysEdit = (report: StudioState): boolean =>
+export const confirmedEdit = (report: StudioState): boolean =>
   !saysPlay(report) && [report.mode, ...report.availableDataModels].some((name) => /edit/i.test(name))
 
 export interface PlayOwnershipOptions {
@@ -56,7 +56,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     const { snapshot } = state
     if (!leftBehind || !snapshot?.connected || snapshot === leftBehind.snapshot) return false
     const windowId = owner.windowId ?? snapshot.placeId
-    if (windowId === snapshot.placeId) return snapshot.state !== null && saysEdit(snapshot.state)
+    if (windowId === snapshot.placeId) return snapshot.state !== null && confirmedEdit(snapshot.state)
     return snapshot.studios.length > 0 && !snapshot.studios.some(({ id }) => id === windowId)
   }
 
@@ -71,7 +71,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     const { state: report } = await studio.getStudioState()
     if (!report) return refuse('Studio state could not be confirmed. Reconnect, then use Exit Play to recover.')
 
-    if (saysEdit(report)) return { ok: true }
+    if (confirmedEdit(report)) return { ok: true }
     if (!saysPlay(report)) {
       return refuse('Studio did not report Edit mode. Reconnect, then use Exit Play to recover.')
     }
@@ -132,6 +132,8 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       hold = { owner }
     },
 
+    holds: (owner: PlayOwner): boolean => hold?.owner === owner,
+
     /** After the owner's own successful stop of Play. */
     released(owner: PlayOwner) {
       if (hold?.owner === owner && !hold.cleanup && !working.has(owner)) hold = undefined
@@ -140,6 +142,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     /** Returns Studio to Edit when the ended run holds Play. */
     runEnded(run: ActiveRun) {
       if (hold?.owner === run) void cleanUp(hold)
+    },
+
+    /** The same for a closed session of another agent, which waits for it. */
+    async giveBackFor(owner: PlayOwner) {
+      if (hold?.owner === owner) await cleanUp(hold)
     },
 
     /** When the application ends: nobody would be left to return Studio to Edit. */
