@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
-import { createKeyringSecrets, type RunProgram } from './keyring.ts'
+import { createKeyringSecrets, type ProgramResult, type RunProgram } from './keyring.ts'
 
-/** The user's keyring as `secret-tool` reaches it. */
-function userKeyring(): RunProgram {
+const ends = (code: number | null, output = '', errors = ''): ProgramResult => ({ code, output, errors })
+
+/** The user's keyring as `secret-tool` and `security` reach it. Each failure takes the place of one read. */
+function userKeyring(failures: ProgramResult[] = []): RunProgram {
   let kept: string | undefined
-  return (_program, [action], input) => {
-    if (action === 'store') kept = input
-    return kept
+  return (program, [action], input) => {
+    if (action === 'store' || action === '-i') kept = input?.trim().split(' ').at(-1)
+    const failure = action === 'lookup' || action === 'find-generic-password' ? failures.shift() : undefined
+    return failure ?? (kept ? ends(0, kept) : ends(program === 'security' ? 44 : 1))
   }
 }
 
@@ -20,11 +23,26 @@ test('what one session encrypts the next can read, with the same keyring only', 
 })
 
 test.each([
-  ['there is no such program', 'linux', () => undefined],
-  ['the keyring stays locked', 'linux', () => ''],
-  ['the system is not known', 'plan9', () => 'ab'.repeat(32)],
+  ['there is no such program', 'linux', () => ends(null)],
+  ['the keyring stays locked', 'linux', () => ends(1)],
+  ['the system is not known', 'plan9', () => ends(0, 'ab'.repeat(32))],
 ])('encryption is unavailable when %s', (_, platform, run) => {
   const secrets = createKeyringSecrets({ keyFile: '', platform, run })
   expect(secrets.isAvailable()).toBe(false)
   expect(() => secrets.encrypt('x')).toThrow('no keyring')
+})
+
+test.each([
+  ['the service does not answer', 'linux', ends(1, '', 'Cannot autolaunch D-Bus')],
+  ['the user leaves it locked', 'linux', ends(1)],
+  ['the user never answers', 'linux', ends(null)],
+  ['the user denies access', 'darwin', ends(128)],
+])('the key outlasts a read that fails because %s', (_, platform, failure) => {
+  const failures: ProgramResult[] = []
+  const run = userKeyring(failures)
+  const launch = () => createKeyringSecrets({ keyFile: '', platform, run })
+  const secret = launch().encrypt('My key')
+  failures.push(failure)
+  expect(launch().isAvailable()).toBe(false)
+  expect(launch().decrypt(secret)).toBe('My key')
 })

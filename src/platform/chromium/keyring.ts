@@ -1,43 +1,57 @@
 import { spawnSync } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import type { ShellSecrets } from '../shell.ts'
 
-/** Runs a program with this input; undefined when it is missing or fails. */
-export type RunProgram = (program: string, args: string[], input?: string) => string | undefined
+/** The exit code is null when the program is missing or does not end in time. */
+export interface ProgramResult {
+  code: number | null
+  output: string
+  errors: string
+}
+
+export type RunProgram = (program: string, args: string[], input?: string) => ProgramResult
 
 /** The user may first have to unlock the keyring. */
 const UNLOCK_WITHIN_MS = 60_000
+const MAC_ITEM_NOT_FOUND = 44
 
 const runProgram: RunProgram = (program, args, input = '') => {
-  const { status, stdout } = spawnSync(program, args, { input, encoding: 'utf8', timeout: UNLOCK_WITHIN_MS })
-  return status === 0 ? stdout.trim() : undefined
+  const { status, stdout, stderr } = spawnSync(program, args, { input, encoding: 'utf8', timeout: UNLOCK_WITHIN_MS })
+  return { code: status, output: stdout?.trim() ?? '', errors: stderr?.trim() ?? '' }
 }
 
 interface Keyring {
-  read(run: RunProgram): string | undefined
-  write(run: RunProgram, key: string): void
+  read(): ProgramResult
+  /** Whether a read failed because there is no key yet. After any other failure a new key would replace the old. */
+  isEmpty(failedRead: ProgramResult): boolean
+  write(key: string): void
 }
 
-const KEYRINGS: Partial<Record<string, (keyFile: string) => Keyring>> = {
-  linux: () => ({
-    read: (run) => run('secret-tool', ['lookup', 'application', 'orvane']),
-    write: (run, key) => run('secret-tool', ['store', '--label=Orvane', 'application', 'orvane'], key),
+const KEYRINGS: Partial<Record<string, (run: RunProgram, keyFile: string) => Keyring>> = {
+  linux: (run) => ({
+    read: () => run('secret-tool', ['lookup', 'application', 'orvane']),
+    // A lookup also fails without a word when the user leaves the keyring locked. A search lists locked items too.
+    isEmpty: ({ code, errors }) =>
+      code === 1 && errors === '' && run('secret-tool', ['search', 'application', 'orvane']).output === '',
+    write: (key) => run('secret-tool', ['store', '--label=Orvane', 'application', 'orvane'], key),
   }),
-  darwin: () => ({
-    read: (run) => run('security', ['find-generic-password', '-s', 'Orvane', '-a', 'orvane', '-w']),
+  darwin: (run) => ({
+    read: () => run('security', ['find-generic-password', '-s', 'Orvane', '-a', 'orvane', '-w']),
+    isEmpty: ({ code }) => code === MAC_ITEM_NOT_FOUND,
     // By way of its input, so that the key shows in no list of processes.
-    write: (run, key) => run('security', ['-i'], `add-generic-password -s Orvane -a orvane -w ${key}\n`),
+    write: (key) => run('security', ['-i'], `add-generic-password -s Orvane -a orvane -w ${key}\n`),
   }),
-  win32: (keyFile) => {
+  win32: (run, keyFile) => {
     const file = `'${keyFile.replaceAll("'", "''")}'`
-    const powershell = (run: RunProgram, command: string, input?: string) =>
+    const powershell = (command: string, input?: string) =>
       run('powershell', ['-NoProfile', '-Command', command], input)
     return {
-      read: (run) =>
-        powershell(run, `[Net.NetworkCredential]::new('', (Get-Content ${file} | ConvertTo-SecureString)).Password`),
-      write: (run, key) =>
+      read: () =>
+        powershell(`[Net.NetworkCredential]::new('', (Get-Content ${file} | ConvertTo-SecureString)).Password`),
+      isEmpty: () => !existsSync(keyFile),
+      write: (key) =>
         powershell(
-          run,
           `$input | ConvertTo-SecureString -AsPlainText -Force | ConvertFrom-SecureString | Set-Content ${file}`,
           key,
         ),
@@ -62,10 +76,14 @@ export function createKeyringSecrets({
   let wasAsked = false
 
   function askKeyring(): Buffer | undefined {
-    const keyring = KEYRINGS[platform]?.(keyFile)
+    const keyring = KEYRINGS[platform]?.(run, keyFile)
     if (!keyring) return
-    if (!keyring.read(run)) keyring.write(run, randomBytes(32).toString('hex'))
-    const key = Buffer.from(keyring.read(run) ?? '', 'hex')
+    let read = keyring.read()
+    if (read.output === '' && keyring.isEmpty(read)) {
+      keyring.write(randomBytes(32).toString('hex'))
+      read = keyring.read()
+    }
+    const key = Buffer.from(read.code === 0 ? read.output : '', 'hex')
     return key.length === 32 ? key : undefined
   }
 
