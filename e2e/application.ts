@@ -1,20 +1,24 @@
 import { spawn } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
-import buildApplication from './build.ts'
+import { redirectTlsTo } from '../stand-ins/web/web.ts'
+import { layOutApplication } from './application-folder.ts'
+import { pathWithKeyring } from './keyring.ts'
 
-const APPLICATION = join(import.meta.dirname, '../dist/main/chromium.js')
+/** Nobody listens there. */
+const CLOSED_PORT = 9
 
 /** Only what a program needs to run at all: nothing of whoever runs the tests. */
 function scrubbedEnvironment(home: string): Record<string, string> {
-  const kept = ['PATH', 'LANG', 'TMPDIR'].flatMap((name) => {
+  const kept = ['LANG', 'TMPDIR', 'SystemRoot', 'ComSpec', 'PATHEXT', 'TEMP', 'TMP'].flatMap((name) => {
     const value = process.env[name]
     return value === undefined ? [] : [[name, value]]
   })
-  return { ...Object.fromEntries(kept), HOME: home }
+  const windowsHome = process.platform === 'win32' && { USERPROFILE: home, APPDATA: home, LOCALAPPDATA: home }
+  return { ...Object.fromEntries(kept), HOME: home, ...windowsHome }
 }
 
 /** The installed browser, with a port by which the test drives the window. */
@@ -31,25 +35,32 @@ export interface ApplicationOptions {
   isOnboarded?: boolean
   args?: string[]
   env?: Record<string, string>
+  /** Off, the system has no keyring. The secret of the keyring lies beside the data folder. */
+  keyring?: boolean
+  version?: string
+  /** Where the https requests of the main process arrive. They never reach the internet. */
+  webPort?: number
+  workingFolder?: string
 }
 
-/** The built application as a process of its own, off screen, with a home folder that nobody else uses. */
-export function startApplication({ dataFolder, isOnboarded = true, args = [], env = {} }: ApplicationOptions = {}) {
-  if (!existsSync(APPLICATION)) buildApplication()
+/** The built application as a process of its own, off screen, in an application and a home folder of its own. */
+export function startApplication(options: ApplicationOptions = {}) {
+  const { dataFolder, isOnboarded = true, args = [], env = {}, keyring = true, webPort = CLOSED_PORT } = options
   const home = mkdtempSync(join(tmpdir(), 'orvane-e2e-'))
   const data = dataFolder ?? join(home, 'data')
   if (isOnboarded) {
     mkdirSync(data, { recursive: true })
     writeFileSync(join(data, 'onboarding-complete.flag'), String(Date.now()))
   }
-  // Found before any settings file of the developer's.
-  writeFileSync(join(home, '.env'), '')
+  const appFolder = join(home, 'application')
+  const program = [...redirectTlsTo(webPort), layOutApplication(appFolder, options.version)]
 
-  const app = spawn(process.execPath, [APPLICATION, `--user-data-dir=${data}`, '--off-screen', ...args], {
-    cwd: home,
+  const app = spawn(process.execPath, [...program, `--user-data-dir=${data}`, '--off-screen', ...args], {
+    cwd: options.workingFolder ?? home,
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...scrubbedEnvironment(home),
+      PATH: pathWithKeyring(home, keyring ? `${data}.keyring` : undefined),
       TESSELYN_BROWSER: drivenBrowser(home),
       TESSELYN_SKIP_SYSTEM_BROWSER: '1',
       ...env,
@@ -64,11 +75,13 @@ export function startApplication({ dataFolder, isOnboarded = true, args = [], en
     // By then it has also said all that it had to say.
     app.once('close', (code) => {
       process.off('exit', endWithTest)
+      rmSync(appFolder, { recursive: true, force: true })
       resolve(code)
     })
   })
 
   return {
+    home,
     dataFolder: data,
     /** What it has printed, line by line. */
     log,

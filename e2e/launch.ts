@@ -1,11 +1,18 @@
 // Starts the whole application as users have it, on a data folder of its own, with stand-ins for all that is outside.
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import type { Bridges } from '../src/bridge/bridge.ts'
 import type { AgentEvent, AgentEventEnvelope } from '../src/shared/agent-events.ts'
 import type { ReviewEvent } from '../src/shared/reviews.ts'
+import type { AuthState } from '../src/shared/stack.ts'
+import { waitForCondition } from '../src/shared/timing.ts'
+import { startAnalytics } from '../stand-ins/backend/analytics.ts'
+import { ACCOUNTS_URL, startBackend } from '../stand-ins/backend/backend.ts'
 import { startModel } from '../stand-ins/model/model.ts'
 import { startStudio } from '../stand-ins/studio/start-studio.ts'
+import { startWeb } from '../stand-ins/web/web.ts'
 import { startApplication } from './application.ts'
 import { openedPage } from './opened-page.ts'
 
@@ -15,6 +22,14 @@ export interface LaunchOptions {
   /** Stays at the first-run checklist. */
   firstRun?: boolean
   env?: Record<string, string>
+  /** Remote mode: signed out, and with analytics on. */
+  backend?: boolean
+  /** Off, the system has no keyring. */
+  keyring?: boolean
+  /** The user has a key of their own, for the stand-in model. Left out, they have one unless there is a backend. */
+  modelKey?: boolean
+  version?: string
+  workingFolder?: string
 }
 
 /** Everything that the runs of the window tell, in the order in which it arrives. */
@@ -65,20 +80,43 @@ const skipFirstSteps = (page: Page) =>
     localStorage.setItem('tesselyn.welcomeSetupSeen', 'true')
   })
 
-export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: LaunchOptions = {}) {
-  const [model, studio] = await Promise.all([startModel(), startStudio()])
+/** Calls a member of one of the page's bridge objects; a nested one is named as "projects.list". */
+const callerOf =
+  (page: Page, bridge: keyof Bridges) =>
+  (member: string, ...args: unknown[]): Promise<unknown> =>
+    page.evaluate(
+      ([path, args]) => {
+        const call = path.reduce<unknown>((object, name) => (object as Record<string, unknown>)[name], globalThis)
+        return (call as (...args: unknown[]) => unknown)(...args)
+      },
+      [[bridge, ...member.split('.')], args] as const,
+    )
+
+export async function launchOrvane(options: LaunchOptions = {}) {
+  const { firstRun = false, env = {}, backend: isRemote = false, modelKey = !isRemote, ...application } = options
+  const [model, studio, analytics] = await Promise.all([startModel(), startStudio(), startAnalytics()])
+  const [web, backend] = await Promise.all([startWeb({ modelUrl: model.url }), startBackend({ modelUrl: model.url })])
+  const openedFile = join(mkdtempSync(join(tmpdir(), 'orvane-opened-')), 'addresses.txt')
   const app = startApplication({
-    dataFolder,
+    ...application,
     isOnboarded: !firstRun,
+    webPort: web.port,
     env: {
-      ANTHROPIC_BASE_URL: model.url,
-      ANTHROPIC_AUTH_TOKEN: 'stand-in',
+      ...web.env,
+      ...(modelKey && { ANTHROPIC_BASE_URL: model.url, ANTHROPIC_AUTH_TOKEN: 'stand-in' }),
+      ...(isRemote && {
+        TESSELYN_API_BASE_URL: backend.url,
+        TESSELYN_ACCOUNTS_URL: ACCOUNTS_URL,
+        TESSELYN_POSTHOG_API_KEY: 'phc_stand_in',
+      }),
+      TESSELYN_POSTHOG_HOST: analytics.url,
+      TESSELYN_CAPTURE_EXTERNAL: openedFile,
       TESSELYN_STUDIOMCP_PATH: studio.program,
       TESSELYN_LUAU_LSP_DIR: join(import.meta.dirname, '../stand-ins/luau-lsp'),
       ...env,
     },
   })
-  app.ended.then(() => Promise.all([model.stop(), studio.close()]))
+  app.ended.then(() => Promise.all([model.stop(), studio.close(), web.stop(), backend.stop(), analytics.stop()]))
 
   const page = await Promise.race([
     openedPage(join(app.dataFolder, 'browser')),
@@ -88,23 +126,42 @@ export async function launchOrvane({ dataFolder, firstRun = false, env = {} }: L
   ])
   if (!firstRun) await skipFirstSteps(page)
 
+  const stack = callerOf(page, 'stackBridge')
+  const opened = () => (existsSync(openedFile) ? readFileSync(openedFile, 'utf8').trim().split('\n') : [])
+
+  async function openLink(url: string): Promise<void> {
+    await startApplication({ dataFolder: app.dataFolder, isOnboarded: false, args: [url] }).ended
+  }
+
+  async function signIn(): Promise<void> {
+    const authState = async () => (await stack('getAuthState')) as AuthState
+    await stack('signIn')
+    if ((await authState()).status === 'signing-in') await openLink(backend.authorize(opened().at(-1) ?? ''))
+    const hasEnded = async () => (await authState()).status !== 'signing-in'
+    await waitForCondition(hasEnded, { timeoutMs: 60_000, intervalMs: 25 })
+    const state = await authState()
+    if (state.status !== 'signed-in' || state.error) throw new Error(`The sign-in failed: ${JSON.stringify(state)}`)
+  }
+
   return {
     /** Playwright's page of the window. */
     page,
     /** Calls a member of `window.tesselyn`, such as "connect" or "projects.list". */
-    bridge: (member: string, ...args: unknown[]): Promise<unknown> =>
-      page.evaluate(
-        ([member, args]) => {
-          const { tesselyn } = globalThis as unknown as { tesselyn: unknown }
-          const path = member.split('.')
-          const call = path.reduce((object, name) => (object as Record<string, unknown>)[name], tesselyn)
-          return (call as (...args: unknown[]) => unknown)(...args)
-        },
-        [member, args] as const,
-      ),
+    bridge: callerOf(page, 'tesselyn'),
+    /** Calls a member of `window.stackBridge`. */
+    stack,
+    /** The browser's round trip, as the backend's current user. */
+    signIn,
+    /** Delivers a "tesselyn:" link as the system does, by a second launch. */
+    openLink,
+    /** The addresses that were opened in the user's browser. */
+    opened,
     events: await recordEvents(page),
     model,
     studio,
+    backend,
+    analytics,
+    web,
     dataFolder: app.dataFolder,
     /** What the application has printed, line by line. */
     log: app.log,

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolveProviderEnv } from '../src/main/agent/runtime/provider-env.ts'
-import { loadDotenv, resolveDotenvPath } from '../src/main/app/dotenv.ts'
+import { loadDotenv } from '../src/main/app/dotenv.ts'
 import { resolveLuauLspResources } from '../src/main/lsp/resources.ts'
 import { resolveStudioMcpCommand } from '../src/main/studio/locate.ts'
 import { userDataFolder } from '../src/platform/data-folder.ts'
@@ -10,7 +10,7 @@ import { welcome } from '../stand-ins/model/welcome.ts'
 import { startStudio } from '../stand-ins/studio/start-studio.ts'
 
 function hasModelKey(): boolean {
-  if (resolveProviderEnv(loadDotenv(resolveDotenvPath(process.cwd()))).authToken) return true
+  if (resolveProviderEnv(loadDotenv('.env')).authToken) return true
   const stored = join(userDataFolder(), 'provider-config.json')
   return existsSync(stored) && readFileSync(stored, 'utf8').includes('"apiKey')
 }
@@ -31,6 +31,7 @@ export async function standInsForMissing(): Promise<NodeJS.ProcessEnv> {
     console.log('No Roblox Studio found: a stand-in with a small place takes its part.')
     env.TESSELYN_STUDIOMCP_PATH = (await startStudio()).program
   }
-  if (!resolveLuauLspResources().found) env.TESSELYN_LUAU_LSP_DIR = join(process.cwd(), 'stand-ins/luau-lsp')
+  if (!resolveLuauLspResources({ applicationFolder: process.cwd() }).found)
+    env.TESSELYN_LUAU_LSP_DIR = join(process.cwd(), 'stand-ins/luau-lsp')
   return env
 }

@@ -106,6 +106,7 @@ function answerJson(response: ServerResponse, body: unknown, status = 200) {
 /** A messages endpoint on loopback that plays its script, one turn a request, and after that always answers "Done." */
 export async function startModel() {
   const requests: ModelRequest[] = []
+  const keys: string[] = []
   let script: Turn[] = []
   let answer = (_request: ModelRequest): Turn => ({ text: 'Done.' })
   let spentTokens = 0
@@ -149,7 +150,11 @@ export async function startModel() {
       const { system, tools, messages } = await readJson(request)
       return answerJson(response, { input_tokens: tokensOf([system, tools, messages]) })
     }
-    if (path.endsWith('/v1/messages')) return answerMessages(await readJson(request), response)
+    if (path.endsWith('/v1/messages')) {
+      const body = await readJson(request)
+      keys.push(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+      return answerMessages(body, response)
+    }
     if (path.endsWith('/v1/key')) {
       return answerJson(response, {
         data: { usage: spentTokens * DOLLARS_PER_TOKEN, limit: null, is_free_tier: false },
@@ -163,6 +168,8 @@ export async function startModel() {
     /** The base address for the application's model settings. */
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
+    /** The bearer token of each request. */
+    keys,
     script(turns: Turn[]) {
       script = [...turns]
     },

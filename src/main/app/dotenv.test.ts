@@ -43,9 +43,10 @@ test('a missing file is empty without a word, an unreadable one with a line in t
   expect(warn.mock.lastCall?.[0]).toContain('[env]')
 })
 
-test("the working folder's file is taken before the application's", () => {
-  const [app, here] = [newFolder(), newFolder()]
-  expect(resolveDotenvPath(app, here)).toBe(join(app, '.env'))
+test("the working folder's file is taken before the application's, in development only", () => {
+  const [appPath, here] = [newFolder(), newFolder()]
+  expect(resolveDotenvPath({ appPath, isPackaged: false }, here)).toBe(join(appPath, '.env'))
   writeFileSync(join(here, '.env'), '')
-  expect(resolveDotenvPath(app, here)).toBe(join(here, '.env'))
+  expect(resolveDotenvPath({ appPath, isPackaged: false }, here)).toBe(join(here, '.env'))
+  expect(resolveDotenvPath({ appPath, isPackaged: true }, here)).toBe(join(appPath, '.env'))
 })

@@ -1,10 +1,16 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The settings file: that of the working folder, else the one at the application's root. */
-export function resolveDotenvPath(appPath: string, workingFolder = process.cwd()): string {
+/**
+ * The settings file in the application's folder. It decides where the user's key is sent and where updates come from,
+ * so the one in the working folder, which may be anybody's, counts only in development.
+ */
+export function resolveDotenvPath(
+  { appPath, isPackaged }: { appPath: string; isPackaged: boolean },
+  workingFolder = process.cwd(),
+): string {
   const here = join(workingFolder, '.env')
-  return existsSync(here) ? here : join(appPath, '.env')
+  return !isPackaged && existsSync(here) ? here : join(appPath, '.env')
 }
 
 /** The file's settings. A name that is there with an empty value counts as set, and so wins over the environment. */

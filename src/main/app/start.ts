@@ -63,7 +63,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   if (icon) app.dock?.setIcon(icon)
   app.registerProtocolClient(DEEP_LINK_SCHEME)
 
-  const settings = loadDotenv(resolveDotenvPath(app.appPath))
+  const settings = loadDotenv(resolveDotenvPath(app))
   const openExternal = wrapOpenExternal((url) => shell.openExternal(url))
   const stack = createStack({ shell, deepLinks, openExternal, env: stackEnvFromDotenv(settings, process.env) })
 

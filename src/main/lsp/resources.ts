@@ -14,7 +14,7 @@ interface Machine {
   platform?: string
   exists?(path: string): boolean
   resourcesPath?: string
-  workingFolder?: string
+  applicationFolder?: string
 }
 
 export interface LuauLspResources extends ReturnType<typeof luauLspFiles> {
@@ -22,20 +22,17 @@ export interface LuauLspResources extends ReturnType<typeof luauLspFiles> {
   found: boolean
 }
 
-/** The Luau analyser: in the folder named by the user's setting, in the packaged application or in the source tree. */
+/** The Luau analyser: where the user's setting says, else beside the application. Never in the working folder. */
 export function resolveLuauLspResources({
   env = process.env,
   platform = process.platform,
   exists = existsSync,
   resourcesPath = (process as { resourcesPath?: string }).resourcesPath,
-  workingFolder = process.cwd(),
+  applicationFolder = join(import.meta.dirname, '..', '..'),
 }: Machine = {}): LuauLspResources {
-  const applicationFolder = join(import.meta.dirname, '..', '..')
   const folders = [
     env.TESSELYN_LUAU_LSP_DIR || undefined,
-    ...[resourcesPath, workingFolder, applicationFolder].map(
-      (folder) => folder && join(folder, 'resources', 'luau-lsp'),
-    ),
+    ...[resourcesPath, applicationFolder].map((folder) => folder && join(folder, 'resources', 'luau-lsp')),
   ].filter((folder) => folder !== undefined)
   const holder = folders.find((folder) => exists(luauLspFiles(folder, platform).binPath))
   const dir = holder ?? folders[0] ?? ''

@@ -10,6 +10,7 @@ app.setPath('userData', writableFolder(app.getPath('userData')))
 start(
   createElectronShell(electron, {
     preload: join(import.meta.dirname, '../bridge/preload.cjs'),
-    pageServer: process.env.ORVANE_PAGE_SERVER,
+    // An installed application never gives its bridge to a page that a variable names.
+    pageServer: app.isPackaged ? undefined : process.env.ORVANE_PAGE_SERVER,
   }),
 )

@@ -1,0 +1,21 @@
+import { request as httpRequest } from 'node:http'
+import type { Answer } from './service.ts'
+
+export const OPENROUTER = 'openrouter.ai'
+
+/** Passes a request on to another server and streams its answer back. */
+const forwardTo =
+  (url: string): Answer =>
+  ({ method, path, headers: { authorization = '' }, body }) =>
+    new Promise((resolve) => {
+      httpRequest(url + path, { method, headers: { authorization } }, (answer) =>
+        resolve({ status: answer.statusCode, headers: answer.headers, body: answer }),
+      )
+        .on('error', () => resolve({ fault: 'resets' }))
+        .end(JSON.stringify(body))
+    })
+
+/** How each host answers while it has no script. To play another host, add its line here. */
+export const defaultHosts = ({ modelUrl }: { modelUrl?: string }): Record<string, Answer> => ({
+  ...(modelUrl && { [OPENROUTER]: forwardTo(modelUrl) }),
+})
