@@ -1,6 +1,6 @@
 import { errorMessage } from '../shared/outcome.ts'
 
-const isTimeout = (cause: unknown) => cause instanceof Error && /^(?:Timeout|Abort)Error$/.test(cause.name)
+export const isTimeout = (cause: unknown) => cause instanceof Error && /^(?:Timeout|Abort)Error$/.test(cause.name)
 
 /** Why a request got no answer. */
 export const networkErrorMessage = (cause: unknown): string =>

@@ -11,3 +11,9 @@ export function normalizeImageMime(mime: string): 'image/jpeg' | 'image/gif' | '
   if (type === 'image/jpeg' || type === 'image/jpg') return 'image/jpeg'
   return type === 'image/gif' || type === 'image/webp' ? type : 'image/png'
 }
+
+/** Roblox takes only these two as image assets. */
+export function toUploadableMime(mime: string): 'image/png' | 'image/jpeg' | undefined {
+  const type = isAllowedImageMime(mime) && normalizeImageMime(mime)
+  return type === 'image/png' || type === 'image/jpeg' ? type : undefined
+}

@@ -15,3 +15,20 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 export const trimmedText = (value: unknown): string => textOf(value).trim()
 
 export const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
+
+/** The number as it is; nothing when the value is no finite number. */
+export const numberOf = (value: unknown): number | undefined =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+/** The records in a list; none when the value is no list. */
+export const recordsIn = (list: unknown): Record<string, unknown>[] =>
+  Array.isArray(list) ? list.filter(isRecord) : []
+
+/** Nothing when the text is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

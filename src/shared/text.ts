@@ -14,6 +14,10 @@ export function cutTail(text: string, length: number): string {
   return text.slice(length > 0 && isLowHalf(text.charCodeAt(start)) ? start + 1 : start)
 }
 
+/** The first `length` units, and an ellipsis when there were more. */
+export const shorten = (text: string, length: number): string =>
+  text.length > length ? `${cutHead(text, length)}…` : text
+
 /** The text with every run of white space as one blank. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim()
 

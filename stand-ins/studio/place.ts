@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { withLoopChecks } from './loop-checks.ts'
 import { type LuauFunction, openLuau } from './luau-machine.ts'
 import { robloxApi } from './roblox-api.ts'
+import { STORE_ASSETS } from './store-assets.ts'
 
 export type Side = 'Edit' | 'Server' | 'Client'
 
@@ -84,6 +85,7 @@ export async function openPlace({
   const decoded = compiled('local text = ... return function() return require("json").decode(text) end', 'start')
   const addData = async (name: string, data: unknown) => addFile(name, (await decoded(JSON.stringify(data)))[0])
   await addData('api', robloxApi())
+  await addData('store', STORE_ASSETS)
   await addData(
     'families',
     modules.filter((module) => /^(classes|services)\//.test(module)),

@@ -1,4 +1,5 @@
 import { request as httpRequest } from 'node:http'
+import { ROBLOX_HOSTS } from './roblox/roblox-hosts.ts'
 import type { Answer } from './service.ts'
 
 export const OPENROUTER = 'openrouter.ai'
@@ -17,5 +18,6 @@ const forwardTo =
 
 /** How each host answers while it has no script. To play another host, add its line here. */
 export const defaultHosts = ({ modelUrl }: { modelUrl?: string }): Record<string, Answer> => ({
+  ...ROBLOX_HOSTS,
   ...(modelUrl && { [OPENROUTER]: forwardTo(modelUrl) }),
 })

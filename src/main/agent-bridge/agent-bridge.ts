@@ -14,6 +14,7 @@ import { getStack } from '../stack/stack.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 import type { TeardownStep } from '../teardown.ts'
+import { createLibraryDocs } from '../tools/docs/library-docs.ts'
 import { agentChannels } from './agent-channels.ts'
 import { blenderChannels } from './blender-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
@@ -99,6 +100,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       projectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
       remotePrompt: () => remotePromptOf(stack()?.config),
+      libraryDocs: createLibraryDocs(stack),
       isMetered: () => stack()?.session.getState().status === 'signed-in',
       program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
       debug,

@@ -5,7 +5,7 @@ import type { UsageRange } from '../../shared/usage.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { planKeyOf } from '../agent/core-state.ts'
 import { extractAssetIds } from '../assets/asset-ids.ts'
-import { type Handlers, later } from '../channels.ts'
+import type { Handlers } from '../channels.ts'
 import type { createMemorySwitch } from '../memory/memory-switch.ts'
 import { SKILLS_CATALOG } from '../memory/user-skills.ts'
 import type { getStack } from '../stack/stack.ts'
@@ -132,13 +132,15 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
       return image ? { ok: true, mimeType: image.mimeType, data: image.base64 } : { ok: false }
     },
     'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.dataUrl(screenshotId),
+    'agent:getMotionFrameDataUrls': async ({ motionId }) =>
+      (await core()).motionClips.listMotionFrameDataUrls(trimmedText(motionId)),
+    'agent:loadAudioClip': async ({ assetId }) => (await core()).loadAudioClip(assetId),
     'agent:previewAssets': async ({ text }) => ({
-      assets: await (await core()).assets.preview(extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS))),
+      assets: await (await core()).assets.previewAssets(
+        extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS)),
+      ),
     }),
     'agent:isStudioRunning': () => isStudioRunning(),
     'usage:get': (ask) => usage.summary(USAGE_RANGES.find((range) => range === ask?.range) ?? '30d'),
-
-    'agent:getMotionFrameDataUrls': later('agent:getMotionFrameDataUrls'),
-    'agent:loadAudioClip': later('agent:loadAudioClip'),
   } satisfies Omit<Handlers<'agent' | 'usage'>, 'agent:connect' | OutsideMcpChannel>
 }

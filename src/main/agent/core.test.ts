@@ -106,9 +106,10 @@ beforeEach(async () => {
     chatProjectId: async () => undefined,
     isMemoryEnabled: () => true,
     assets: {
-      details: async () => ({ ok: false, error: 'offline' }),
-      thumbnails: async () => new Map(),
-      preview: async () => [],
+      getAssetDetails: async () => ({ ok: false, error: 'offline' }),
+      fetchAssetThumbnails: async () => new Map(),
+      fetchAssetImageBlocks: async () => [],
+      previewAssets: async () => [],
     },
     // The runtime tries again by itself for minutes; here it tells the first failure.
     environment: { PATH: process.env.PATH, HOME: dataFolder, TESSELYN_CLI_MAX_RETRIES: '0' },

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { resolvePickerModels } from '../../shared/models.ts'
 import type { RunCaps } from '../../shared/tool-names.ts'
 import { type AssetLookup, createAssetLookup } from '../assets/asset-lookup.ts'
+import { createAudioClips } from '../assets/audio-clips.ts'
 import type { ChatKey } from '../keys.ts'
 import { createMemoryBuckets, type MemoryBucketsOptions } from '../memory/memory-buckets.ts'
 import { createMemoryService } from '../memory/memory-service.ts'
@@ -13,11 +14,14 @@ import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
 import { createSkillLibrary } from '../skills/skill-library.ts'
+import { createMotionStore } from '../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient, type StudioLink } from '../studio/client.ts'
 import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
+import { linkToWindow } from '../studio/studio-windows.ts'
+import type { LibraryDocs } from '../tools/docs/library-docs.ts'
 import { buildStudioToolServer, type OutsideOffer } from '../tools/server.ts'
 import type { ToolContext } from '../tools/tool-context.ts'
 import { createCards } from './control/cards.ts'
@@ -53,6 +57,7 @@ export interface AgentCoreOptions
   /** An account pays for the runs, so that no key is needed. */
   isMetered?(): boolean
   assets?: AssetLookup
+  libraryDocs?: LibraryDocs
   debug?: boolean
 }
 
@@ -73,6 +78,8 @@ export function createAgentCore(options: AgentCoreOptions) {
   const permissions = createPermissionStore({ dataFolder })
   const memory = createMemoryService({ dataFolder })
   const notes = createProjectNotes({ dataFolder })
+  const motionClips = createMotionStore({ dataFolder })
+  const loadAudioClip = createAudioClips()
   const skills = createSkillLibrary()
   const prompts = createPrompts(skills)
 
@@ -125,6 +132,8 @@ export function createAgentCore(options: AgentCoreOptions) {
     canUseToolFor: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
     screenshots,
+    motionClips,
+    libraryDocs: options.libraryDocs,
     buckets,
     buildStudioServer,
   })
@@ -159,6 +168,8 @@ export function createAgentCore(options: AgentCoreOptions) {
     memory: buckets,
     themes: createPlaceThemes(notes),
     assets,
+    motionClips,
+    libraryDocs: options.libraryDocs,
 
     // For the sessions of outside agents.
     buildStudioServer,
@@ -166,6 +177,8 @@ export function createAgentCore(options: AgentCoreOptions) {
     outdateManifest: manifests.outdate,
     isMemoryEnabled,
 
+    loadAudioClip: (assetId: number) =>
+      loadAudioClip(state.studio && linkToWindow(state.studio, state.snapshot?.placeId), assetId),
     openProject: () => state.snapshot?.projectKey,
     isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,
     contextTokens: (sessionId: string) => lastContextTokens(sessionId, runtimeHome.folder),

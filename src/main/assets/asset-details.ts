@@ -63,7 +63,7 @@ const firstBoolean = (...values: unknown[]) => values.find((value): value is boo
 
 const contains = (value: unknown, word: string) => typeof value === 'string' && value.toLowerCase().includes(word)
 
-function safetyWarnings(economy: Json, catalog: Json): string[] {
+function deriveSafetyWarnings(economy: Json, catalog: Json): string[] {
   const warnings: string[] = []
   if (economy.AssetTypeId === 10 || contains(economy.ProductType, 'model')) {
     warnings.push(
@@ -106,13 +106,15 @@ export function normalizeDetails(assetId: number, economy: Json, catalog: Json =
       type: firstText(creator.CreatorType, catalog.creatorType),
       verified: firstBoolean(creator.HasVerifiedBadge, catalog.creatorHasVerifiedBadge),
     },
-    safetyWarnings: safetyWarnings(economy, catalog),
+    safetyWarnings: deriveSafetyWarnings(economy, catalog),
     assetType: ASSET_TYPE_NAMES[assetTypeId ?? 0] ?? (firstText(catalog.itemType) || undefined),
     price,
     isFree: economy.IsPublicDomain === true || price === 0 || (economy.IsForSale === true && !hasOwnPrice),
     ...((likes !== undefined || dislikes !== undefined) && { ratings: { likes, dislikes } }),
   }
 }
+
+export const isPictureless = (assetType?: string): boolean => assetType === 'Audio' || assetType === 'Animation'
 
 export const assetBrowserUrl = (assetId: number): string => `https://create.roblox.com/store/asset/${assetId}`
 

@@ -17,7 +17,7 @@ test.each([
     if (!reply) throw new Error('offline')
     return reply
   }
-  expect(await createAssetLookup({ fetch }).details(id)).toEqual({ ok: false, error })
+  expect(await createAssetLookup({ fetch }).getAssetDetails(id)).toEqual({ ok: false, error })
 })
 
 test('a preview shows the assets that Roblox knows', async () => {
@@ -37,9 +37,9 @@ test('a preview shows the assets that Roblox knows', async () => {
       : Response.json({ Name: url.match(/\d+(?=\/details)/)?.[0] })
   })
   const lookup = createAssetLookup({ fetch })
-  expect(await lookup.preview([0, -3, 2.5])).toEqual([])
+  expect(await lookup.previewAssets([0, -3, 2.5])).toEqual([])
   expect(fetch).not.toHaveBeenCalled()
-  expect(await lookup.preview([5, 6, 5, 7])).toMatchObject([
+  expect(await lookup.previewAssets([5, 6, 5, 7])).toMatchObject([
     { assetId: 5, name: '5', thumbnailUrl: 'https://pictures/5' },
     { assetId: 7, name: '7' },
   ])

@@ -16,13 +16,13 @@ export interface PickCandidate {
   note?: string
 }
 
-export interface AssetPick {
+export interface AssetPickRequest {
   prompt?: string
   candidates: PickCandidate[]
   recommendedAssetId: number
 }
 
-export function parseAssetPickInput(input: unknown): Outcome<{ value: AssetPick }> {
+export function parseAssetPickInput(input: unknown): Outcome<{ value: AssetPickRequest }> {
   const given = fieldsOf(input)
   if (!Array.isArray(given.candidates)) return refuse('candidates must be an array of 2 to 4 asset ids')
 

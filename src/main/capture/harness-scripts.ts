@@ -1,6 +1,6 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
-import { luauString, returnedString } from '../studio/luau.ts'
+import { clientScriptsName, createTemporaryScript, inEdit, removeScriptsCode } from './temporary-scripts.ts'
 
 const SERVER_HARNESS = 'Tesselyn_PlaytestHarness_Server'
 const CLIENT_HARNESS = 'Tesselyn_PlaytestHarness_Client'
@@ -13,37 +13,8 @@ export const FREE_MOUSE_CODE = `do
 	end)
 end`
 
-/** Its name differs in places that were built by hand. */
-const FIND_CLIENT_SCRIPTS_CODE = `
-local container = game:GetService("StarterPlayer"):FindFirstChildOfClass("StarterPlayerScripts")
-return if container then container.Name else "StarterPlayerScripts"`
-
-/** Removes the scripts wherever a test may have left them. */
-export const harnessCleanupCode = () => `
-local function clear(parent, name)
-	for _, child in parent:GetChildren() do
-		if child.Name == name then child:Destroy() end
-	end
-end
-clear(game:GetService("ServerScriptService"), ${luauString(SERVER_HARNESS)})
-for _, container in game:GetService("StarterPlayer"):GetChildren() do
-	if container.ClassName == "StarterPlayerScripts" or container.Name == "StarterPlayerScripts" then
-		clear(container, ${luauString(CLIENT_HARNESS)})
-	end
-end`
-
-const inEdit = (studio: StudioLink, code: string) => studio.call('execute_luau', { code, datamodel_type: 'Edit' })
-
-export const removeHarness = (studio: StudioLink) => inEdit(studio, harnessCleanupCode())
-
-async function clientScriptsName(studio: StudioLink): Promise<Outcome<{ name: string }>> {
-  const found = await inEdit(studio, FIND_CLIENT_SCRIPTS_CODE)
-  const name = found.ok ? (returnedString(found.text).trim().split('\n').at(-1)?.trim() ?? '') : 'StarterPlayerScripts'
-  if (/^\w{1,60}$/.test(name)) return { ok: true, name }
-  return refuse(
-    `The StarterPlayerScripts container has a name the playtest cannot address ("${name}"). Rename it to plain letters and digits.`,
-  )
-}
+export const removeHarness = (studio: StudioLink) =>
+  inEdit(studio, removeScriptsCode('ServerScriptService', SERVER_HARNESS, [CLIENT_HARNESS]))
 
 /** Puts the scripts of a test into the place, so that Play starts with them. A blank source installs none. */
 export async function installHarness(studio: StudioLink, serverCode: string, clientCode: string): Promise<Outcome> {
@@ -61,12 +32,7 @@ export async function installHarness(studio: StudioLink, serverCode: string, cli
     scripts.push({ path, className: 'LocalScript', source: clientCode })
   }
   for (const { path, className, source } of scripts) {
-    const created = await studio.call('multi_edit', {
-      file_path: `game.${path}`,
-      className,
-      edits: [{ old_string: '', new_string: source }],
-      datamodel_type: 'Edit',
-    })
+    const created = await createTemporaryScript(studio, path, className, source)
     if (!created.ok) {
       await removeHarness(studio)
       return refuse(created.error)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { isRecord } from '../../shared/outside-data.ts'
 
 /** Nothing else reaches the file system, so that an id from the page never names a file elsewhere. */
-const ID_RE = /^[0-9a-f-]{36}$/i
+export const MEDIA_ID = /^[0-9a-f-]{36}$/i
 const EXTENSIONS = ['png', 'jpg', 'webp', 'gif']
 
 /** The pictures of all chats, each a file beside a record of its type. Messages hold only their ids. */
@@ -12,7 +12,7 @@ export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
   const folder = join(dataFolder, 'ui-screenshots')
 
   async function read(id: string): Promise<{ mimeType: string; base64: string } | null> {
-    if (!ID_RE.test(id)) return null
+    if (!MEDIA_ID.test(id)) return null
     try {
       const { mimeType, ext } = readNote(await readFile(join(folder, `${id}.json`), 'utf8'))
       if (!EXTENSIONS.includes(ext)) return null

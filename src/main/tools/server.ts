@@ -3,10 +3,14 @@ import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../
 import { builtTools, speakingOf } from '../prompts/offered.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { assetTools } from './assets/asset-tools.ts'
 import { captureTools } from './capture/capture.ts'
 import { chatTools } from './chat/chat-tools.ts'
 import { memoryTools } from './chat/memory-tools.ts'
 import { activateSkillTool } from './chat/skill-tool.ts'
+import { cloudTools } from './cloud/cloud-tools.ts'
+import { docsReadTool } from './docs/docs-read.ts'
+import { docsSearchTools } from './docs/docs-search.ts'
 import { instanceTools } from './instances/instances.ts'
 import { placeTools } from './place/place.ts'
 import { playTools } from './play/play.ts'
@@ -14,6 +18,7 @@ import { playtestTool } from './play/playtest.ts'
 import { editScriptTool } from './scripts/edit-script.ts'
 import { layoutTemplateTool } from './scripts/layout-template.ts'
 import { scriptTools } from './scripts/scripts.ts'
+import type { ToolServices } from './services.ts'
 import { offerTool, runnerOf, type Tool, type ToolGroup, type ToolRunner } from './tool.ts'
 import type { ToolContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
@@ -35,6 +40,7 @@ export interface StudioToolServerOptions {
   mode?: 'ask' | 'agent'
   caps?: RunCaps
   skills?: SkillLibrary
+  services?: ToolServices
   outside?: OutsideOffer
 }
 
@@ -45,9 +51,10 @@ export function buildStudioToolServer({
   mode = 'agent',
   caps = {},
   skills,
+  services,
   outside,
 }: StudioToolServerOptions) {
-  const toolbox = createToolbox(studio, context, caps)
+  const toolbox = createToolbox(studio, context, caps, services)
   const isBlenderOn = caps.blender === true
   const tools: ToolGroup = {
     ...(context.chat && chatTools(context.chat, { isBlenderOn })),
@@ -56,6 +63,10 @@ export function buildStudioToolServer({
     edit_script: editScriptTool(toolbox),
     deploy_layout_template: layoutTemplateTool(toolbox),
     ...instanceTools(toolbox),
+    ...assetTools(toolbox),
+    ...cloudTools(toolbox),
+    ...docsSearchTools(toolbox),
+    docs_read: docsReadTool(toolbox),
     ...(skills?.names.length && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
     ...playTools(toolbox),
     playtest: playtestTool(toolbox),

@@ -1,4 +1,4 @@
-import type { DiffCounts } from '../../shared/agent-events.ts'
+import type { DiffCounts, RunImage } from '../../shared/agent-events.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/plans.ts'
 import type { ShowResultValue } from '../../shared/result-cards.ts'
@@ -6,8 +6,10 @@ import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { ChatMemory } from '../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
+import type { MotionStore } from '../stores/motion-clips.ts'
 import type { McpImage } from '../studio/pictures.ts'
 import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
+import type { LibraryDocs } from './docs/library-docs.ts'
 import type { ToolRunner } from './tool.ts'
 
 /** What the tools need of whoever offers them: a run of a chat, or the session of another agent. */
@@ -27,6 +29,9 @@ export interface ToolContext {
   console: ConsoleAccumulator
   /** Notes that the chat has the skill now; `first` when it is new there. */
   registerActiveSkill(name: string, layout: string | undefined, text: string): { first: boolean }
+  libraryDocs?: LibraryDocs
+  /** The pictures that came with the user's message. */
+  getRunAttachments?(): RunImage[]
   /** Left out where there is no chat to show anything in. */
   chat?: ChatSurface
 
@@ -63,4 +68,6 @@ export interface ChatSurface {
   /** The agent shares one screenshot a run. */
   hasSharedScreenshot(): boolean
   markScreenshotShared(): void
+  saveMotionGif: MotionStore['saveMotionGif']
+  onUiMotion(clip: { label: string; motionId: string; frameCount: number }): void
 }

@@ -1,5 +1,7 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import type { Outcome } from '../../shared/outcome.ts'
 import { cutHead, cutTail } from '../../shared/text.ts'
+import type { ImageBlock } from '../studio/pictures.ts'
 import type { StudioFailure, StudioResult } from '../studio/result.ts'
 
 const MAX_CHARS = 40_000
@@ -12,6 +14,20 @@ export const textResult = (text: string): CallToolResult => ({ content: [{ type:
 
 /** How a tool refuses a call or reports its failure to the model. */
 export const errorResult = (message: string): CallToolResult => ({ ...textResult(`Error: ${message}`), isError: true })
+
+export const outcomeResult = (outcome: Outcome<{ text: string }>): CallToolResult =>
+  outcome.ok ? textResult(outcome.text) : errorResult(outcome.error)
+
+/** A text, then each picture under its label. */
+export const resultWithImages = (text: string, images: { label: string; image: ImageBlock }[]): CallToolResult => ({
+  content: [
+    { type: 'text', text },
+    ...images.flatMap(({ label, image }) => [{ type: 'text' as const, text: `${label}:` }, image]),
+  ],
+})
+
+/** One line of the facts that are known. */
+export const joinFacts = (...facts: (string | false | undefined)[]): string => facts.filter(Boolean).join(' · ')
 
 /** The head and the tail of a long text: what Studio adds stands at its end. */
 export function capToolText(text: string, maxChars = MAX_CHARS): string {

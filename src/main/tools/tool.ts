@@ -52,6 +52,13 @@ export const offerTool = (
 /** A whole number, told to the model without the bounds that its type has anyway. */
 export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
 
+export const positiveId = () => z.int().positive().meta({ maximum: undefined })
+
+/** The same for a list whose tool can use the good entries and tell the model of the others. */
+export const expectedId = () => z.number().meta({ type: 'integer', exclusiveMinimum: 0 })
+
+export const worldPoint = z.array(z.number()).length(3).optional()
+
 /** A text that the model should send. The user may have said yes to a call without it, so that runs all the same. */
 export const expectedText = (description: string) => z.string().catch('').meta({ default: undefined, description })
 

@@ -2,6 +2,7 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import type { RunCaps } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { sharedToolServices } from './services.ts'
 import type { ToolContext } from './tool-context.ts'
 
 export const dataModelField = z
@@ -10,12 +11,13 @@ export const dataModelField = z
   .describe('The data model to work in. Omit to use the current one.')
 
 /** What the modules of tools share. */
-export function createToolbox(client: StudioLink, context: ToolContext, caps: RunCaps) {
+export function createToolbox(client: StudioLink, context: ToolContext, caps: RunCaps, services = sharedToolServices) {
   const studio = context.windowId ? client.forWindow(context.windowId) : client
 
   return {
     context,
     caps,
+    services,
     /** Reaches the run's window, however many places are open. */
     studio,
 

@@ -1,4 +1,4 @@
--- A small Creator Store: what its assets are called, and what they hold.
+-- What the assets of the small Creator Store hold. They are listed in store-assets.ts.
 
 local instances = require("instances")
 local values = require("values")
@@ -8,7 +8,7 @@ local assets = {}
 local Color3, Vector3 = values.Color3, values.Vector3
 local set = instances.set
 
-export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, build: (() -> any)? }
+export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, build: string? }
 
 local function part(name, size, position, color, material)
 	local made = instances.create("Part")
@@ -61,21 +61,8 @@ local function sword()
 	return tool
 end
 
--- stylua: ignore
-local CATALOGUE: { Asset } = {
-	{ id = 401001, name = "Oak Tree", type = "Model", creator = "Greenwood", about = "A low-poly oak for parks and forests.", build = tree },
-	{ id = 401002, name = "Pine Tree", type = "Model", creator = "Greenwood", about = "A tall pine.", build = tree },
-	{ id = 401003, name = "Stone Fountain", type = "Model", creator = "TownParts", about = "A fountain with moving water. Contains scripts.", build = fountain },
-	{ id = 401004, name = "Knight Sword", type = "Model", creator = "Armory", about = "A sword that players can hold.", build = sword },
-	{ id = 401005, name = "Golden Tree", type = "Model", creator = "LuxuryBuilds", about = "A tree of gold.", price = 120, build = tree },
-	{ id = 402001, name = "Coin", type = "Decal", creator = "IconSmith", about = "A gold coin seen from the front." },
-	{ id = 402003, name = "Heart", type = "Decal", creator = "IconSmith", about = "A red heart." },
-	{ id = 402005, name = "Shop Sign", type = "Decal", creator = "TownParts", about = "A painted sign for a shop." },
-	{ id = 402007, name = "Tree Icon", type = "Image", creator = "IconSmith", about = "A tree as a flat icon." },
-	{ id = 403001, name = "Coin Pickup", type = "Audio", creator = "Roblox", about = "A short bright chime." },
-	{ id = 403002, name = "Door Creak", type = "Audio", creator = "Roblox", about = "An old door that opens." },
-	{ id = 403003, name = "Forest Birds", type = "Audio", creator = "Roblox", about = "Birds in the trees, to be looped." },
-}
+local BUILDERS = { tree = tree, fountain = fountain, sword = sword }
+local CATALOGUE: { Asset } = require("store")
 
 local function numberOf(address: any): number?
 	return tonumber(string.match(tostring(address), "%d+"))
@@ -141,7 +128,7 @@ function assets.load(id: number): any
 	if id <= 0 or id % 10 == 0 then
 		error(`Unable to load asset {id}: User is not authorized to access Asset.`, 0)
 	elseif asset and asset.build then
-		return model(asset.build())
+		return model(BUILDERS[asset.build]())
 	elseif asset and asset.type == "Audio" then
 		local sound = instances.create("Sound")
 		set(sound, "SoundId", `rbxassetid://{id}`)

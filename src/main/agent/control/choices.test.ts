@@ -63,9 +63,9 @@ test('candidates are shown as the store knows them', async () => {
     PriceInRobux: 5,
     Creator: { Name: 'Ann', HasVerifiedBadge: true },
   }
-  control.assets.details = async (id) =>
+  control.assets.getAssetDetails = async (id) =>
     id === 11 ? { ok: true, details: normalizeDetails(id, economy) } : { ok: false, error: 'offline' }
-  control.assets.thumbnails = async () => new Map([[11, 'https://pictures/11']])
+  control.assets.fetchAssetThumbnails = async () => new Map([[11, 'https://pictures/11']])
   const { card } = await control.waiting(run, names.pickAsset, pick)
   expect(card()).toEqual({
     toolName: names.pickAsset,

@@ -4,7 +4,7 @@ import { refuse } from '../../../shared/outcome.ts'
 import { parseAskQuestionInput } from '../../../shared/questions.ts'
 import { assetCard } from '../../assets/asset-details.ts'
 import type { AssetLookup } from '../../assets/asset-lookup.ts'
-import { type AssetPick, type AssetPickOutcome, parseAssetPickInput } from '../../assets/asset-pick.ts'
+import { type AssetPickOutcome, type AssetPickRequest, parseAssetPickInput } from '../../assets/asset-pick.ts'
 import { allow, deny, type ToolCall } from '../core-state.ts'
 import type { Cards } from './cards.ts'
 
@@ -12,7 +12,7 @@ export const ASSET_PICK_DELAY_MS = 30_000
 
 export interface ChoicesOptions extends CountdownClock {
   cards: Cards
-  assets: Pick<AssetLookup, 'details' | 'thumbnails'>
+  assets: Pick<AssetLookup, 'getAssetDetails' | 'fetchAssetThumbnails'>
 }
 
 /** Choices that the agent hands to the user in the middle of a turn. No permission answers them. */
@@ -43,9 +43,12 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
   }
 
   /** The candidates as the store shows them, the agent's own words where the store does not answer. */
-  async function candidateCards({ candidates, recommendedAssetId }: AssetPick) {
+  async function candidateCards({ candidates, recommendedAssetId }: AssetPickRequest) {
     const ids = candidates.map(({ assetId }) => assetId)
-    const [found, thumbnails] = await Promise.all([Promise.all(ids.map(assets.details)), assets.thumbnails(ids)])
+    const [found, thumbnails] = await Promise.all([
+      Promise.all(ids.map(assets.getAssetDetails)),
+      assets.fetchAssetThumbnails(ids),
+    ])
     return candidates.map(({ assetId, name, note }, i) => {
       const answer = found[i]
       const details = answer?.ok ? answer.details : undefined
@@ -59,7 +62,11 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
     })
   }
 
-  async function showPick(call: ToolCall, pick: AssetPick, candidates: Awaited<ReturnType<typeof candidateCards>>) {
+  async function showPick(
+    call: ToolCall,
+    pick: AssetPickRequest,
+    candidates: Awaited<ReturnType<typeof candidateCards>>,
+  ) {
     const { name: toolName, toolUseId } = call
     const picked = (assetId: number, outcome: AssetPickOutcome) => {
       const chosen = candidates.find((candidate) => candidate.assetId === assetId)

@@ -40,6 +40,7 @@ export const BARE_CONTEXT = {
   elapsedMs: () => 0,
   console: new ConsoleAccumulator(),
   screenshots: { save: async () => ({ id: 'shot-1', absPath: '' }) },
+  motionClips: { saveMotionGif: async () => ({ id: '', frameCount: 0 }) },
   registerActiveSkill: () => ({ first: true }),
   memory: {
     read: async () => undefined,
@@ -65,9 +66,9 @@ export async function userControl() {
   const granted = new Set<PermissionKind>()
   const outcomes: string[] = []
   const events: AgentEventEnvelope[] = []
-  const assets: Pick<AssetLookup, 'details' | 'thumbnails'> = {
-    details: async () => ({ ok: false, error: 'offline' }),
-    thumbnails: async () => new Map(),
+  const assets: Pick<AssetLookup, 'getAssetDetails' | 'fetchAssetThumbnails'> = {
+    getAssetDetails: async () => ({ ok: false, error: 'offline' }),
+    fetchAssetThumbnails: async () => new Map(),
   }
 
   const state = createCoreState({
@@ -118,7 +119,10 @@ export async function userControl() {
   const planMode = createPlanMode({ state, cards })
   const choices = createChoices({
     cards,
-    assets: { details: (id) => assets.details(id), thumbnails: (ids) => assets.thumbnails(ids) },
+    assets: {
+      getAssetDetails: (id) => assets.getAssetDetails(id),
+      fetchAssetThumbnails: (ids) => assets.fetchAssetThumbnails(ids),
+    },
   })
   const gate = createReviewGate({
     state,

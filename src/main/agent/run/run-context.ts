@@ -2,6 +2,7 @@ import { CALL_STOPPED } from '../../../shared/chats.ts'
 import { isCompleted } from '../../../shared/checklist.ts'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
+import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
@@ -18,7 +19,10 @@ import type { RunReader } from '../runtime/run-reader.ts'
 import type { ManifestCache } from './manifest-cache.ts'
 
 export interface RunContextOptions
-  extends Pick<ToolContext, 'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill'> {
+  extends Pick<
+    ToolContext,
+    'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill' | 'libraryDocs' | 'getRunAttachments'
+  > {
   state: CoreState
   run: ActiveRun
   play: PlayOwnership
@@ -28,6 +32,7 @@ export interface RunContextOptions
   manifests: Pick<ManifestCache, 'outdate'>
   verification: VerificationTracker
   screenshots: Pick<ScreenshotStore, 'save'>
+  motionClips: Pick<MotionStore, 'saveMotionGif'>
   reader: Pick<RunReader, 'hasFinalText'>
   /** How long the run has been going. */
   elapsedMs(): number
@@ -52,6 +57,7 @@ export function createRunContext({
   manifests,
   verification,
   screenshots,
+  motionClips,
   reader,
   elapsedMs,
   ...given
@@ -130,6 +136,8 @@ export function createRunContext({
       markScreenshotShared() {
         hasSharedScreenshot = true
       },
+      saveMotionGif: motionClips.saveMotionGif,
+      onUiMotion: (clip) => state.emit(run.id, { type: 'ui-motion', ...clip }),
     },
     onFindings: (toolUseId, found) => findings.set(toolUseId, found),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),

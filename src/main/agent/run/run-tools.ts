@@ -1,9 +1,11 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import type { RunImage } from '../../../shared/agent-events.ts'
 import { type RunCaps, toolsForMode } from '../../../shared/tool-names.ts'
 import { ConsoleAccumulator } from '../../capture/console-accumulator.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../../provider.ts'
 import type { ChatSkills } from '../../skills/chat-skills.ts'
+import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { StudioClient } from '../../studio/client.ts'
 import type { ToolContext } from '../../tools/tool-context.ts'
@@ -32,6 +34,8 @@ export interface RunToolsOptions {
   canUseToolFor: ReturnType<typeof createPermissionCallback>
   skills: ChatSkills
   screenshots: Pick<ScreenshotStore, 'save'>
+  motionClips: Pick<MotionStore, 'saveMotionGif'>
+  libraryDocs?: ToolContext['libraryDocs']
   buckets: Pick<MemoryBuckets, 'memoryOf'>
   buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
@@ -41,6 +45,7 @@ export interface RunToolsRequest {
   caps: RunCaps
   provider: ProviderEnv
   model: string
+  images?: RunImage[]
   isCompaction: boolean
 }
 
@@ -50,7 +55,7 @@ export function createRunTools(options: RunToolsOptions) {
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
-  return (run: ActiveRun, { reader, caps, provider, model, isCompaction }: RunToolsRequest) => {
+  return (run: ActiveRun, { reader, caps, provider, model, images = [], isCompaction }: RunToolsRequest) => {
     const verification = verificationOf(run.chatKey)
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
@@ -60,6 +65,7 @@ export function createRunTools(options: RunToolsOptions) {
       ...shared,
       provider,
       model,
+      getRunAttachments: () => images,
       console: consoleOf(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),

@@ -96,7 +96,14 @@ export function createRuns(options: RunsOptions) {
     const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled() }
 
-    const tools = buildTools(run, { reader, caps, provider, model: request.model, isCompaction })
+    const tools = buildTools(run, {
+      reader,
+      caps,
+      provider,
+      model: request.model,
+      images: request.images,
+      isCompaction,
+    })
     const control: RunControls = {
       conversation: createConversation({ onMessage: tools.noteUserMessage }),
       subagents: createSubagents(),

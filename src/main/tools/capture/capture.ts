@@ -5,13 +5,12 @@ import { buildPlayCameraCode, RESTORE_PLAY_CAMERA_CODE } from '../../capture/vie
 import { describeCaptureShape, imageBlocks, imageSizeFromBase64 } from '../../studio/pictures.ts'
 import { isPlayState, isStudioTimeout, type StudioFailure } from '../../studio/result.ts'
 import { withWindow } from '../play-guards.ts'
-import { type ToolGroup, tool } from '../tool.ts'
+import { type ToolGroup, tool, worldPoint } from '../tool.ts'
 import { errorResult, studioError, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 import { captureId } from './capture-id.ts'
 import { uiCaptureTools } from './capture-ui.ts'
-
-const worldPoint = z.array(z.number()).length(3).optional()
+import { sharePlayMotionTool } from './share-motion.ts'
 
 const oneSided = (given: string, missing: string) =>
   errorResult(
@@ -26,6 +25,7 @@ function captureError(failure: StudioFailure, isPlaying: boolean): string {
 }
 
 export function captureTools(toolbox: Toolbox): ToolGroup {
+  const { chat } = toolbox.context
   return {
     screen_capture: tool({
       description:
@@ -85,5 +85,6 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
     }),
 
     ...uiCaptureTools(toolbox),
+    ...(chat && { share_play_motion: sharePlayMotionTool(toolbox, chat) }),
   }
 }

@@ -21,6 +21,8 @@ const chat: ChatSurface = {
   showScreenshot: async () => {},
   hasSharedScreenshot: () => false,
   markScreenshotShared() {},
+  saveMotionGif: async () => ({ id: '', frameCount: 0 }),
+  onUiMotion() {},
 }
 
 beforeEach(() => {

@@ -1,4 +1,4 @@
-import { fieldsOf, isFilledText, isRecord, trimmedText } from '../../../shared/outside-data.ts'
+import { fieldsOf, isFilledText, recordsIn, trimmedText } from '../../../shared/outside-data.ts'
 import { gameTreeNodes } from '../../studio/game-tree.ts'
 import { returnedString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
@@ -13,8 +13,6 @@ const withNote = (result: StudioResult & { ok: true }, note: string): StudioResu
 })
 
 const answerOf = (result: StudioResult) => fieldsOf(result.ok && result.json)
-
-const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
 
 const buildBoundingBoxCode = (path: string) => `${PATH_WALK}
 local path = ${pathLiteral(path)}

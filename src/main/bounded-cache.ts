@@ -1,0 +1,37 @@
+interface BoundedCacheOptions {
+  maxEntries: number
+  /** Which entry makes room: the one that was stored first, or the one that was not asked for the longest. */
+  evicts: 'first-stored' | 'least-used'
+  ttlMs?: number
+  now?: () => number
+}
+
+/** A small cache in memory. An entry that is too old is no longer served. */
+export function createBoundedCache<Key, Value>({
+  maxEntries,
+  evicts,
+  ttlMs = Number.POSITIVE_INFINITY,
+  now = Date.now,
+}: BoundedCacheOptions) {
+  const entries = new Map<Key, { at: number; value: Value }>()
+
+  return {
+    get(key: Key): Value | undefined {
+      const entry = entries.get(key)
+      if (!entry || now() - entry.at >= ttlMs) return undefined
+      if (evicts === 'least-used') {
+        entries.delete(key)
+        entries.set(key, entry)
+      }
+      return entry.value
+    },
+
+    set(key: Key, value: Value) {
+      entries.set(key, { at: now(), value })
+      for (const oldest of entries.keys()) {
+        if (entries.size <= maxEntries) break
+        entries.delete(oldest)
+      }
+    },
+  }
+}

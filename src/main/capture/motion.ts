@@ -1,0 +1,135 @@
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import { sleep, waitForCondition } from '../../shared/timing.ts'
+import type { MotionStore } from '../stores/motion-clips.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { extractMcpImage } from '../studio/pictures.ts'
+import { encodeClip, type GifFrame, imageToGifFrame } from './gif.ts'
+import { installCaptureScripts, readCaptureCmd, removeCaptureScripts } from './motion-scripts.ts'
+import { RUN_STOPPED_NO_PLAY } from './viewport.ts'
+import { buildPlayCameraCode } from './viewport-luau.ts'
+
+const DEFAULT_SECONDS = 12
+const MIN_SECONDS = 4
+const MAX_SECONDS = 30
+const FRAME_TIMEOUT_MS = 8_000
+const FRAME_DELAY_MS = 300
+const FALLBACK_FRAMES = 20
+const FALLBACK_WARMUP_MS = 2_000
+const POLL_MS = 200
+
+export interface MotionCaptureOptions extends Pick<MotionStore, 'saveMotionGif'> {
+  /** A LocalScript for this capture only, which fires "start" and "stop" on the capture signal. */
+  client_code?: string
+  /** For everything, from installing the scripts to the last frame. */
+  timeout_seconds?: number
+  camera_position?: number[]
+  look_at_position?: number[]
+  signal?: AbortSignal
+  sleep?: typeof sleep
+  now?: () => number
+}
+
+/** `warning` tells of scripts that stayed in the place. */
+type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { warning?: string }
+
+type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }>
+
+async function captureViewportFrame(studio: StudioLink, studioId: string, captureId: string) {
+  const input = { capture_id: captureId, studio_id: studioId }
+  const { result, content } = await studio.callWithContent('screen_capture', input, { timeout: FRAME_TIMEOUT_MS })
+  const image = result.ok ? extractMcpImage(content) : undefined
+  return image && imageToGifFrame(image.base64)
+}
+
+/** Films the running game. A frame that fails only leaves the clip shorter. */
+async function record(
+  studio: StudioLink,
+  studioId: string,
+  deadline: number,
+  options: MotionCaptureOptions,
+): Promise<Recording> {
+  const { camera_position, look_at_position, signal, sleep: pause = sleep, now = Date.now } = options
+  if (camera_position && look_at_position) {
+    const code = buildPlayCameraCode(camera_position, look_at_position)
+    const moved = await studio.call('execute_luau', { code, datamodel_type: 'Client' })
+    if (!moved.ok) return refuse(`Could not set the camera: ${moved.error}`)
+  }
+
+  const frames: GifFrame[] = []
+  const times: number[] = []
+  let attempts = 0
+  const hasTime = () => now() < deadline && !signal?.aborted
+  async function attemptFrame() {
+    attempts += 1
+    const frame = await captureViewportFrame(studio, studioId, `Tesselyn_motion_${attempts}`)
+    if (!frame) return
+    frames.push(frame)
+    times.push(now())
+  }
+
+  if (options.client_code?.trim()) {
+    let command = ''
+    await waitForCondition(
+      async () => {
+        command = await readCaptureCmd(studio)
+        return command === 'start' || command === 'stop'
+      },
+      { timeoutMs: deadline - now(), intervalMs: POLL_MS, signal, sleep: pause, now },
+    )
+    if (command !== 'start' && hasTime()) await pause(Math.min(FALLBACK_WARMUP_MS, deadline - now()), signal)
+    while (hasTime() && frames.length < FALLBACK_FRAMES) {
+      await attemptFrame()
+      if ((await readCaptureCmd(studio)) === 'stop' && frames.length > 0) break
+      await pause(FRAME_DELAY_MS, signal)
+    }
+  } else {
+    await pause(FALLBACK_WARMUP_MS, signal)
+    while (hasTime() && attempts < FALLBACK_FRAMES) {
+      await attemptFrame()
+      if (attempts < FALLBACK_FRAMES) await pause(FRAME_DELAY_MS, signal)
+    }
+  }
+
+  if (signal?.aborted) return refuse('The run was stopped, so no clip was made.')
+  if (frames.length === 0) return refuse('No frames captured from screen_capture.')
+  return { ok: true, frames, elapsedMs: Math.max(...times) - Math.min(...times) }
+}
+
+async function playAndRecord(studio: StudioLink, studioId: string, options: MotionCaptureOptions): Promise<Recording> {
+  const { timeout_seconds = DEFAULT_SECONDS, client_code = '', signal, now = Date.now } = options
+  const deadline = now() + Math.min(Math.max(timeout_seconds, MIN_SECONDS), MAX_SECONDS) * 1000
+
+  const installed = await installCaptureScripts(studio, client_code)
+  if (!installed.ok) return refuse(`Could not install capture signal: ${installed.error}`)
+  if (signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
+  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
+  if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
+  const recording = await record(studio, studioId, deadline, options)
+  await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  return recording
+}
+
+async function saveClip(frames: GifFrame[], elapsedMs: number, { saveMotionGif }: MotionCaptureOptions) {
+  try {
+    const gif = await encodeClip(frames, elapsedMs)
+    return gif && (await saveMotionGif(gif.bytes, gif.frameCount))
+  } catch (cause) {
+    console.warn('[motion] clip not saved', { cause })
+    return undefined
+  }
+}
+
+/** Plays the open place once, stores a short clip of it, and leaves the place as it was. */
+export async function capturePlayMotion(
+  client: StudioLink,
+  studioId: string,
+  options: MotionCaptureOptions,
+): Promise<MotionCaptureResult> {
+  const studio = client.forWindow(studioId)
+  const recording = await playAndRecord(studio, studioId, options)
+  const warning = await removeCaptureScripts(studio)
+  if (!recording.ok) return { ...recording, warning }
+  const clip = await saveClip(recording.frames, recording.elapsedMs, options)
+  if (!clip) return { ...refuse('Too few frames captured to make a clip.'), warning }
+  return { ok: true, motionId: clip.id, frameCount: clip.frameCount, warning }
+}

@@ -1,0 +1,44 @@
+/** Scripts that stand in the place only for one Play, so that the game starts with them. */
+
+import { type Outcome, refuse } from '../../shared/outcome.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { luauString, returnedString } from '../studio/luau.ts'
+
+/** Its name differs in places that were built by hand. */
+const FIND_CLIENT_SCRIPTS_CODE = `
+local container = game:GetService("StarterPlayer"):FindFirstChildOfClass("StarterPlayerScripts")
+return if container then container.Name else "StarterPlayerScripts"`
+
+/** Removes every child of this name from the service, and the client's scripts wherever they may have been left. */
+export const removeScriptsCode = (service: string, name: string, clientScripts: string[]) => `
+local function clear(parent, names)
+	for _, child in parent:GetChildren() do
+		if table.find(names, child.Name) then child:Destroy() end
+	end
+end
+clear(game:GetService(${luauString(service)}), { ${luauString(name)} })
+for _, container in game:GetService("StarterPlayer"):GetChildren() do
+	if container.ClassName == "StarterPlayerScripts" or container.Name == "StarterPlayerScripts" then
+		clear(container, { ${clientScripts.map(luauString).join(', ')} })
+	end
+end`
+
+export const inEdit = (studio: StudioLink, code: string) =>
+  studio.call('execute_luau', { code, datamodel_type: 'Edit' })
+
+export async function clientScriptsName(studio: StudioLink): Promise<Outcome<{ name: string }>> {
+  const found = await inEdit(studio, FIND_CLIENT_SCRIPTS_CODE)
+  const name = found.ok ? (returnedString(found.text).trim().split('\n').at(-1)?.trim() ?? '') : 'StarterPlayerScripts'
+  if (/^\w{1,60}$/.test(name)) return { ok: true, name }
+  return refuse(
+    `The StarterPlayerScripts container has a name the playtest cannot address ("${name}"). Rename it to plain letters and digits.`,
+  )
+}
+
+export const createTemporaryScript = (studio: StudioLink, path: string, className: string, source: string) =>
+  studio.call('multi_edit', {
+    file_path: `game.${path}`,
+    className,
+    edits: [{ old_string: '', new_string: source }],
+    datamodel_type: 'Edit',
+  })

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { openWebTools } from '../web-tools-fixture.ts'
+
+test('each asset gets a line, and a thumbnail when it has a picture', async () => {
+  const { web, ask } = await openWebTools()
+  web.script('catalog.roblox.com/v1/catalog/items/details', [{ body: { data: [{ favoriteCount: 9 }] } }])
+  expect(await ask('view_assets', { asset_ids: [401005, 401005, -1] })).toBe(
+    '401005: "Golden Tree" · by LuxuryBuilds · Model · 120 Robux · 9 likes\nThumbnail of 401005:\n<image>',
+  )
+  expect((await ask('view_assets', { asset_ids: [403001, 77, 401003] })).split('\n')).toEqual([
+    '403001: "Coin Pickup" · by Roblox (verified) · Audio · no picture: judge by name, creator and description; listen via the Creator Store page, and confirm TimeLength after insert',
+    '77: not found or not readable (economy details HTTP 400: No Product Info found)',
+    '401003: "Stone Fountain" · by TownParts · Model · Contains scripts (name/description heuristic)',
+    'Thumbnail of 401003:',
+    '<image>',
+  ])
+  expect(await ask('view_assets', { asset_ids: [0] })).toBe('Error: view_assets needs 1 to 4 positive asset ids.')
+})
+
+test('no thumbnail is asked for when the model has no vision', async () => {
+  const { web, ask } = await openWebTools({ caps: { vision: false } })
+  expect(await ask('view_assets', { asset_ids: [401001] })).toBe('401001: "Oak Tree" · by Greenwood (verified) · Model')
+  expect(web.requests.map(({ host }) => host)).toEqual(['economy.roblox.com', 'catalog.roblox.com'])
+})
+
+test.each([
+  ['a PNG', {}, 'image/png'],
+  ['a JPEG', { body: Buffer.from([0xff, 0xd8, 0xff, 0xe0]) }, 'image/jpeg'],
+  ['a WebP', { body: 'RIFF....WEBPVP8 ' }, 'image/webp'],
+  ['missing', { status: 404, body: 'Not found' }, undefined],
+  ['empty', { body: '' }, undefined],
+  ['a web page', { body: '\n<!doctype html>' }, undefined],
+  ['too large', { body: Buffer.alloc(2_000_000) }, undefined],
+])('a thumbnail that is %s', async (_, reply, mimeType) => {
+  const { web, call } = await openWebTools()
+  web.script('tr.rbxcdn.com/401001/420/420/Image/Png/noFilter', [reply])
+  const { content, isError } = await call('view_assets', { asset_ids: [401001] })
+  expect(isError).toBeFalsy()
+  expect(content.find((block) => block.type === 'image')?.mimeType).toBe(mimeType)
+})

@@ -1,0 +1,48 @@
+import { STORE_ASSETS } from '../../studio/store-assets.ts'
+import { thumbnail } from './pictures.ts'
+import { idsIn, type Route, refusal } from './routes.ts'
+
+const ASSET_TYPE_IDS = { Image: 1, Audio: 3, Model: 10, Decal: 13 }
+const VERIFIED_CREATORS = ['Roblox', 'Greenwood']
+
+const assetOf = (id: number) => STORE_ASSETS.find((asset) => asset.id === id)
+
+export const economyRoutes: Route[] = [
+  [
+    /^\/v2\/assets\/(\d+)\/details$/,
+    (_, id) => {
+      const asset = assetOf(Number(id))
+      if (!asset) return refusal(400, 20, 'No Product Info found')
+      const { name, about, type, creator, price = null } = asset
+      const HasVerifiedBadge = VERIFIED_CREATORS.includes(creator)
+      return {
+        body: {
+          AssetId: asset.id,
+          ProductType: 'User Product',
+          Name: name,
+          Description: about,
+          AssetTypeId: ASSET_TYPE_IDS[type],
+          Creator: { Id: 1, Name: creator, CreatorType: 'User', CreatorTargetId: 1, HasVerifiedBadge },
+          PriceInRobux: price,
+          IsForSale: price !== null,
+          IsPublicDomain: price === null,
+        },
+      }
+    },
+  ],
+]
+
+/** The catalog is the avatar shop: it lists no asset of the Creator Store. */
+export const catalogRoutes: Route[] = [[/^\/v1\/catalog\/items\/details$/, () => ({ body: { data: [] } })]]
+
+export const assetThumbnailRoutes: Route[] = [
+  [
+    /^\/v1\/assets$/,
+    ({ query: { assetIds, size } }) => {
+      const data = idsIn(assetIds).map((id) =>
+        assetOf(id) ? thumbnail(id, size) : { targetId: id, state: 'Error', imageUrl: '', version: '' },
+      )
+      return { body: { data } }
+    },
+  ],
+]
