@@ -8,7 +8,7 @@ import { createAudioClips } from './audio-clips.ts'
 let place: Awaited<ReturnType<typeof openTestPlace>>
 
 beforeAll(async () => {
-  place = await openTestPlace()
+  place = await openTestPlace({ isClockStopped: true })
 })
 beforeEach(() => {
   Object.assign(place.studio.faults, noFaults())
