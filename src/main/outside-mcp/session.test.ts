@@ -4,10 +4,9 @@ import { CallToolResultSchema } from '@modelcontextprotocol/sdk/types.js'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { bareToolName, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import { type AgentCore, createAgentCore } from '../agent/core.ts'
+import type { AgentCore } from '../agent/core.ts'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
-import { createScreenshotStore } from '../stores/screenshots.ts'
-import { createStudioClient } from '../studio/client.ts'
+import { createTestCore } from './core-fixture.ts'
 import { openExternalSession } from './session.ts'
 
 const DOOR = 'game.ServerScriptService.Door'
@@ -25,18 +24,7 @@ let isMemoryOn: boolean
 beforeEach(async () => {
   isMemoryOn = true
   studio = await startStudio({ places: [place('Shop')] })
-  const dataFolder = data.path()
-  core = data.keep(
-    createAgentCore({
-      dataFolder,
-      screenshots: createScreenshotStore({ dataFolder }),
-      createStudioClient: () => createStudioClient({ command: studio.program }),
-      provider: () => ({ baseUrl: '', authToken: '' }),
-      projectFor: async () => undefined,
-      chatProjectId: async () => undefined,
-      isMemoryEnabled: () => isMemoryOn,
-    }),
-  )
+  core = data.keep(createTestCore(data.path(), studio.program, () => isMemoryOn))
 })
 afterEach(async () => {
   await core.link.close()

@@ -1,0 +1,15 @@
+import { createAgentCore } from '../agent/core.ts'
+import { createScreenshotStore } from '../stores/screenshots.ts'
+import { createStudioClient } from '../studio/client.ts'
+
+/** An agent core with a Studio, but without a model and without projects. */
+export const createTestCore = (dataFolder: string, studioProgram: string, isMemoryEnabled = () => true) =>
+  createAgentCore({
+    dataFolder,
+    screenshots: createScreenshotStore({ dataFolder }),
+    createStudioClient: () => createStudioClient({ command: studioProgram }),
+    provider: () => ({ baseUrl: '', authToken: '' }),
+    projectFor: async () => undefined,
+    chatProjectId: async () => undefined,
+    isMemoryEnabled,
+  })
