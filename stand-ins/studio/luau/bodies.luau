@@ -1,4 +1,4 @@
--- What moves by itself while the game runs: walking figures, loose parts, and who touches what.
+-- What moves by itself while the game runs: walking figures and loose parts.
 
 local frames = require("frames")
 local humanoids = require("classes/humanoid")
@@ -6,6 +6,7 @@ local instances = require("instances")
 local joints = require("joints")
 local players = require("services/players")
 local space = require("space")
+local touches = require("touches")
 local values = require("values")
 
 local CFrame, Vector3, Enum = values.CFrame, values.Vector3, values.Enum
@@ -104,6 +105,14 @@ local function riseOrFall(world, humanoid, position, seconds, height, pushed, se
 	return position + Vector3.new(0, rise * seconds, 0)
 end
 
+-- The velocity at which a LinearVelocity drives a figure, if one does.
+local function drivenVelocity(root)
+	local mover = root:FindFirstChildOfClass("LinearVelocity")
+	local attachment = mover and get(mover, "Attachment0")
+	local isActive = attachment and state(attachment).parent == root and get(mover, "Enabled") and get(mover, "MaxForce") > 0
+	return if isActive then get(mover, "VectorVelocity") else nil
+end
+
 local function walk(world, character, seconds)
 	local humanoid = character:FindFirstChildOfClass("Humanoid")
 	local root = humanoid and humanoids.rootOf(humanoid)
@@ -123,6 +132,11 @@ local function walk(world, character, seconds)
 	end
 	local pushed = get(root, "AssemblyLinearVelocity")
 	local step = (direction * get(humanoid, "WalkSpeed") + Vector3.new(pushed.X, 0, pushed.Z)) * seconds
+	local driven = drivenVelocity(root)
+	if driven then
+		step = driven * seconds
+		state(humanoid).rise = driven.Y
+	end
 	local position = stepAside(world, frame.Position, step, height, settings)
 	position = riseOrFall(world, humanoid, position, seconds, height, pushed.Y, settings)
 	if pushed.Magnitude > 0 then
@@ -148,7 +162,8 @@ local function isMoving(character)
 	local frame = get(root, "CFrame")
 	-- Whoever stands still where he stood needs no care, unless something around him changed.
 	local resting = own.restsAt == frame.Position and own.restsWith == state(root).world.partRevision
-	return not resting or own.goal ~= nil or own.wantsJump ~= nil or own.rise ~= nil or (own.direction or Vector3.zero).Magnitude > 0
+	local isSteered = own.goal ~= nil or own.wantsJump ~= nil or (own.direction or Vector3.zero).Magnitude > 0
+	return not resting or isSteered or own.rise ~= nil or drivenVelocity(root) ~= nil
 end
 
 frames.add(function(world)
@@ -174,70 +189,7 @@ end, function(world, seconds)
 	end
 end)
 
--- Touching -------------------------------------------------------------------
-
--- The parts of a figure that a part can touch.
-local LIMBS = { "HumanoidRootPart", "Head", "LeftFoot", "RightFoot", "LeftHand", "RightHand" }
-
-local function isLimb(world, part): boolean
-	for humanoid in world.humanoids do
-		if state(humanoid).parent == state(part).parent then
-			return true
-		end
-	end
-	return false
-end
-
--- What a body meets, each part with the limb that it meets. Figures tell of their own touches.
-local function touchesOf(world, body, limbs)
-	local touching = {}
-	local isFigure = instances.isA(body, "Model")
-	local settings = values.OverlapParams.new()
-	settings.FilterDescendantsInstances = { body }
-	settings.BruteForceAllSlow = true
-	for _, limb in limbs do
-		for _, part in space.inBox(world, get(limb, "CFrame"), get(limb, "Size") + Vector3.one * 0.1, settings) do
-			if get(part, "CanTouch") and not touching[part] and (isFigure or not isLimb(world, part)) then
-				touching[part] = limb
-			end
-		end
-	end
-	return touching
-end
-
--- Tells the parts of a body, and what they meet, of touches that begin or end.
-local function feel(world, body, limbs)
-	local before, now = state(body).touching or {}, touchesOf(world, body, limbs)
-	state(body).touching = now
-	for part, limb in now do
-		-- Of two loose parts the first has told it already.
-		local isKnown = before[part] or (state(part).touching or {})[limb]
-		if not isKnown then
-			instances.fire(part, "Touched", limb)
-			instances.fire(limb, "Touched", part)
-		end
-	end
-	for part, limb in before do
-		if not now[part] then
-			instances.fire(part, "TouchEnded", limb)
-			instances.fire(limb, "TouchEnded", part)
-		end
-	end
-end
-
-frames.add(function(world)
-	return world.side ~= "Edit" and world.touchRevision ~= world.partRevision
-end, function(world)
-	world.touchRevision = world.partRevision
-	for humanoid in world.humanoids do
-		local character = state(humanoid).parent
-		local limbs = {}
-		for _, name in LIMBS do
-			table.insert(limbs, instances.findChild(character, name))
-		end
-		feel(world, character, limbs)
-	end
-end)
+frames.add(touches.isStale, touches.update)
 
 -- Loose parts ----------------------------------------------------------------
 
@@ -288,7 +240,7 @@ end, function(world, seconds)
 		if isLoose(part) then
 			fall(world, part, math.min(seconds, MAX_SECONDS))
 			if state(part).world then
-				feel(world, part, { part })
+				touches.feel(world, part, { part })
 			end
 			fallen += 1
 			if fallen >= MOST_FALLING then

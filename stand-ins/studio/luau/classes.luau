@@ -3,6 +3,7 @@
 local types = require("types")
 local enums = require("values/enums")
 local api = require("api")
+local sides = require("sides")
 local values = require("values")
 
 local classes = {}
@@ -14,6 +15,8 @@ export type Member = {
 	-- "all" may write it, "plugins" only, or "none".
 	writer: string?,
 	pluginsOnly: boolean,
+	-- Set when only the server or only a client may use it.
+	sideRule: sides.Rule?,
 	default: any,
 	-- Whether it is told of an instance that does not differ from a new one.
 	shown: boolean?,
@@ -141,6 +144,17 @@ local function applyBehaviour(class: any, behaviour: Behaviour)
 	end
 end
 
+local function restrict(class: any, name: string, rule: sides.Rule)
+	local member = table.clone(class.members[name] or error(`{class.name} has no member {name} to restrict`, 0))
+	local call = member.call
+	member.sideRule = rule
+	member.call = call and function(...)
+		sides.check(rule)
+		return call(...)
+	end
+	class.members[name] = member
+end
+
 function classes.get(name: string): any
 	local class = known[name]
 	local text = api.classes[name]
@@ -153,6 +167,8 @@ function classes.get(name: string): any
 		name = name,
 		creatable = string.find(marks, "c", 1, true) ~= nil,
 		service = string.find(marks, "s", 1, true) ~= nil,
+		-- Studio's own screens are closed to the game's scripts.
+		pluginsOnly = name == "CoreGui",
 		members = if parent then table.clone(parent.members) else {},
 		ancestors = if parent then table.clone(parent.ancestors) else {},
 		created = if parent then parent.created else {},
@@ -167,6 +183,9 @@ function classes.get(name: string): any
 	end
 	for _, behaviour in behaviours[name] or {} do
 		applyBehaviour(class, behaviour)
+	end
+	for memberName, rule in sides.rulesOf(name) do
+		restrict(class, memberName, rule)
 	end
 	known[name] = class
 	return class

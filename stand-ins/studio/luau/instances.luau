@@ -3,6 +3,7 @@
 local types = require("types")
 local classes = require("classes")
 local scheduler = require("scheduler")
+local sides = require("sides")
 local signal = require("signal")
 
 local instances = {}
@@ -79,7 +80,8 @@ function instances.event(instance: any, name: string): any
 	state.signals = state.signals or {}
 	-- What comes from the other side waits for its first listener.
 	local keeps = name == "OnServerEvent" or name == "OnClientEvent"
-	state.signals[name] = state.signals[name] or signal.new(name, keeps)
+	local member = state.class.members[name]
+	state.signals[name] = state.signals[name] or signal.new(name, keeps, member and member.sideRule)
 	return state.signals[name]
 end
 
@@ -137,20 +139,24 @@ local function describe(instance: any): string
 	return `{instance[STATE].class.name} "{instances.fullName(instance)}"`
 end
 
-local function checkAccess(member: any, instance: any)
-	if member.pluginsOnly and not scheduler.context.plugin then
-		error(`The current thread cannot access '{member.name}' (lacking capability Plugin)`, 0)
+-- Takes a member or a class.
+local function checkAccess(subject: any)
+	if subject.pluginsOnly and not scheduler.context.plugin then
+		error(`The current thread cannot access '{subject.name}' (lacking capability Plugin)`, 0)
 	end
 end
 
 function metatable.__index(instance, key)
 	local state = instance[STATE]
 	local member = state.class.members[key]
+	if state.class.pluginsOnly then
+		checkAccess(state.class)
+	end
 	if not member then
 		return (state.children and instances.findChild(instance, key))
 			or error(`{key} is not a valid member of {describe(instance)}`, 0)
 	elseif member.pluginsOnly then
-		checkAccess(member, instance)
+		checkAccess(member)
 	end
 	if member.kind == "method" then
 		return member.call
@@ -174,8 +180,13 @@ function metatable.__newindex(instance, key, value)
 	if not member or member.kind == "event" or member.kind == "method" then
 		error(`{key} is not a valid member of {describe(instance)}`, 0)
 	end
-	checkAccess(member, instance)
+	checkAccess(state.class)
+	checkAccess(member)
+	if key == "Parent" and instances.is(value) then
+		checkAccess(value[STATE].class)
+	end
 	if member.kind == "callback" then
+		sides.check(member.sideRule)
 		state[key] = value and { callback = value, context = scheduler.context }
 		if member.changed then
 			member.changed(instance, value, nil)

@@ -1,6 +1,7 @@
 -- The door between the open place and the program around it: one request in, one answer out.
 
 local assets = require("assets")
+local backend = require("backend")
 local classes = require("classes")
 local console = require("console")
 local control = require("control")
@@ -10,6 +11,7 @@ local explorer = require("explorer")
 local frames = require("frames")
 local instances = require("instances")
 local json = require("json")
+local market = require("services/market")
 local picture = require("picture")
 local play = require("play")
 local scheduler = require("scheduler")
@@ -141,6 +143,27 @@ end
 
 function requests.startClient()
 	open.Client = play.startClient(open.Server)
+end
+
+-- Returns the new player's name.
+function requests.addGuest()
+	return instances.nameOf(play.addGuest(worldOf("Server")))
+end
+
+function requests.backend(ask)
+	ask.kind = nil
+	for name, value in ask do
+		if backend[name] == nil then
+			error(`The backend has no setting {name}`, 0)
+		end
+		backend[name] = value
+	end
+end
+
+function requests.receipt(ask)
+	begin(ask.id, "Server", function(world)
+		return { text = tostring(market.deliverReceipt(world, ask.userId, ask.productId, ask.purchaseId)) }
+	end)
 end
 
 function requests.stop()

@@ -10,7 +10,8 @@ local worlds = require("worlds")
 
 local play = {}
 
-local PLAYER_NAME = "Player1"
+-- How long a server that shuts down waits for its BindToClose callbacks.
+local CLOSING_SECONDS = 30
 
 local get, state = instances.get, instances.state
 
@@ -59,16 +60,28 @@ function play.startServer(edit: any): any
 	return server
 end
 
+local function spawnNewPlayer(server, player)
+	-- Scripts hear of the player before the first character, and may have sent the player away.
+	scheduler.settle()
+	if state(player).world and get(server:service("Players"), "CharacterAutoLoads") then
+		players.spawn(player)
+	end
+end
+
+-- One more player, who has no client: the character stands wherever the server puts it.
+function play.addGuest(server: any): any
+	local player = players.join(server)
+	spawnNewPlayer(server, player)
+	return player
+end
+
 function play.startClient(server: any): any
-	local player = players.join(server, PLAYER_NAME)
+	local player = players.join(server)
 	local client = worlds.create("Client", mirror.copy(server.game))
 	client.localPlayer = state(player).twin
 	server.mirror = mirror.create(server, client)
 	client.mirror = followCharacter(client)
-	scheduler.settle()
-	if get(server:service("Players"), "CharacterAutoLoads") then
-		players.spawn(player)
-	end
+	spawnNewPlayer(server, player)
 	players.equip(client)
 	openChat(server)
 	startScripts(client)
@@ -81,10 +94,18 @@ function play.stop(server: any, client: any?)
 		players.leave(player)
 	end
 	scheduler.settle()
+	local threads = {}
 	for _, callback in server.closing do
-		scheduler.spawn(server.context, callback)
+		table.insert(threads, scheduler.spawn(server.context, callback))
 	end
 	scheduler.settle()
+	local deadline = scheduler.now() + CLOSING_SECONDS
+	for _, thread in threads do
+		while coroutine.status(thread) ~= "dead" and scheduler.now() < deadline do
+			scheduler.advance(scheduler.FRAME)
+			scheduler.wakeSleepers()
+		end
+	end
 	server:close()
 	if client then
 		client:close()

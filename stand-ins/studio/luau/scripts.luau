@@ -65,6 +65,10 @@ local function runsHere(script: any): boolean
 	elseif not instances.isA(script, "LocalScript") then
 		return context == "Client"
 	end
+	local owner = script:FindFirstAncestorOfClass("Player")
+	if owner and owner ~= world.localPlayer then
+		return false
+	end
 	local character = instances.get(world.localPlayer, "Character")
 	return isUnderAny(script, CLIENT_CONTAINERS) or character ~= nil and instances.isInside(script, character)
 end

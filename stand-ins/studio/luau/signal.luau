@@ -2,6 +2,7 @@
 
 local types = require("types")
 local scheduler = require("scheduler")
+local sides = require("sides")
 
 local signal = {}
 
@@ -11,10 +12,11 @@ local connectionMeta = types.name({}, "RBXScriptConnection")
 -- Handlers and their order, which a script must not reach.
 local inside = setmetatable({}, { __mode = "k" })
 
--- With `keeps`, what is fired before anybody listens waits for the first who does.
-function signal.new(name: string, keeps: boolean?): any
+-- With `keeps`, what is fired before anybody listens waits for the first who does. With `sideRule`, only one side
+-- of the game may listen.
+function signal.new(name: string, keeps: boolean?, sideRule: sides.Rule?): any
 	local event = setmetatable({}, signalMeta)
-	inside[event] = { name = name, connections = {}, kept = if keeps then {} else nil }
+	inside[event] = { name = name, connections = {}, kept = if keeps then {} else nil, sideRule = sideRule }
 	return event
 end
 
@@ -47,6 +49,7 @@ end
 
 local function listen(event, callback, once)
 	local own = inside[event]
+	sides.check(own.sideRule)
 	local record = {
 		connected = true,
 		callback = callback,

@@ -1,4 +1,5 @@
--- What holds and drives parts. Nothing of it moves them here, but scripts find the values that Roblox begins with.
+-- What holds and drives parts. Scripts find the values that Roblox begins with; only a LinearVelocity on a figure's root
+-- part moves anything (bodies.luau).
 
 local classes = require("classes")
 local values = require("values")

@@ -49,6 +49,13 @@ local function accessoriesOf(self)
 	return found
 end
 
+-- A client may dress only the figures that it has made itself.
+local function applyDescription(self)
+	if state(self).origin then
+		error("Humanoid::ApplyDescription() can only be called by the backend server", 0)
+	end
+end
+
 classes.describe({
 	Humanoid = {
 		defaults = {
@@ -90,7 +97,11 @@ classes.describe({
 		},
 		methods = {
 			TakeDamage = function(self, amount)
-				self.Health = get(self, "Health") - types.expect(amount, 1, "number")
+				amount = types.expect(amount, 1, "number")
+				local character = state(self).parent
+				if not (character and character:FindFirstChildOfClass("ForceField")) then
+					self.Health = get(self, "Health") - amount
+				end
 			end,
 			MoveTo = function(self, goal, part)
 				types.expect(goal, 1, "Vector3")
@@ -127,8 +138,8 @@ classes.describe({
 			GetAppliedDescription = function()
 				return instances.create("HumanoidDescription")
 			end,
-			ApplyDescription = function() end,
-			ApplyDescriptionAsync = function() end,
+			ApplyDescription = applyDescription,
+			ApplyDescriptionAsync = applyDescription,
 			AddAccessory = function(self, accessory)
 				instances.setParent(types.expect(accessory, 1, "Instance"), state(self).parent)
 			end,

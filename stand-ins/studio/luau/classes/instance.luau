@@ -175,9 +175,11 @@ local ATTRIBUTE_TYPES = {
 }
 
 function methods.SetAttribute(self, name, value)
-	types.expect(name, 1, "string")
-	if not string.match(name, "^[%w_%.%-/ ]+$") or #name > 100 then
+	name = types.expect(name, 1, "string")
+	if not string.match(name, "^[%w_%.%-/]+$") or #name > 100 then
 		error(`Attribute name '{name}' is invalid`, 0)
+	elseif string.sub(name, 1, 3) == "RBX" then
+		error(`Attribute name '{name}' is invalid: names that begin with RBX are reserved`, 0)
 	elseif value ~= nil and not ATTRIBUTE_TYPES[types.of(value)] then
 		error(`{types.of(value)} is not a supported attribute type`, 0)
 	end

@@ -38,7 +38,7 @@ local function onlyOn(self, side, method)
 end
 
 local function localPlayer(self)
-	return instances.state(instances.state(self).world:service("Players").LocalPlayer).origin
+	return instances.state(instances.state(self).world.localPlayer).origin
 end
 
 -- Runs the callback of a function on whichever side it stands, and waits for what it gives.
@@ -74,9 +74,12 @@ end
 
 local function fireClient(self, player, ...)
 	onlyOn(self, "Server", "FireClient")
-	types.expect(player, 1, "Instance")
+	if not instances.is(player) or not instances.isA(player, "Player") then
+		error("FireClient: player argument must be a Player object", 0)
+	end
 	local far = instances.state(self).twin
-	if far then
+	-- Only the player who pressed Play has a client.
+	if far and player == localPlayer(far) then
 		signal.fire(instances.event(far, "OnClientEvent"), carryAll("Client", ...))
 	end
 end

@@ -208,12 +208,6 @@ classes.describe({
 			end,
 			ApplyAngularImpulse = noCallNeeded,
 			MakeJoints = noCallNeeded,
-			SetNetworkOwner = noCallNeeded,
-			SetNetworkOwnershipAuto = noCallNeeded,
-			GetNetworkOwner = noCallNeeded,
-			CanSetNetworkOwnership = function(self)
-				return not get(self, "Anchored")
-			end,
 			GetJoints = function(self)
 				return table.clone(joints.of(self))
 			end,

@@ -1,72 +1,159 @@
 -- Saved data. It stays with the place over many games, as on Roblox's servers.
 
+local backend = require("backend")
 local classes = require("classes")
 local instances = require("instances")
-local json = require("json")
+local scheduler = require("scheduler")
+local storedValues = require("services/stored-values")
 local types = require("types")
 
 local state = instances.state
 
--- Values as JSON, by store and key.
+-- Values by store and key.
 local stores = {}
 
-local MAX_LENGTH = 4194304
+local MAX_NAME_LENGTH = 50
+local MAX_MEMORY_KEY_LENGTH = 128
+local MAX_PAGE_SIZE = 100
 
-local function open(className)
-	return function(_, name, scope)
-		local store = instances.create(className)
-		local key = `{name or "global"}/{scope or "global"}`
-		stores[key] = stores[key] or {}
-		state(store).entries = stores[key]
-		return store
+local function open(className: string, name: string): any
+	local store = instances.create(className)
+	local id = `{className}/{name}`
+	stores[id] = stores[id] or {}
+	state(store).entries = stores[id]
+	return store
+end
+
+local function checkName(what: string, name: any, position: number): string
+	name = types.expect(name, position, "string")
+	if name == "" then
+		error(`DataStore {what} can't be empty string`, 0)
+	elseif #name > MAX_NAME_LENGTH then
+		error(`DataStore {what} is too long`, 0)
 	end
+	return name
+end
+
+local function openDataStore(className: string)
+	return function(_, name, scope)
+		return open(className, `{checkName("name", name, 1)}/{checkName("scope", scope or "global", 2)}`)
+	end
+end
+
+local function openMemoryStore(className: string)
+	return function(_, name)
+		return open(className, types.expect(name, 1, "string"))
+	end
+end
+
+local function isMemoryStore(self): boolean
+	return not instances.isA(self, "GlobalDataStore")
+end
+
+-- The way to Roblox's servers.
+local function request(self)
+	if isMemoryStore(self) then
+		return
+	elseif backend.dataStoreSeconds > 0 then
+		scheduler.sleep(backend.dataStoreSeconds)
+	end
+	if backend.dataStoreFailures > 0 then
+		backend.dataStoreFailures -= 1
+		error("502: API Services rejected request with error. HTTP 500 (Internal Server Error)", 0)
+	end
+end
+
+-- A method that asks the store about one key.
+local function withKey(method)
+	return function(self, key, ...)
+		key = types.expect(key, 1, "string")
+		local limit = if isMemoryStore(self) then MAX_MEMORY_KEY_LENGTH else MAX_NAME_LENGTH
+		if key == "" then
+			error("101: Key name can't be empty.", 0)
+		elseif #key > limit then
+			error(`102: Key name exceeds the {limit} character limit.`, 0)
+		end
+		request(self)
+		return method(self, key, ...)
+	end
+end
+
+local function isInteger(value: any): boolean
+	return type(value) == "number" and value % 1 == 0
+end
+
+local function checkInteger(value: any): number
+	if not isInteger(value) then
+		error(`103: {if type(value) == "number" then "double" else types.of(value)} is not allowed in data stores.`, 0)
+	end
+	return value
 end
 
 local function read(self, key)
-	local text = state(self).entries[types.expect(key, 1, "string")]
-	return if text then json.decode(text) else nil
+	return storedValues.copy(state(self).entries[key])
 end
 
 local function write(self, key, value)
-	types.expect(key, 1, "string")
-	if value == nil then
-		error("104: Cannot store nil in data store.", 0)
-	end
-	local text = json.encode(value)
-	if #text > MAX_LENGTH then
-		error("105: Serialized value exceeds 4MB limit.", 0)
-	end
-	state(self).entries[key] = text
+	state(self).entries[key] = if instances.isA(self, "OrderedDataStore") then checkInteger(value) else storedValues.accept(value)
 end
 
-local methods = {
-	GetAsync = read,
-	SetAsync = write,
-	RemoveAsync = function(self, key)
+local function transformed(transform, value)
+	local thread = coroutine.create(transform)
+	local fine, result = coroutine.resume(thread, value)
+	if not fine then
+		error(result, 0)
+	elseif coroutine.status(thread) ~= "dead" then
+		coroutine.close(thread)
+		error("Transform function error: Callbacks cannot yield", 0)
+	end
+	return result
+end
+
+local map = {
+	GetAsync = withKey(read),
+	SetAsync = withKey(write),
+	RemoveAsync = withKey(function(self, key)
 		local old = read(self, key)
 		state(self).entries[key] = nil
 		return old
-	end,
-	IncrementAsync = function(self, key, by)
-		local value = (read(self, key) or 0) + (by or 1)
-		write(self, key, value)
-		return value
-	end,
-	UpdateAsync = function(self, key, change)
-		local value = change(read(self, key))
-		if value ~= nil then
-			write(self, key, value)
+	end),
+	UpdateAsync = withKey(function(self, key, transform)
+		types.expect(transform, 2, "function")
+		if backend.repeatsTransforms then
+			transformed(transform, read(self, key))
 		end
-		return value
-	end,
+		local value = transformed(transform, read(self, key))
+		if value == nil then
+			return nil
+		end
+		write(self, key, value)
+		return read(self, key)
+	end),
 }
 
-local ordered = table.clone(methods)
+local dataStore = table.clone(map)
+
+dataStore.IncrementAsync = withKey(function(self, key, by)
+	local value = checkInteger(read(self, key) or 0) + checkInteger(by or 1)
+	write(self, key, value)
+	return value
+end)
+
+local ordered = table.clone(dataStore)
 
 function ordered.GetSortedAsync(self, ascending, pageSize, least, most)
+	types.expect(ascending, 1, "boolean")
+	pageSize = types.expect(pageSize or 50, 2, "number")
+	if pageSize < 1 or pageSize > MAX_PAGE_SIZE then
+		error(`106: PageSize must be within 1 and {MAX_PAGE_SIZE}.`, 0)
+	elseif not isInteger(least or 0) or not isInteger(most or 0) then
+		error("106: MaxValue and MinValue must be integers.", 0)
+	elseif least and most and least > most then
+		error("107: MaxValue must be greater than or equal to MinValue.", 0)
+	end
+	request(self)
 	local entries = {}
-	for key in state(self).entries do
-		local value = read(self, key)
+	for key, value in state(self).entries do
 		if (not least or value >= least) and (not most or value <= most) then
 			table.insert(entries, { key = key, value = value })
 		end
@@ -78,10 +165,6 @@ function ordered.GetSortedAsync(self, ascending, pageSize, least, most)
 	state(pages).entries, state(pages).size, state(pages).at = entries, pageSize, 1
 	return pages
 end
-
--- Memory stores are maps that know less.
-local map = table.clone(methods)
-map.IncrementAsync = nil
 
 local sortedMap = table.clone(map)
 
@@ -97,36 +180,41 @@ function sortedMap.GetRangeAsync(self, direction, count)
 	return table.move(found, 1, math.min(count, #found), 1, {})
 end
 
+local function isLastPage(self): boolean
+	return state(self).at + state(self).size > #state(self).entries
+end
+
 classes.describe({
 	MemoryStoreService = {
-		methods = { GetHashMap = open("MemoryStoreHashMap"), GetSortedMap = open("MemoryStoreSortedMap") },
+		methods = { GetHashMap = openMemoryStore("MemoryStoreHashMap"), GetSortedMap = openMemoryStore("MemoryStoreSortedMap") },
 	},
 	MemoryStoreHashMap = { methods = map },
 	MemoryStoreSortedMap = { methods = sortedMap },
 	DataStoreService = {
 		methods = {
-			GetDataStore = open("DataStore"),
-			GetGlobalDataStore = open("DataStore"),
-			GetOrderedDataStore = open("OrderedDataStore"),
+			GetDataStore = openDataStore("DataStore"),
+			GetOrderedDataStore = openDataStore("OrderedDataStore"),
+			GetGlobalDataStore = function()
+				return open("DataStore", "")
+			end,
 			GetRequestBudgetForRequestType = function()
 				return 100
 			end,
 		},
 	},
-	DataStore = { methods = methods },
+	DataStore = { methods = dataStore },
 	OrderedDataStore = { methods = ordered },
 	Pages = {
-		read = {
-			IsFinished = function(self)
-				return state(self).at + state(self).size > #state(self).entries
-			end,
-		},
+		read = { IsFinished = isLastPage },
 		methods = {
 			GetCurrentPage = function(self)
 				local own = state(self)
 				return table.move(own.entries, own.at, math.min(own.at + own.size - 1, #own.entries), 1, {})
 			end,
 			AdvanceToNextPageAsync = function(self)
+				if isLastPage(self) then
+					error("No pages to advance to", 0)
+				end
 				state(self).at += state(self).size
 			end,
 		},

@@ -1,15 +1,14 @@
--- Services that help scripts: JSON, tags, paths, tidying up, Studio's selection.
+-- Services that help scripts: JSON, tags, tidying up, Studio's selection.
 
 local classes = require("classes")
 local console = require("console")
 local instances = require("instances")
 local json = require("json")
 local scheduler = require("scheduler")
-local space = require("space")
 local types = require("types")
 local values = require("values")
 
-local Enum, Vector3 = values.Enum, values.Vector3
+local Enum = values.Enum
 local get, set, state = instances.get, instances.set, instances.state
 
 local function nothing() end
@@ -43,27 +42,6 @@ end
 
 local function group(self, name)
 	return groupsOf(self)[name] or error(`Collision group {name} is not registered`, 0)
-end
-
--- A straight way, or one around whatever stands in it.
-local function waypointsBetween(world, from, to)
-	local settings = values.RaycastParams.new()
-	settings.RespectCanCollide = true
-	settings.FilterDescendantsInstances = {}
-	local points = { from }
-	local lifted = Vector3.new(0, 2, 0)
-	local hit = space.cast(world, from + lifted, to - from, settings)
-	if hit then
-		local size = get(hit.Instance, "Size")
-		local aside = hit.Normal:Cross(Vector3.yAxis) * (math.max(size.X, size.Z) / 2 + 3)
-		local left, right = hit.Position + aside, hit.Position - aside
-		table.insert(points, (if (left - to).Magnitude < (right - to).Magnitude then left else right) - lifted)
-	end
-	table.insert(points, to)
-	for index, point in points do
-		points[index] = values.PathWaypoint.new(point)
-	end
-	return points
 end
 
 classes.describe({
@@ -162,24 +140,6 @@ classes.describe({
 				end
 				return history
 			end,
-		},
-	},
-	PathfindingService = {
-		methods = {
-			CreatePath = function(self)
-				local path = instances.create("Path")
-				state(path).world = state(self).world
-				return path
-			end,
-		},
-	},
-	Path = {
-		methods = {
-			ComputeAsync = function(self, from, to)
-				state(self).waypoints = waypointsBetween(state(self).world, from, to)
-				state(self).Status = Enum.PathStatus.Success
-			end,
-			GetWaypoints = function(self) return state(self).waypoints or {} end,
 		},
 	},
 	PhysicsService = {

@@ -25,7 +25,8 @@ end
 
 local function newInput(world, kind, phase, key)
 	local object = instances.create("InputObject")
-	local position = deviceOf(world).position
+	-- Like AbsolutePosition, an input's position counts from below Roblox's bar.
+	local position = deviceOf(world).position - layout.inset
 	set(object, "UserInputType", kind)
 	set(object, "UserInputState", phase)
 	set(object, "KeyCode", key or Enum.KeyCode.Unknown)
@@ -121,7 +122,7 @@ end
 local function pressElement(element, object, number, isDown, isSecondHalf)
 	instances.fire(element, if isDown then "InputBegan" else "InputEnded", object)
 	if instances.isA(element, "GuiButton") then
-		local point = get(object, "Position")
+		local point = get(object, "Position") + Vector3.new(layout.inset.X, layout.inset.Y, 0)
 		instances.fire(element, `MouseButton{number}{if isDown then "Down" else "Up"}`, point.X, point.Y)
 		if isSecondHalf then
 			instances.fire(element, `MouseButton{number}Click`)
@@ -211,16 +212,27 @@ local function steer(world)
 	humanoid:Move(seen)
 end
 
--- Opens the nearest prompt that listens to this key.
-local function triggerPrompt(world, key)
-	local character = get(world.localPlayer, "Character")
+-- How far the player stands from a prompt that is shown; nothing when it is off, out of reach or on no part.
+local function distanceOfShown(prompt): number?
+	local world, parent = state(prompt).world, state(prompt).parent
+	local character = world and world.localPlayer and get(world.localPlayer, "Character")
+	if not character or not get(prompt, "Enabled") or not instances.isInside(prompt, world:service("Workspace")) then
+		return nil
+	end
+	local place = if instances.isA(parent, "Attachment")
+		then parent.WorldPosition
+		else instances.isA(parent, "PVInstance") and parent:GetPivot().Position
+	local distance = place and (place - character:GetPivot().Position).Magnitude
+	return if distance and distance <= get(prompt, "MaxActivationDistance") then distance else nil
+end
+
+-- The nearest prompt that listens to this key.
+local function nearestPrompt(world, key)
 	local best, bestDistance
-	for _, prompt in if character then world:service("Workspace"):GetDescendants() else {} do
-		if instances.isA(prompt, "ProximityPrompt") and get(prompt, "Enabled") and get(prompt, "KeyboardKeyCode") == key then
-			local parent = state(prompt).parent
-			local place = if instances.isA(parent, "Attachment") then parent.WorldPosition else parent:GetPivot().Position
-			local distance = (place - character:GetPivot().Position).Magnitude
-			if distance <= get(prompt, "MaxActivationDistance") and (not best or distance < bestDistance) then
+	for _, prompt in world:service("Workspace"):GetDescendants() do
+		if instances.isA(prompt, "ProximityPrompt") and get(prompt, "KeyboardKeyCode") == key then
+			local distance = distanceOfShown(prompt)
+			if distance and (not best or distance < bestDistance) then
 				best, bestDistance = prompt, distance
 			end
 		end
@@ -252,7 +264,7 @@ function input.pressKey(world: any, key: any, isDown: boolean)
 			humanoid.Jump = true
 		end
 	end
-	local prompt = if isDown then triggerPrompt(world, key) else device.prompt
+	local prompt = if isDown then nearestPrompt(world, key) else device.prompt
 	device.prompt = if isDown then prompt else nil
 	if prompt and isDown then
 		prompt:InputHoldBegin()
@@ -405,6 +417,9 @@ classes.describe({
 		},
 		methods = {
 			InputHoldBegin = function(self)
+				if not distanceOfShown(self) then
+					return
+				end
 				local seconds = get(self, "HoldDuration")
 				local held = {}
 				state(self).held = held
@@ -414,13 +429,13 @@ classes.describe({
 				end
 				firePrompt(self, "PromptButtonHoldBegan")
 				scheduler.later(worldOf(self).context, function()
-					if state(self).held == held then
+					if state(self).held == held and distanceOfShown(self) then
 						firePrompt(self, "Triggered")
 					end
 				end, seconds)
 			end,
 			InputHoldEnd = function(self)
-				if get(self, "HoldDuration") > 0 then
+				if state(self).held and get(self, "HoldDuration") > 0 then
 					firePrompt(self, "PromptButtonHoldEnded")
 				end
 				state(self).held = nil

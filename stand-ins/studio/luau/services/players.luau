@@ -43,6 +43,12 @@ local ATTACHMENTS = {
 -- From the root part's middle down to the soles.
 players.ROOT_HEIGHT = 3
 
+-- The names of a figure's own parts.
+players.BODY_PARTS = { HumanoidRootPart = true }
+for _, limb in BODY do
+	players.BODY_PARTS[limb[1]] = true
+end
+
 local SKIN, SHIRT, TROUSERS = Color3.fromRGB(234, 184, 146), Color3.fromRGB(68, 108, 168), Color3.fromRGB(52, 62, 84)
 
 local function colorOf(name)
@@ -150,12 +156,14 @@ function players.spawn(player: any)
 	set(player, "Character", character)
 end
 
--- The one who pressed Play.
-function players.join(world: any, name: string): any
+-- Players are numbered as they come; the first is the one who pressed Play.
+function players.join(world: any): any
+	world.joinCount = (world.joinCount or 0) + 1
+	local name = `Player{world.joinCount}`
 	local player = instances.create("Player")
 	set(player, "Name", name)
 	set(player, "DisplayName", name)
-	set(player, "UserId", 1)
+	set(player, "UserId", world.joinCount)
 	for _, className in { "Backpack", "StarterGear", "PlayerGui" } do
 		instances.setParent(instances.create(className), player)
 	end
@@ -247,6 +255,9 @@ classes.describe({
 				return nil
 			end,
 			GetNameFromUserIdAsync = function(self, id)
+				if types.expect(id, 1, "number") <= 0 then
+					error("Players:GetNameFromUserIdAsync() failed: Unknown user", 0)
+				end
 				local player = self:GetPlayerByUserId(id)
 				return if player then instances.nameOf(player) else `User{id}`
 			end,
@@ -293,7 +304,8 @@ classes.describe({
 				players.leave(self)
 			end,
 			GetMouse = function(self)
-				return require("services/input").mouse(state(self).world)
+				local world = state(self).world
+				return if world.localPlayer == self then require("services/input").mouse(world) else nil
 			end,
 			DistanceFromCharacter = function(self, point)
 				local character = get(self, "Character")

@@ -1,0 +1,17 @@
+-- How Roblox's own servers answer the game. Tests change it with place.ask("backend", { … }).
+
+return {
+	-- Seconds that each data store request takes.
+	dataStoreSeconds = 0,
+	-- So many of the next data store requests fail.
+	dataStoreFailures = 0,
+	-- Whether UpdateAsync calls its transform twice, as it does when another server has written meanwhile.
+	repeatsTransforms = false,
+	-- Whether the player buys what a prompt offers.
+	acceptsPurchases = false,
+	-- Ids of the gamepasses that the players own.
+	ownedPasses = {},
+	-- "allowed" or "restricted" for paid random items, or "fails"; and the seconds that the lookup takes.
+	policy = "allowed",
+	policySeconds = 0,
+}
