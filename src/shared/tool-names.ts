@@ -101,7 +101,6 @@ const names = STUDIO_TOOL_NAMES
 
 /** Only their names are settled: the tools themselves are still to be built. */
 export const LATER_TOOL_NAMES: readonly string[] = [
-  names.mechanicReference,
   names.blenderRunPython,
   names.blenderScreenshot,
   names.blenderImport,

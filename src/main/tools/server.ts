@@ -11,6 +11,7 @@ import { activateSkillTool } from './chat/skill-tool.ts'
 import { cloudTools } from './cloud/cloud-tools.ts'
 import { docsReadTool } from './docs/docs-read.ts'
 import { docsSearchTools } from './docs/docs-search.ts'
+import { mechanicReferenceTool } from './docs/mechanic-reference.ts'
 import { instanceTools } from './instances/instances.ts'
 import { placeTools } from './place/place.ts'
 import { playTools } from './play/play.ts'
@@ -60,6 +61,7 @@ export function buildStudioToolServer({
     ...(context.chat && chatTools(context.chat, { isBlenderOn })),
     ...placeTools(toolbox),
     ...scriptTools(toolbox),
+    mechanic_reference: mechanicReferenceTool,
     edit_script: editScriptTool(toolbox),
     deploy_layout_template: layoutTemplateTool(toolbox),
     ...instanceTools(toolbox),

@@ -1,0 +1,71 @@
+-- An air jump and a dash. The client simulates its own character, so both act without latency.
+
+local ContextActionService = game:GetService("ContextActionService")
+local Players = game:GetService("Players")
+local ReplicatedStorage = game:GetService("ReplicatedStorage")
+local UserInputService = game:GetService("UserInputService")
+
+local MAX_AIR_JUMPS = 1
+local JUMP_DEBOUNCE = 0.15
+local DASH_SPEED = 70
+local DASH_COOLDOWN = 1.5
+
+local player = Players.LocalPlayer
+local dashEvent = ReplicatedStorage:WaitForChild("DashEvent") :: RemoteEvent
+
+local humanoid: Humanoid? = nil
+local airJumps = 0
+local lastJumpAt = -math.huge
+local lastDashAt = -math.huge
+
+local function onCharacterAdded(character: Model)
+	local newHumanoid = character:WaitForChild("Humanoid") :: Humanoid
+	humanoid = newHumanoid
+	airJumps = 0
+	newHumanoid.StateChanged:Connect(function(_, state: Enum.HumanoidStateType)
+		if state == Enum.HumanoidStateType.Landed or state == Enum.HumanoidStateType.Running then
+			airJumps = 0
+		end
+	end)
+end
+
+local function onJumpRequest()
+	if not humanoid or humanoid.Health <= 0 or os.clock() - lastJumpAt < JUMP_DEBOUNCE then
+		return
+	end
+	lastJumpAt = os.clock()
+	if humanoid:GetState() == Enum.HumanoidStateType.Freefall and airJumps < MAX_AIR_JUMPS then
+		airJumps += 1
+		humanoid:ChangeState(Enum.HumanoidStateType.Jumping)
+	end
+end
+
+local function tryDash(): boolean
+	local root = humanoid and humanoid.RootPart
+	if not humanoid or not root or humanoid.Health <= 0 or humanoid.Sit or os.clock() - lastDashAt < DASH_COOLDOWN then
+		return false
+	end
+	lastDashAt = os.clock()
+
+	local heading = if humanoid.MoveDirection.Magnitude >= 0.1 then humanoid.MoveDirection else root.CFrame.LookVector
+	local direction = Vector3.new(heading.X, 0, heading.Z)
+	if direction.Magnitude < 0.1 then
+		return false
+	end
+	root:ApplyImpulse(direction.Unit * DASH_SPEED * root.AssemblyMass)
+	dashEvent:FireServer()
+	return true
+end
+
+ContextActionService:BindAction("Dash", function(_, state: Enum.UserInputState)
+	local hasDashed = state == Enum.UserInputState.Begin and tryDash()
+	return if hasDashed then Enum.ContextActionResult.Sink else Enum.ContextActionResult.Pass
+end, true, Enum.KeyCode.LeftShift, Enum.KeyCode.ButtonB)
+ContextActionService:SetTitle("Dash", "Dash")
+
+UserInputService.JumpRequest:Connect(onJumpRequest)
+
+player.CharacterAdded:Connect(onCharacterAdded)
+if player.Character then
+	onCharacterAdded(player.Character)
+end

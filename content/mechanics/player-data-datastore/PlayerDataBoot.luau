@@ -1,0 +1,6 @@
+-- A ModuleScript runs only once something requires it.
+
+local ServerScriptService = game:GetService("ServerScriptService")
+
+local PlayerData = require(ServerScriptService:WaitForChild("PlayerData"))
+assert(PlayerData.get, "PlayerData must offer get(player)")
