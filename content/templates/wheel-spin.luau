@@ -323,8 +323,9 @@ spin.Activated:Connect(function()
 	result.Text = "You won " .. CONFIG.prizes[place].name .. "!"
 	local won = outlines[place]
 	won.Color, won.Thickness = WHITE, 5
-	task.wait(1.2)
-	won.Color, won.Thickness = BLACK, 2
+	task.delay(1.2, function()
+		won.Color, won.Thickness = BLACK, 2
+	end)
 	isSpinning = false
 end)
 

@@ -1,5 +1,7 @@
 import type { MemoryEntry } from '../../shared/memory.ts'
+import type { Outcome } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
+import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
 import type { Bucket } from './memory-file.ts'
 import { isMemoryType, isValidMemoryName, MAX_BODY_CHARS, MAX_ENTRIES_PER_SCOPE } from './memory-topics.ts'
@@ -12,12 +14,13 @@ import { isMemoryType, isValidMemoryName, MAX_BODY_CHARS, MAX_ENTRIES_PER_SCOPE 
 const MEMORY_FOLDER = 'OrvaneMemory'
 const MARKER = '@@ORVANE_MEMORY '
 const MAX_SCRIPTS = 80
-const MAX_SOURCE_BYTES = 14_000
+/** In bytes. */
+const MAX_SOURCE = 14_000
 
 const MODULE_RE = /^--\[\[orvane-memory\n([\s\S]*?)\n\]\]\s*\nreturn \[(=+)\[\n([\s\S]*)\n\]\2\]\s*$/
 
 /** The chunk that reads the folder. A source that is too long would lose its end, and nothing can be read without it. */
-export const buildPullCode = (): string => `
+const buildPullCode = (): string => `
 local folder = game:GetService("ServerStorage"):FindFirstChild(${luauString(MEMORY_FOLDER)})
 if not folder then
   return "NONE"
@@ -27,16 +30,23 @@ local taken = 0
 for _, child in folder:GetChildren() do
   if taken < ${MAX_SCRIPTS} and child:IsA("ModuleScript") then
     taken += 1
-    table.insert(reply, ${luauString(MARKER)})
-    table.insert(reply, if #child.Source <= ${MAX_SOURCE_BYTES} then child.Source else "")
+    table.insert(reply, ${luauString(MARKER)} .. string.gsub(child.Name, "%c", " "))
+    table.insert(reply, if #child.Source <= ${MAX_SOURCE} then child.Source else "")
   end
 end
 return table.concat(reply, "\\n")`
 
 /** The topics in the chunk's reply; none when the place has no such folder. */
-export function parsePullOutput(reply: string): MemoryEntry[] {
-  const [, ...sources] = `\n${returnedString(reply).replaceAll('\r\n', '\n')}`.split(`\n${MARKER}\n`)
+function parsePullOutput(reply: string): MemoryEntry[] {
+  const [, ...sources] = returnedString(reply)
+    .replaceAll('\r\n', '\n')
+    .split(new RegExp(`\n${MARKER}[^\n]*\n`))
   return sources.map(parseMemory).filter((entry) => entry !== undefined)
+}
+
+export async function pullPlaceMemory(studio: Pick<StudioLink, 'call'>): Promise<Outcome<{ entries: MemoryEntry[] }>> {
+  const reply = await studio.call('execute_luau', { code: buildPullCode(), datamodel_type: 'Edit' })
+  return reply.ok ? { ok: true, entries: parsePullOutput(reply.text) } : { ok: false, error: reply.error }
 }
 
 function parseMemory(source: string): MemoryEntry | undefined {

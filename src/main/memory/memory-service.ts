@@ -6,7 +6,7 @@ import type { StudioLink } from '../studio/client.ts'
 import { isPlayState } from '../studio/result.ts'
 import { newestFirst, renderMemoryBlock } from './memory-block.ts'
 import { type Bucket, EMPTY_BUCKET, type Memory, readMemory, type Topics, writeMemory } from './memory-file.ts'
-import { buildPullCode, parsePullOutput, withImported } from './memory-import.ts'
+import { pullPlaceMemory, withImported } from './memory-import.ts'
 import { MAX_ENTRIES_PER_SCOPE, validateMemoryWrite } from './memory-topics.ts'
 
 /** The key of a bucket: a project's id, or the project key of a place without one. */
@@ -144,13 +144,18 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         const { state } = await studio.getStudioState()
         if (!state) return { ok: false, reason: 'unavailable' }
         if (isPlayState(state)) return { ok: false, reason: 'play' }
-        const reply = await studio.call('execute_luau', { code: buildPullCode(), datamodel_type: 'Edit' })
-        if (!reply.ok) return { ok: false, reason: 'error', error: reply.error }
-        const found = parsePullOutput(reply.text)
+        const pull = await pullPlaceMemory(studio)
+        if (!pull.ok) return { ok: false, reason: 'error', error: pull.error }
 
         return await store.change((memory, save) => {
           if (isImported(memory)) return { ok: true, pulled: 0 }
-          const { bucket, pulled } = withImported(bucketOf(memory.places, key), placeKey, found, legacyNotes, now())
+          const { bucket, pulled } = withImported(
+            bucketOf(memory.places, key),
+            placeKey,
+            pull.entries,
+            legacyNotes,
+            now(),
+          )
           save({ ...memory, places: new Map(memory.places).set(key, bucket) })
           return { ok: true, pulled }
         })

@@ -1,18 +1,10 @@
 import type { StudioLink } from '../../studio/client.ts'
 import { belowGame, toScriptReadPath } from '../../studio/paths.ts'
 import { withGamePaths } from '../game-paths.ts'
+import { newKeyCodes } from './key-codes.ts'
 import { type GrepHit, parseGrepHits } from './script-grep.ts'
 
-const MAX_KEYS = 3
 const MAX_SCRIPTS = 5
-
-const keyCodesIn = (source: string) =>
-  new Set([...source.matchAll(/Enum\.KeyCode\.([a-z0-9]+)/gi)].map(([, key = '']) => key))
-
-function newKeyCodes(oldSource: string, newSource: string): string[] {
-  const known = keyCodesIn(oldSource).add('Unknown').add('None')
-  return [...keyCodesIn(newSource)].filter((key) => !known.has(key)).slice(0, MAX_KEYS)
-}
 
 export function otherScriptsUsingKey(hits: GrepHit[], selfPath: string, key: string): string[] {
   const usesKey = new RegExp(`Enum\\.KeyCode\\.${key}\\b`)
