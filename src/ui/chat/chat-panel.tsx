@@ -116,7 +116,7 @@ export function ChatPanel(props: ChatPanelProps) {
     <>
       <StudioBanner panel={panel} />
       {!isAsked && noticeBars}
-      <Composer panel={panel} field={field} firstRun={firstRun} onSend={send} />
+      <Composer panel={panel} field={field} firstRun={firstRun} theme={props.theme} onSend={send} />
     </>
   )
   return (

@@ -1,8 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ChatRecord } from '../../shared/chats.ts'
 import { BUILTIN_PICKER_MODELS, DEFAULT_PICKER_MODEL } from '../../shared/models.ts'
+import { resolveTheme } from '../base/appearance.ts'
 import type { GalleryArea } from '../gallery/area.ts'
 import { Column } from '../gallery/layout.tsx'
+import { useLook } from '../gallery/look.ts'
 import { createTestBridge } from '../testing/bridge-fixture.ts'
 import { Composer } from './composer/composer.tsx'
 import { ThinkingControl } from './composer/thinking-control.tsx'
@@ -68,9 +70,10 @@ function WithPanel({ title, prepare = nothing, children }: WithPanelProps) {
 
 function ComposerCard(props: Omit<WithPanelProps, 'children'>) {
   const field = useRef<HTMLTextAreaElement>(null)
+  const theme = resolveTheme(useLook().appearance)
   return (
     <WithPanel {...props}>
-      {(panel) => <Composer panel={panel} field={field} firstRun={false} onSend={panel.trySend} />}
+      {(panel) => <Composer panel={panel} field={field} firstRun={false} theme={theme} onSend={panel.trySend} />}
     </WithPanel>
   )
 }

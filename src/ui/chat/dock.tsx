@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { prefersReducedMotion } from '../base/media-query.ts'
 import styles from './dock.module.css'
 
@@ -27,8 +27,19 @@ export function Dock({ lastTop, children }: DockProps) {
     }
   }, [lastTop])
 
+  // A box that can scroll cuts off the composer's glow, so the dock becomes one only when it has to.
+  const [scrolls, setScrolls] = useState(false)
+  useEffect(() => {
+    const [element, stack] = [dock.current, dock.current?.firstElementChild]
+    if (!element || !stack) return
+    const observer = new ResizeObserver(() => setScrolls(stack.clientHeight > element.clientHeight))
+    observer.observe(element)
+    observer.observe(stack)
+    return () => observer.disconnect()
+  }, [])
+
   return (
-    <div ref={dock} className={styles.dock}>
+    <div ref={dock} className={styles.dock} data-scrolls={scrolls}>
       <div className={styles.stack}>{children}</div>
     </div>
   )

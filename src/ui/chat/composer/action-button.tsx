@@ -1,7 +1,9 @@
 import type { RefObject } from 'react'
+import type { Theme } from '../../base/appearance.ts'
 import { IconSend, IconStop } from '../../base/icons.tsx'
 import { useStore } from '../../base/store.ts'
 import { IconButton } from '../../controls/button.tsx'
+import { StopButtonBeam } from '../../effects/glow/beams.tsx'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { isTurnInProgress } from '../panel/panel-state.ts'
@@ -32,13 +34,15 @@ function actionOf(state: ChatPanelState, isStudioMissing: boolean): Action {
 interface ActionButtonProps {
   panel: ChatController
   field: RefObject<HTMLElement | null>
+  theme: Theme
   onSend: () => void
 }
 
 /** The composer's one button: it sends, stops, or answers the card that waits. */
-export function ActionButton({ panel, field, onSend }: ActionButtonProps) {
+export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps) {
   const action = useStore(panel, (state) => actionOf(state, panel.isStudioMissing()))
   const isEmpty = useStore(panel, (state) => !hasContent(state))
+  const glows = useStore(panel, isTurnInProgress) && isEmpty
 
   const act = () => {
     if (action === 'stop') void panel.stop()
@@ -48,17 +52,19 @@ export function ActionButton({ panel, field, onSend }: ActionButtonProps) {
     focusField(field)
   }
   return (
-    <IconButton
-      className={styles.action}
-      kind="primary"
-      tooltipSide="top"
-      label={LABELS[action]}
-      spokenLabel={action === 'revise' ? 'Reject and revise' : undefined}
-      data-action={action}
-      disabled={isEmpty && action !== 'stop'}
-      onClick={act}
-    >
-      {action === 'stop' ? <IconStop size={11} /> : <IconSend />}
-    </IconButton>
+    <StopButtonBeam theme={theme} active={glows}>
+      <IconButton
+        className={styles.action}
+        kind="primary"
+        tooltipSide="top"
+        label={LABELS[action]}
+        spokenLabel={action === 'revise' ? 'Reject and revise' : undefined}
+        data-action={action}
+        disabled={isEmpty && action !== 'stop'}
+        onClick={act}
+      >
+        {action === 'stop' ? <IconStop size={11} /> : <IconSend />}
+      </IconButton>
+    </StopButtonBeam>
   )
 }

@@ -1,4 +1,6 @@
 import { type ChangeEvent, memo, type RefObject, useRef } from 'react'
+import type { Theme } from '../../base/appearance.ts'
+import { ComposerBorderBeam } from '../../effects/glow/beams.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
 import { AttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
@@ -17,11 +19,12 @@ interface ComposerProps {
   field: RefObject<HTMLTextAreaElement | null>
   /** No chat was ever written. */
   firstRun: boolean
+  theme: Theme
   onSend: () => void
 }
 
 /** Where a message is put together and sent. */
-export const Composer = memo(({ panel, field, firstRun, onSend }: ComposerProps) => {
+export const Composer = memo(({ panel, field, firstRun, theme, onSend }: ComposerProps) => {
   const files = useRef<HTMLInputElement>(null)
   useComposerFocus(panel, field)
 
@@ -31,27 +34,29 @@ export const Composer = memo(({ panel, field, firstRun, onSend }: ComposerProps)
     target.value = ''
   }
   return (
-    <div className={styles.composer}>
-      <PendingEditsBar panel={panel} />
-      <AttachmentStrip panel={panel} />
-      <PlanMentionStrip panel={panel} />
-      <QueuedMessages panel={panel} onEdit={() => focusField(field)} />
-      <MessageField {...{ panel, field, firstRun, onSend }} />
-      <div className={styles.toolbar}>
-        <ComposerPlusMenu panel={panel} field={field} onPickFiles={() => files.current?.click()} />
-        <ModelMenu panel={panel} field={field} />
-        <span className={styles.gap} />
-        <ContextMeter panel={panel} />
-        <ActionButton panel={panel} field={field} onSend={onSend} />
+    <ComposerBorderBeam theme={theme}>
+      <div className={styles.composer}>
+        <PendingEditsBar panel={panel} />
+        <AttachmentStrip panel={panel} />
+        <PlanMentionStrip panel={panel} />
+        <QueuedMessages panel={panel} onEdit={() => focusField(field)} />
+        <MessageField {...{ panel, field, firstRun, onSend }} />
+        <div className={styles.toolbar}>
+          <ComposerPlusMenu panel={panel} field={field} onPickFiles={() => files.current?.click()} />
+          <ModelMenu panel={panel} field={field} />
+          <span className={styles.gap} />
+          <ContextMeter panel={panel} />
+          <ActionButton panel={panel} field={field} theme={theme} onSend={onSend} />
+        </div>
+        <input
+          ref={files}
+          type="file"
+          hidden
+          multiple
+          accept="image/png,image/jpeg,image/webp,image/gif"
+          onChange={attach}
+        />
       </div>
-      <input
-        ref={files}
-        type="file"
-        hidden
-        multiple
-        accept="image/png,image/jpeg,image/webp,image/gif"
-        onChange={attach}
-      />
-    </div>
+    </ComposerBorderBeam>
   )
 })

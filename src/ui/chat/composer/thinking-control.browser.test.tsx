@@ -19,7 +19,7 @@ test('a drag sets every level that it passes, and the thumb settles on the last 
   const chosen: ThinkingKey[] = []
   await render(<Control chosen={chosen} />)
   const thumb = page.getByRole('slider', { name: 'Thinking' }).element()
-  const track = thumb.parentElement as HTMLElement
+  const track = thumb.closest('[data-held]') as HTMLElement
   const { left, width } = track.getBoundingClientRect()
   const point = (type: string, fraction: number) =>
     thumb.dispatchEvent(new PointerEvent(type, { clientX: left + fraction * width, bubbles: true }))

@@ -1,9 +1,13 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { Liquid } from '../../effects/liquid/liquid.tsx'
+import { clamp } from '../../effects/numbers.ts'
 import styles from './thinking-control.module.css'
 import { THINKING_LEVELS, type ThinkingKey } from './thinking-level.ts'
 
 const LAST = THINKING_LEVELS.length - 1
-const clamp = (value: number, max: number) => Math.min(max, Math.max(0, value))
+
+const GOO_SHADOW_SL = '0 0 0 1px rgba(0, 0, 0, 0.06), 0 2px 6px rgba(0, 0, 0, 0.05), 0 4px 42px rgba(0, 0, 0, 0.06)'
+const MOVE_TUNING = { springiness: 0.5, wobble: 0.5, stretch: 0.6, trail: 0.35 }
 
 interface ThinkingControlProps {
   level: ThinkingKey
@@ -23,7 +27,7 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
   const shown = THINKING_LEVELS[Math.round(fraction * LAST)] ?? THINKING_LEVELS[0]
 
   function choose(next: number) {
-    const chosen = THINKING_LEVELS[clamp(next, LAST)]
+    const chosen = THINKING_LEVELS[clamp(next, 0, LAST)]
     if (chosen) onChange(chosen.key)
   }
 
@@ -31,7 +35,7 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
     if (!track.current || !thumb.current) return fraction
     const { left, width } = track.current.getBoundingClientRect()
     const thumbWidth = thumb.current.offsetWidth
-    return width > thumbWidth ? clamp((x - left - thumbWidth / 2) / (width - thumbWidth), 1) : index / LAST
+    return width > thumbWidth ? clamp((x - left - thumbWidth / 2) / (width - thumbWidth)) : index / LAST
   }
   function moveTo(x: number) {
     const next = fractionAt(x)
@@ -70,8 +74,10 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
         <strong>{shown?.label}</strong>
         {shown?.key === recommended && <span className={styles.tag}>Recommended</span>}
       </div>
-      <div
+      <Liquid
         ref={track}
+        fill="var(--accent)"
+        shadow={GOO_SHADOW_SL}
         className={styles.track}
         data-held={held !== undefined}
         style={{ '--at': fraction }}
@@ -89,19 +95,21 @@ export function ThinkingControl({ level, recommended, onChange }: ThinkingContro
             style={{ '--at': stop / LAST }}
           />
         ))}
-        <div
-          ref={thumb}
-          className={styles.thumb}
-          role="slider"
-          tabIndex={0}
-          aria-label="Thinking"
-          aria-valuemin={0}
-          aria-valuemax={LAST}
-          aria-valuenow={index}
-          aria-valuetext={THINKING_LEVELS[index]?.label}
-          onKeyDown={press}
-        />
-      </div>
+        <Liquid.Item move={MOVE_TUNING}>
+          <div
+            ref={thumb}
+            className={styles.thumb}
+            role="slider"
+            tabIndex={0}
+            aria-label="Thinking"
+            aria-valuemin={0}
+            aria-valuemax={LAST}
+            aria-valuenow={index}
+            aria-valuetext={THINKING_LEVELS[index]?.label}
+            onKeyDown={press}
+          />
+        </Liquid.Item>
+      </Liquid>
       <div className={styles.ends} aria-hidden>
         <span>Faster</span>
         <span>Smarter</span>

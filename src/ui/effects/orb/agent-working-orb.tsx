@@ -1,16 +1,25 @@
+import { useEffect, useState } from 'react'
 import styles from './agent-working-orb.module.css'
-import type { OrbState } from './states.ts'
+import { ORB_SWAP_MS, type OrbState } from './states.ts'
+import { ThinkingOrb } from './thinking-orb.tsx'
 
-const DOTS = Array.from({ length: 8 }, (_, i) => {
-  const angle = (i / 8) * 2 * Math.PI
-  return { cx: 10 + 6.5 * Math.cos(angle), cy: 10 + 6.5 * Math.sin(angle), opacity: 0.25 + (0.75 * i) / 7 }
-})
+/** The orb of a live row. It cross-fades between states; of those asked for during a fade, the last comes next. */
+export function AgentWorkingOrb({ state }: { state: OrbState }) {
+  const [{ shown, outgoing }, setStates] = useState<{ shown: OrbState; outgoing?: OrbState }>({ shown: state })
+  if (!outgoing && state !== shown) setStates({ shown: state, outgoing: shown })
 
-/** The small sign of life beside whatever the agent is doing. */
-export const AgentWorkingOrb = ({ state }: { state: OrbState }) => (
-  <svg className={styles.orb} data-state={state} viewBox="0 0 20 20" aria-hidden>
-    {DOTS.map((dot) => (
-      <circle key={dot.opacity} r={1.25} {...dot} />
-    ))}
-  </svg>
-)
+  useEffect(() => {
+    if (!outgoing) return
+    const timer = setTimeout(() => setStates({ shown }), ORB_SWAP_MS)
+    return () => clearTimeout(timer)
+  }, [shown, outgoing])
+
+  const layer = (of: OrbState, phase: string) => (
+    <ThinkingOrb key={of} state={of} size={20} dots={1.15} dotSize={1.1} data-phase={phase} />
+  )
+  return (
+    <span className={styles.orb} data-state={shown} aria-hidden>
+      {[outgoing && layer(outgoing, 'outgoing'), layer(shown, outgoing ? 'incoming' : 'current')]}
+    </span>
+  )
+}
