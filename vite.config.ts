@@ -46,5 +46,7 @@ export default defineConfig({
     outDir: fileURLToPath(new URL('dist/page', import.meta.url)),
     emptyOutDir: true,
     target: 'chrome130',
+    // Otherwise each helper that the first script shares with a later one becomes a request of its own at the start.
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
   },
 })

@@ -60,6 +60,7 @@ export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps)
         label={LABELS[action]}
         spokenLabel={action === 'revise' ? 'Reject and revise' : undefined}
         data-action={action}
+        data-glows={glows}
         disabled={isEmpty && action !== 'stop'}
         onClick={act}
       >

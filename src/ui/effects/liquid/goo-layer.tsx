@@ -82,7 +82,8 @@ export function GooLayer({ group, onReady, shadow, filter, ...look }: GooLayerPr
           {filter ?? <GooFilterPrimitives {...{ blur, contrast, waviness, wavinessFreq, shadows }} />}
         </filter>
       </defs>
-      <g ref={portal} filter={`url(#${filterId})`} style={{ fill }} />
+      {/* React listens for focus on the container of a portal, and Chromium makes such an SVG element a tab stop. */}
+      <g ref={portal} tabIndex={-1} filter={`url(#${filterId})`} style={{ fill }} />
     </svg>
   )
 }
