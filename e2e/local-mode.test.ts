@@ -1,30 +1,17 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import type { AgentSnapshot } from '../src/shared/studio.ts'
-import { type LaunchOptions, launchOrvane, type Orvane } from './launch.ts'
-
-async function launch(options: LaunchOptions) {
-  const orvane = await launchOrvane(options)
-  onTestFinished(() => void orvane.kill())
-  return orvane
-}
-
-async function runToEnd({ bridge, events }: Orvane) {
-  const { defaultModel } = (await bridge('connect')) as AgentSnapshot
-  await bridge('run', 'Build a door', defaultModel, 'agent', undefined, undefined, undefined, true)
-  expect(await events.until(({ type }) => type === 'done' || type === 'error')).toMatchObject({ type: 'done' })
-}
+import { expect, test } from 'vitest'
+import { launchForTest, runToEnd } from './test-steps.ts'
 
 test('a saved key goes to OpenRouter alone, also after a restart, and is never stored in the clear', async () => {
-  const first = await launch({ modelKey: false })
+  const first = await launchForTest({ modelKey: false })
   await first.bridge('setApiKey', 'my-own-key')
   await first.quit()
   expect(readFileSync(join(first.dataFolder, 'provider-config.json'), 'utf8')).not.toContain('my-own-key')
 
-  const orvane = await launch({ modelKey: false, dataFolder: first.dataFolder })
-  await runToEnd(orvane)
+  const orvane = await launchForTest({ modelKey: false, dataFolder: first.dataFolder })
+  expect(await runToEnd(orvane)).toBe('done')
   await orvane.quit()
   expect(orvane.model.keys).toEqual(['my-own-key'])
   expect(orvane.web.requests.map(({ host, path }) => host + path)).toEqual(
@@ -41,11 +28,11 @@ test('the folder that Orvane is started in chooses no endpoint and no program', 
   mkdirSync(analyser, { recursive: true })
   writeFileSync(join(analyser, 'luau-lsp'), '#!/bin/sh\ntouch "$0.ran"\n', { mode: 0o755 })
 
-  const orvane = await launch({ workingFolder, env: { TESSELYN_LUAU_LSP_DIR: '' } })
+  const orvane = await launchForTest({ workingFolder, env: { TESSELYN_LUAU_LSP_DIR: '' } })
   const edits = [{ old_string: '', new_string: 'print(1)' }]
   const input = { target_file: 'game.ServerScriptService.Door', edits, class_name: 'Script' }
   orvane.model.script([{ calls: [{ name: 'mcp__orvane__edit_script', input }] }])
-  await runToEnd(orvane)
+  expect(await runToEnd(orvane)).toBe('done')
   expect(orvane.events).toContainEqual(expect.objectContaining({ type: 'tool-result', isError: false }))
   expect(await orvane.stack('getInfo')).toMatchObject({ mode: 'local' })
   expect(orvane.web.requests).toEqual([])

@@ -49,6 +49,8 @@ export interface ShellAppEvents {
   'second-instance': [commandLine: string[]]
   /** The user clicked the dock icon or opened the running application again. */
   activate: []
+  /** One of the application's windows gained the focus. */
+  'window-focus': []
   'window-all-closed': []
   'before-quit': [step: QuitStep]
   'will-quit': [step: QuitStep]

@@ -16,9 +16,10 @@ export const trimmedText = (value: unknown): string => textOf(value).trim()
 
 export const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
 
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
+
 /** The number as it is; nothing when the value is no finite number. */
-export const numberOf = (value: unknown): number | undefined =>
-  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+export const numberOf = (value: unknown): number | undefined => (isFiniteNumber(value) ? value : undefined)
 
 /** The records in a list; none when the value is no list. */
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>

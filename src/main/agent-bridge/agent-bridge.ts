@@ -106,7 +106,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       debug,
     })
     made.state.onEvent(({ runId, event }) => {
-      runLogs.note(event)
+      runLogs.note(runId, event)
       deliver(watch.page(), runId, event)
     })
     return made
@@ -146,6 +146,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       isPackaged: app.isPackaged,
       prefersLocalKey: providerKey.prefersLocalApiKey,
       hasLocalKey: () => provider.authToken !== '',
+      isOnline: shell.network.isOnline,
       projectKey: () => built?.state.snapshot?.projectKey ?? null,
       stack,
     }),

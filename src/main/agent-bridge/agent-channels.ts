@@ -108,7 +108,7 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
       return themes.chosen(openProject())
     },
     async 'agent:applyUserSkill'({ skillId }) {
-      if (skillId) stack()?.telemetry?.captureSkillActivated({ skill_id: skillId })
+      if (skillId) stack()?.telemetry.captureSkillActivated({ skill_id: skillId })
       const { themes, openProject } = await core()
       return themes.choose(openProject(), skillId)
     },

@@ -48,10 +48,11 @@ function outside() {
     flush: async () => {},
   }
   const backend = {
+    mode: 'remote',
+    telemetry: { captureRunStarted() {}, captureRunFinished() {}, captureAiGeneration() {} },
     config: { getPrompts: () => ({}), getModelCatalog: () => [], getFlags: () => ({}), onChanged: () => () => {} },
     runs: {
       start: async () => ({ ok: true, runId: 'b1', provider: 'gateway', baseUrl: 'http://gate', authToken: 'k' }),
-      createToolLog: () => ({ rows: () => [] }),
       async finish(runId: string) {
         await sleep(1000)
         steps.push(`${runId} settled`)

@@ -3,7 +3,9 @@ import type { AgentEvent, RunMeter } from '../../shared/agent-events.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
 import { bareToolName } from '../../shared/tool-names.ts'
 import type { RunHooks } from '../run-hooks.ts'
-import type { RunFinishInput, RunToolLog } from '../stack/runs/run-reporter.ts'
+import { classifyRunError } from '../stack/runs/error-classes.ts'
+import type { RunFinishInput } from '../stack/runs/run-records.ts'
+import { createRunToolLog, type RunToolLog, runFinishedFlags } from '../stack/runs/run-tool-log.ts'
 import type { getStack } from '../stack/stack.ts'
 import type { UsageStore } from '../stores/usage-store.ts'
 
@@ -32,7 +34,7 @@ export interface RunLogsOptions {
 
 /** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
 export function createRunLogs({ usage, stack }: RunLogsOptions) {
-  const open = new Map<string, OpenRun & { log?: RunToolLog }>()
+  const open = new Map<string, OpenRun & { log: RunToolLog; errorKind?: string }>()
   /** What the backend has yet to take in. */
   const reports = new Set<Promise<void>>()
   /** What each waiting card is about, by its call. */
@@ -66,14 +68,16 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
     hooks,
 
     open(run: OpenRun, hasImages: boolean) {
-      open.set(run.runId, { ...run, log: run.billingRunId ? stack()?.runs?.createToolLog() : undefined })
-      stack()?.telemetry?.captureRunStarted({ mode: run.mode, model: run.model, has_images: hasImages })
+      open.set(run.runId, { ...run, log: createRunToolLog() })
+      stack()?.telemetry.captureRunStarted({ mode: run.mode, model: run.model, has_images: hasImages })
     },
 
     /** Reports cards and failures by their kind; what they say stays here. */
-    note(event: AgentEvent | ReviewEvent) {
+    note(runId: string, event: AgentEvent | ReviewEvent) {
       const { telemetry } = stack() ?? {}
       if (event.type === 'error') {
+        const run = open.get(runId)
+        if (run) run.errorKind = classifyRunError(event.message)
         telemetry?.captureError('agent_run_error', { name: 'AgentRunError', message: event.message })
       } else if (event.type === 'review-requested') {
         cards.set(event.toolUseID, event.review.kind)
@@ -92,13 +96,20 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
       const run = open.get(runId)
       if (!run) return
       open.delete(runId)
-      const { model, chatId, billingRunId, providerKind = 'openrouter', log } = run
+      const { model, chatId, billingRunId, providerKind = 'openrouter', log, errorKind } = run
+      const tools = log.rows(Date.now())
       const { input, output, cacheRead, cacheCreation } = meter?.tokens ?? NO_TOKENS
       const dollars = meter?.dollarsAuthoritative ?? null
       if (outcome === 'completed') usage.record({ runs: 1, activeMs: Math.max(0, durationMs), model })
 
       const { telemetry, runs } = stack() ?? {}
-      telemetry?.captureRunFinished({ outcome, duration_ms: durationMs, turns })
+      telemetry?.captureRunFinished({
+        outcome,
+        duration_ms: durationMs,
+        turns,
+        ...runFinishedFlags(tools),
+        error_kind: errorKind,
+      })
       telemetry?.captureAiGeneration({
         traceId: billingRunId ?? runId,
         sessionHash: chatId ? createHash('sha256').update(chatId).digest('hex') : null,
@@ -122,7 +133,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
         cacheRead,
         cacheWrite: cacheCreation,
         clientCostUsd: dollars,
-        tools: log?.rows(Date.now()) ?? [],
+        tools,
       })
       reports.add(report)
       void report.finally(() => reports.delete(report))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RunRequest } from '../../shared/agent-events.ts'
-import type { RunFinishInput, RunStartResult } from '../stack/runs/run-reporter.ts'
+import type { RunFinishInput, RunStartResult } from '../stack/runs/run-records.ts'
 import type { Stack } from '../stack/stack.ts'
 import { createRunRouter, type RunRouteOptions } from './run-route.ts'
 
@@ -31,6 +31,7 @@ const route = (
     isPackaged: true,
     prefersLocalKey: () => false,
     hasLocalKey: () => true,
+    isOnline: () => true,
     projectKey: () => null,
     stack: () => undefined,
     ...options,
@@ -78,6 +79,9 @@ test.each<[string, Partial<RunRouteOptions>, Partial<RunRequest>, object | strin
 })
 
 test('a run that the backend accepts after it was stopped is closed there', async () => {
-  expect(await route({ stack: accepted }, {}, AbortSignal.abort())).toBeUndefined()
+  const stop = new AbortController()
+  const starting = route({ stack: accepted }, {}, stop.signal)
+  stop.abort()
+  expect(await starting).toBeUndefined()
   expect(finished).toEqual([['b1', expect.objectContaining({ outcome: 'aborted', tokensIn: 0 })]])
 })

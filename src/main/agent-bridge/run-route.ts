@@ -1,6 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import type { RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
 import type { ProviderEnv } from '../provider.ts'
+import { zeroFinish } from '../stack/runs/run-records.ts'
+import { startWithPatience } from '../stack/runs/start-with-patience.ts'
 import type { getStack } from '../stack/stack.ts'
 
 /** How a run reaches a model; without a provider of its own it uses the user's key. */
@@ -14,13 +17,14 @@ export interface RunRouteOptions {
   /** Development only: every run goes over the user's own key. */
   prefersLocalKey(): boolean
   hasLocalKey(): boolean
+  isOnline(): boolean
   projectKey(): string | null
   stack: typeof getStack
 }
 
 /** Decides who pays for a run. A run that cannot start throws with words for the user. */
 export function createRunRouter(options: RunRouteOptions) {
-  const { isPackaged, prefersLocalKey, hasLocalKey, projectKey, stack } = options
+  const { isPackaged, prefersLocalKey, hasLocalKey, isOnline, projectKey, stack } = options
 
   function overOwnKey(model: string): RunRoute {
     const refusal = gatewayRefusalForLocalRoute(model)
@@ -41,8 +45,9 @@ export function createRunRouter(options: RunRouteOptions) {
       return route
     }
 
-    const { runs, mode: stackMode } = stack() ?? {}
-    if (!isPackaged && (!runs || stackMode === 'local')) {
+    const service = stack()
+    const runs = service?.mode === 'remote' ? service.runs : undefined
+    if (!isPackaged && !runs) {
       overOwnKey(model)
       throw new Error(
         'This build is in local mode, so runs cannot be metered. Turn on Settings → Advanced → Use this key, or unset TESSELYN_FORCE_LOCAL.',
@@ -50,13 +55,14 @@ export function createRunRouter(options: RunRouteOptions) {
     }
     if (!runs) return overOwnKey(model)
 
-    const started = await runs.start(
+    const started = await startWithPatience(
+      runs.start,
       { projectKey: projectKey(), chatId, model, mode: mode === 'ask' ? 'ask' : 'agent', signal },
-      onWaiting,
+      { newRunId: randomUUID, isOnline, onWaiting },
     )
     if (signal.aborted) {
       // Opened all the same, it would count among the user's open runs.
-      if (started.ok === true) void runs.finish(started.runId, { ...NOTHING_USED, outcome: 'aborted' })
+      if (started.ok === true) void runs.finish(started.runId, zeroFinish('aborted'))
       return undefined
     }
     if (started.ok === false) throw new Error(started.message)
@@ -70,14 +76,3 @@ export function createRunRouter(options: RunRouteOptions) {
 }
 
 export type ChooseRoute = ReturnType<typeof createRunRouter>
-
-const NOTHING_USED = {
-  turns: 0,
-  durationMs: 0,
-  tokensIn: 0,
-  tokensOut: 0,
-  cacheRead: 0,
-  cacheWrite: 0,
-  clientCostUsd: null,
-  tools: [],
-}

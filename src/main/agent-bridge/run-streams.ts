@@ -62,7 +62,7 @@ export function createRunStreams(options: RunStreamsOptions) {
         summary.durationMs = event.durationMs
         if (!hasFailed) summary.outcome = 'completed'
       }
-      runLogs.note(event)
+      runLogs.note(runId, event)
       listener.tell(event)
     })
     if (summary.outcome === 'completed') onRunCompleted()

@@ -25,12 +25,12 @@ export function createStudioTelemetry({ stack }: { stack: typeof getStack }) {
       const { projectKey } = snapshot
       if (!current || !projectKey || reported.has(projectKey)) return
       reported.add(projectKey)
-      current.telemetry?.captureStudioConnected({ projectHash: current.projectHash(projectKey) })
+      current.telemetry.captureStudioConnected({ project_hash: current.projectHash(projectKey) })
       return
     }
     const reason = connectFailReason(snapshot)
     if (reason === lastReason) return
     lastReason = reason
-    current?.telemetry?.captureStudioConnectFailed({ reason })
+    current?.telemetry.captureStudioConnectFailed({ reason })
   }
 }

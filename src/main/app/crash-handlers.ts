@@ -1,5 +1,7 @@
+import { inspect } from 'node:util'
 import type { ShellApp } from '../../platform/shell.ts'
 import { raceWithTimeout } from '../../shared/timing.ts'
+import type { Telemetry } from '../stack/telemetry/telemetry.ts'
 
 /** Where Node tells of failures that nothing caught. */
 export type FailureEvents = Pick<NodeJS.Process, 'on' | 'stdout' | 'stderr'>
@@ -9,23 +11,41 @@ const SAVE_WITHIN_MS = 1500
 export interface ErrorHandlersOptions {
   app: ShellApp
   failures: FailureEvents
+  telemetry: Pick<Telemetry, 'captureError' | 'shutdown'>
   /** Brings to the disk what the user would miss. */
   save(): Promise<unknown>
 }
 
-/** An exception that nothing caught ends the application; a forgotten rejection does not. */
-export function installErrorHandlers({ app, failures, save }: ErrorHandlersOptions): void {
+function errorLikeOf(thrown: unknown) {
+  if (thrown instanceof Error)
+    return { message: String(thrown.message), name: String(thrown.name), stack: thrown.stack }
+  // Not every object can be turned into text by String().
+  return { message: typeof thrown === 'string' ? thrown : inspect(thrown, { depth: -1 }), name: 'NonErrorThrown' }
+}
+
+/** Reports what nothing caught, and processes that died. Only an uncaught exception ends the application. */
+export function installErrorHandlers({ app, failures, telemetry, save }: ErrorHandlersOptions): void {
   failures.on('uncaughtException', async (error) => {
     console.error('[crash] uncaught exception:', error)
     try {
-      await raceWithTimeout(save(), SAVE_WITHIN_MS, undefined)
+      telemetry.captureError('uncaught_exception', errorLikeOf(error))
+      await raceWithTimeout(Promise.allSettled([save(), telemetry.shutdown()]), SAVE_WITHIN_MS, undefined)
     } finally {
       app.exit(1)
     }
   })
   failures.on('unhandledRejection', (reason) => {
     console.error('[crash] unhandled rejection:', reason)
+    telemetry.captureError('unhandled_rejection', errorLikeOf(reason))
   })
+  app.on('page-gone', (_page, { reason, exitCode }) =>
+    telemetry.captureError('render_process_gone', { message: `render-process-gone: ${reason} (exitCode ${exitCode})` }),
+  )
+  app.on('child-gone', ({ type, reason, exitCode }) =>
+    telemetry.captureError('child_process_gone', {
+      message: `child-process-gone: ${type} ${reason} (exitCode ${exitCode})`,
+    }),
+  )
   // Whoever reads the log may go away, such as a terminal that is closed. The next line then fails.
   for (const output of [failures.stdout, failures.stderr]) output.on('error', () => {})
 }

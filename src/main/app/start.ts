@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Shell } from '../../platform/shell.ts'
+import { resolveProviderEnv } from '../agent/runtime/provider-env.ts'
 import { createAgentBridge } from '../agent-bridge/agent-bridge.ts'
 import { createChannels, safeSend } from '../channels.ts'
 import { createChatArea } from '../chats/chat-area.ts'
@@ -65,17 +66,23 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
 
   const settings = loadDotenv(resolveDotenvPath(app))
   const openExternal = wrapOpenExternal((url) => shell.openExternal(url))
-  const stack = createStack({ shell, deepLinks, openExternal, env: stackEnvFromDotenv(settings, process.env) })
+  const providerKey = createProviderKey(shell)
+  const stack = createStack({
+    shell,
+    deepLinks,
+    openExternal,
+    env: stackEnvFromDotenv(settings, process.env),
+    hasLocalProviderKey: () => Boolean(resolveProviderEnv(settings).authToken || providerKey.readStoredApiKey()),
+  })
 
   // The areas of the application.
   const dataFolder = app.folder('userData')
   const usage = createUsageStore({ dataFolder })
   const chats = createChatArea({ dataFolder, usage })
   const firstUse = createFirstUse(dataFolder)
-  const providerKey = createProviderKey(shell)
   const agents = createAgentBridge({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
-  installErrorHandlers({ app, failures, save: chats.flush })
+  installErrorHandlers({ app, failures, save: chats.flush, telemetry: stack.telemetry })
 
   // The window and its page.
   const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })

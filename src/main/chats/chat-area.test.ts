@@ -199,7 +199,8 @@ test.each<[string, { mode?: 'local'; status?: 'signed-out'; answer?: string; ren
         reply = (title) => done({ ok: true, status: 200, data: { title } })
       }),
   )
-  const { page } = openPage({ mode, session: { getState: () => ({ status }) }, backend: { post } } as never)
+  const telemetry = { captureChatCreated() {} }
+  const { page } = openPage({ mode, telemetry, session: { getState: () => ({ status }) }, backend: { post } } as never)
   const told = vi.fn()
   page.onChatRenamed(told)
   const { id } = await page.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })

@@ -26,7 +26,7 @@ export function createChatArea({ dataFolder, usage, stack = getStack }: ChatArea
     async 'chat:create'(given) {
       const chat = await chats.create(given)
       usage.record({ chats: 1 })
-      stack()?.telemetry?.captureChatCreated()
+      stack()?.telemetry.captureChatCreated()
       return chat
     },
     async 'chat:appendMessage'(request, page) {

@@ -1,13 +1,40 @@
+import { isFiniteNumber, isRecord } from '../../shared/outside-data.ts'
+import { sleep as realSleep } from '../../shared/timing.ts'
+
+export const LOCAL_MODE_MESSAGE = 'Orvane is running in local mode, so accounts are unavailable.'
+
+const DEFAULT_TIMEOUT_MS = 15_000
+const DEFAULT_RETRIES = 2
+const BACKOFF_BASE_MS = 250
+const MAX_BACKOFF_MS = 4000
+const MAX_RETRY_AFTER_WAIT_MS = 10_000
+const RETRY_AFTER_JITTER_MS = 500
+
+/** The server's error body, whole, or the client's own code and message. */
+export interface BackendError {
+  code: string
+  message: string
+  [field: string]: unknown
+}
+
+export interface BackendFailure {
+  ok: false
+  /** 0 when no response was read. */
+  status: number
+  error: BackendError
+  offline: boolean
+}
+
 /** The outcome of a request to the maker's backend. It never throws. */
 export type BackendResult =
-  | { ok: true; status: number; data?: unknown; etag?: string }
-  | { ok: 'not-modified'; status: 304 }
-  | { ok: false; status: number; error: { code: string; message: string; [field: string]: unknown }; offline: boolean }
+  { ok: true; status: number; data?: unknown; etag?: string } | { ok: 'not-modified'; status: 304 } | BackendFailure
 
 export interface BackendRequestOptions {
   /** Sends the session's token, unless false. */
   auth?: boolean
+  /** Further attempts after the first. */
   retries?: number
+  /** For one attempt, until its body is read. */
   timeoutMs?: number
   etag?: string
   signal?: AbortSignal
@@ -19,13 +46,129 @@ export interface BackendClient {
   post(path: string, body: unknown, options?: BackendRequestOptions): Promise<BackendResult>
 }
 
-/** The backend of local mode: to everything built on a backend it is out of reach. */
-export function localOnlyBackend(message: string): BackendClient {
-  const refuse = async (): Promise<BackendResult> => ({
-    ok: false,
-    status: 0,
-    error: { code: 'upstream_unavailable', message },
-    offline: true,
+export interface BackendClientOptions {
+  baseUrl: string
+  appVersion: string
+  getToken(): Promise<string | null>
+  onUnauthorized?(): void
+  fetchImpl?: typeof fetch
+  sleep?: typeof realSleep
+}
+
+export const withoutTrailingSlashes = (url: string): string => url.replace(/\/+$/, '')
+
+export const isOffline = (result: BackendResult): boolean => result.ok === false && result.offline
+
+const unreachable = (message: string): BackendFailure => ({
+  ok: false,
+  status: 0,
+  error: { code: 'upstream_unavailable', message },
+  offline: true,
+})
+
+function defaultErrorFor(status: number): BackendError {
+  if (status === 401) return { code: 'unauthorized', message: 'Sign in to continue.' }
+  if (status === 429) return { code: 'rate_limited', message: 'Too many requests.' }
+  if (status >= 500) return { code: 'upstream_unavailable', message: 'The service is unavailable.' }
+  return { code: 'invalid_request', message: 'The request was rejected.' }
+}
+
+const isBackendError = (body: unknown): body is BackendError =>
+  isRecord(body) && typeof body.code === 'string' && typeof body.message === 'string'
+
+/** Rejects only when the body of a success cannot be read. */
+async function resultOf(response: Response): Promise<BackendResult> {
+  const { status } = response
+  if (status === 304) return { ok: 'not-modified', status }
+  if (!response.ok) {
+    const body = await response.json().catch(() => undefined)
+    return { ok: false, status, error: isBackendError(body) ? body : defaultErrorFor(status), offline: false }
+  }
+  const text = await response.text()
+  const etag = response.headers.get('etag')
+  try {
+    return { ok: true, status, ...(text && { data: JSON.parse(text) }), ...(etag && { etag }) }
+  } catch {
+    const error = { code: 'internal', message: 'The server sent a response we could not read.' }
+    return { ok: false, status, error, offline: false }
+  }
+}
+
+/** How long to wait before attempt number `attempt`; undefined when this failure is final. */
+function retryWaitMs({ status, offline, error }: BackendFailure, attempt: number): number | undefined {
+  if (!offline && status !== 429 && status < 500) return undefined
+  const advisedMs = status === 429 && isFiniteNumber(error.retry_after_ms) ? error.retry_after_ms : 0
+  if (advisedMs > MAX_RETRY_AFTER_WAIT_MS) return undefined
+  const backoffMs = Math.random() * Math.min(MAX_BACKOFF_MS, BACKOFF_BASE_MS * 2 ** (attempt - 1))
+  return Math.max(backoffMs, advisedMs > 0 ? advisedMs + Math.random() * RETRY_AFTER_JITTER_MS : 0)
+}
+
+/** Rejects when the signal aborts, so that a cancelled request does not wait for a token refresh. */
+function unlessAborted<Value>(promise: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+    promise.then(resolve, reject)
   })
+}
+
+export function createBackendClient(options: BackendClientOptions): BackendClient {
+  const { appVersion, getToken, onUnauthorized, fetchImpl = fetch, sleep = realSleep } = options
+  const baseUrl = withoutTrailingSlashes(options.baseUrl)
+
+  async function send(method: string, path: string, body: unknown, request: BackendRequestOptions) {
+    const { auth = true, timeoutMs = DEFAULT_TIMEOUT_MS, etag, signal } = request
+    const attempt = new AbortController()
+    const abort = () => attempt.abort()
+    signal?.addEventListener('abort', abort)
+    let timer: NodeJS.Timeout | undefined
+    try {
+      const token = auth ? await unlessAborted(getToken(), attempt.signal) : null
+      timer = setTimeout(abort, timeoutMs)
+      const response = await fetchImpl(`${baseUrl}${path.startsWith('/') ? '' : '/'}${path}`, {
+        method,
+        body: JSON.stringify(body),
+        signal: attempt.signal,
+        headers: {
+          accept: 'application/json',
+          'x-tesselyn-app-version': appVersion,
+          ...(body !== undefined && { 'content-type': 'application/json' }),
+          ...(etag && { 'if-none-match': etag }),
+          ...(token && { authorization: `Bearer ${token}` }),
+        },
+      })
+      return await resultOf(response)
+    } catch {
+      if (signal?.aborted) return unreachable('Cancelled.')
+      return unreachable(attempt.signal.aborted ? 'The request timed out.' : 'Could not reach the service.')
+    } finally {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', abort)
+    }
+  }
+
+  async function request(method: string, path: string, body: unknown, options: BackendRequestOptions = {}) {
+    const { retries = DEFAULT_RETRIES, signal } = options
+    let result: BackendResult = unreachable('Request was never attempted.')
+    for (let attempt = 0; attempt <= retries; attempt += 1) {
+      if (signal?.aborted) return unreachable('Cancelled.')
+      result = await send(method, path, body, options)
+      if (result.status === 401) onUnauthorized?.()
+      const waitMs = result.ok === false && attempt < retries ? retryWaitMs(result, attempt + 1) : undefined
+      if (waitMs === undefined) break
+      await sleep(waitMs, signal)
+    }
+    return result
+  }
+
+  return {
+    baseUrl: () => baseUrl,
+    get: (path, options) => request('GET', path, undefined, options),
+    post: (path, body, options) => request('POST', path, body, options),
+  }
+}
+
+/** The backend of local mode: to everything built on a backend it is out of reach. */
+export function localOnlyBackend(): BackendClient {
+  const refuse = async () => unreachable(LOCAL_MODE_MESSAGE)
   return { baseUrl: () => '', get: refuse, post: refuse }
 }

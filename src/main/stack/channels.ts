@@ -51,7 +51,7 @@ export function registerStackBridge({ channels, app, stack }: { channels: Channe
     'stack:reportRendererError': (ask) => {
       const { message, stack: trace, name } = fieldsOf(ask)
       if (typeof message !== 'string' || message === '') return
-      stack.telemetry?.captureRendererError({
+      stack.telemetry.captureRendererError({
         message: cutHead(message, MAX_ERROR_MESSAGE_CHARS),
         ...(typeof trace === 'string' && { stack: cutHead(trace, MAX_ERROR_STACK_CHARS) }),
         ...(typeof name === 'string' && { name: cutHead(name, MAX_ERROR_NAME_CHARS) }),

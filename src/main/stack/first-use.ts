@@ -30,7 +30,7 @@ export function createFirstUse(userDataFolder: string) {
       } catch {
         return
       }
-      getStack()?.telemetry?.captureFirstRunCompleted()
+      getStack()?.telemetry.captureFirstRunCompleted()
     },
   }
 }

@@ -2,7 +2,9 @@ import { appendFileSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { ActionResult } from '../../shared/stack.ts'
 
-const MAX_URL_LENGTH = 2048
+const MAX_EXTERNAL_URL_LENGTH = 2048
+
+export const BROWSER_FAILED = 'Could not open your browser. Check your default browser and try again.'
 
 /** Opens addresses in the user's browser; automated runs can record them, or keep the browser closed. */
 export const wrapOpenExternal =
@@ -26,9 +28,13 @@ export function httpsUrlOf(address: unknown, maxLength = Number.POSITIVE_INFINIT
   return url.protocol === 'https:' ? url : undefined
 }
 
+/** The address as it was given, when the browser may be sent there. */
+export const safeHttpsExternalUrl = (address: unknown): string | undefined =>
+  httpsUrlOf(address, MAX_EXTERNAL_URL_LENGTH) && String(address)
+
 /** Opens a link that the page names. */
 export async function openHttpsUrl(url: string, open: (url: string) => Promise<void>): Promise<ActionResult> {
-  if (!httpsUrlOf(url, MAX_URL_LENGTH)) return { ok: false, reason: 'Only https links can be opened.' }
+  if (!safeHttpsExternalUrl(url)) return { ok: false, reason: 'Only https links can be opened.' }
   try {
     await open(url)
     return { ok: true, reason: null }

@@ -1,4 +1,6 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { readBuildSettings } from './build-settings.ts'
 import { resolveStackEnv, stackEnvFromDotenv } from './stack-env.ts'
 
 const builtIn = { apiBaseUrl: 'api', updateFeedUrl: 'feed', posthogHost: 'host', posthogApiKey: 'key' }
@@ -40,6 +42,7 @@ test.each([
   expect(resolveStackEnv({ env, isPackaged, builtIn })).toEqual(resolved)
 })
 
-test('without an address built in, every build is local', () => {
-  expect(resolveStackEnv({ env: {}, isPackaged: true })).toEqual({})
+test('as the repository has it, a build is local and has no analytics key', () => {
+  const builtIn = readBuildSettings(join(import.meta.dirname, '../../..'))
+  expect(resolveStackEnv({ env: {}, isPackaged: true, builtIn })).toEqual({})
 })

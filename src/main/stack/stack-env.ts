@@ -1,3 +1,5 @@
+import type { BuildSettings } from './build-settings.ts'
+
 /** The service stack's settings: from the settings file, else from the environment. */
 const STACK_VARIABLES = [
   'TESSELYN_API_BASE_URL',
@@ -12,9 +14,6 @@ const STACK_VARIABLES = [
 /** Only what is set, trimmed and never empty. */
 export type StackEnv = Partial<Record<(typeof STACK_VARIABLES)[number], string>>
 
-/** The addresses and key that a build brings along. Without a backend address it works in local mode. */
-export const BUILT_IN_ENDPOINTS = { apiBaseUrl: '', updateFeedUrl: '', posthogHost: '', posthogApiKey: '' }
-
 export function stackEnvFromDotenv(settings: ReadonlyMap<string, string>, processEnv: NodeJS.ProcessEnv): StackEnv {
   return onlySet((name) => settings.get(name)?.trim() || processEnv[name]?.trim())
 }
@@ -23,11 +22,11 @@ export function stackEnvFromDotenv(settings: ReadonlyMap<string, string>, proces
 export function resolveStackEnv({
   env,
   isPackaged,
-  builtIn = BUILT_IN_ENDPOINTS,
+  builtIn,
 }: {
   env: StackEnv
   isPackaged: boolean
-  builtIn?: typeof BUILT_IN_ENDPOINTS
+  builtIn: Pick<BuildSettings, 'apiBaseUrl' | 'updateFeedUrl' | 'posthogHost' | 'posthogApiKey'>
 }): StackEnv {
   const isForcedLocal = env.TESSELYN_FORCE_LOCAL === '1'
   const allowsDevAnalytics = env.TESSELYN_POSTHOG_ALLOW_DEV === '1'

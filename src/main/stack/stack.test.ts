@@ -6,6 +6,7 @@ import { createChannels } from '../channels.ts'
 import { createDeepLinks } from './account/deep-links.ts'
 import { registerStackBridge } from './channels.ts'
 import { createStack, disposeStack, getStack, type Stack } from './stack.ts'
+import { startRemoteStack } from './stack-fixture.ts'
 import type { Telemetry } from './telemetry/telemetry.ts'
 
 const LOCAL = 'Orvane is running in local mode, so accounts are unavailable.'
@@ -18,7 +19,13 @@ function connect({
   shell?: ReturnType<typeof createMemoryShell>
   parts?: Partial<Stack>
 } = {}) {
-  const stack = createStack({ shell, deepLinks: createDeepLinks(), openExternal: shell.openExternal, env: {} })
+  const stack = createStack({
+    shell,
+    deepLinks: createDeepLinks(),
+    openExternal: shell.openExternal,
+    env: {},
+    hasLocalProviderKey: () => false,
+  })
   const bridge = registerStackBridge({ channels: createChannels(shell), app: shell.app, stack: { ...stack, ...parts } })
   return { shell, bridge, page: shell.desktop.openWindow().page.bridges.stackBridge }
 }
@@ -130,4 +137,29 @@ test('a restart for an update quits once the page has its answer', async () => {
   expect(await page.restartToUpdate()).toEqual({ ok: true, reason: null })
   expect(shell.desktop.exitCode).toBeUndefined()
   await vi.waitFor(() => expect(shell.desktop.exitCode).toBe(0))
+})
+
+test('a run that is still open at the end is finished as aborted', async () => {
+  const { stack, signIn, requestsTo } = await startRemoteStack()
+  await signIn()
+  await stack.runs.start({ runId: 'r1', projectKey: null, chatId: null, model: 'm', mode: 'ask' })
+  await disposeStack()
+  await vi.waitFor(() => expect(requestsTo('/runs/r1/finish')).toMatchObject([{ body: { outcome: 'aborted' } }]))
+})
+
+test('forced local mode asks no backend and no analytics, whatever the build brings along', async () => {
+  const remote = await startRemoteStack()
+  await remote.signIn()
+  const { stack, backend, analytics, openLink } = await startRemoteStack({
+    home: remote.home,
+    env: { TESSELYN_FORCE_LOCAL: '1' },
+  })
+  openLink('tesselyn://roblox?status=linked')
+  expect(stack.session.getState().status).toBe('signed-out')
+  expect(await stack.startAccountPortal()).toEqual({ ok: false, message: LOCAL })
+  expect(await stack.submitFeedback({ rating: 'up', transcript: null, model: null })).toMatchObject({ ok: false })
+  expect(await stack.getChangelog()).toEqual({ entries: [], fetchedAtMs: null, stale: true })
+  await stack.checkForUpdates()
+  await disposeStack()
+  expect([...backend.requests, ...analytics.requests]).toEqual([])
 })

@@ -13,12 +13,14 @@ export function readRecordSync(path: string): Record<string, unknown> {
   }
 }
 
-/** Replaces a file in one step, so that whoever reads it never finds a half. */
-export function replaceFileSync(path: string, text: string): void {
+/** Replaces a file in one step, so that whoever reads it never finds a half. `mode` limits who may read it. */
+export function replaceFileSync(path: string, content: string | Uint8Array, mode?: number): void {
   const draft = `${path}.tmp`
   mkdirSync(dirname(path), { recursive: true })
   try {
-    writeFileSync(draft, text)
+    // A draft that a crash left behind would keep its old mode.
+    if (mode) rmSync(draft, { force: true })
+    writeFileSync(draft, content, { mode })
     renameSync(draft, path)
   } catch (cause) {
     rmSync(draft, { force: true })

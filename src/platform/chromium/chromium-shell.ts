@@ -137,6 +137,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     page.on('look', ({ isDark }) => {
       if (desktop.learn({ isDark })) changes.emit('theme')
     })
+    window.window.on('focus', () => events.emit('window-focus'))
     window.window.on('closed', () => {
       windows = windows.filter((other) => other !== window)
       if (windows.length === 0 && !isQuitting()) events.emit('window-all-closed')

@@ -33,6 +33,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   })
   app.on('second-instance', (_event, commandLine) => events.emit('second-instance', commandLine))
   app.on('activate', () => events.emit('activate'))
+  app.on('browser-window-focus', () => events.emit('window-focus'))
   app.on('window-all-closed', () => events.emit('window-all-closed'))
   app.on('before-quit', (event) => events.emit('before-quit', holding(event)))
   app.on('will-quit', (event) => events.emit('will-quit', holding(event)))

@@ -135,6 +135,7 @@ export function createMemoryShell({
       workAreaFor,
       onFocus() {
         for (const other of windows) other.look.focused = other === window
+        events.emit('window-focus')
       },
       onClosed() {
         windows = windows.filter((other) => other !== window)

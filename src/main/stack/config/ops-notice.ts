@@ -1,7 +1,9 @@
+import type { Unsubscribe } from '../../../platform/shell.ts'
 import { isRecord } from '../../../shared/outside-data.ts'
 import type { OpsBanner, OpsNotice } from '../../../shared/stack.ts'
 import { cutHead } from '../../../shared/text.ts'
 import { httpsUrlOf } from '../open-external.ts'
+import type { ConfigStore } from './config-store.ts'
 
 /** What the service's operators tell every user: a banner, a pause, models that are switched off. */
 export const readOpsNotice = (flags: Record<string, unknown>): OpsNotice => ({
@@ -9,6 +11,17 @@ export const readOpsNotice = (flags: Record<string, unknown>): OpsNotice => ({
   maintenance: flags['orvane.maintenance'] === true,
   disabledModels: parseModelIds(flags['orvane.disabled_models']),
 })
+
+/** Tells of the notice whenever a new configuration changes it. */
+export function followOpsNotice(config: ConfigStore, tell: (notice: OpsNotice) => void): Unsubscribe {
+  let last = readOpsNotice(config.getFlags())
+  return config.onChanged(() => {
+    const notice = readOpsNotice(config.getFlags())
+    if (JSON.stringify(notice) === JSON.stringify(last)) return
+    last = notice
+    tell(notice)
+  })
+}
 
 function parseModelIds(raw: unknown): string[] {
   if (typeof raw !== 'string') return []

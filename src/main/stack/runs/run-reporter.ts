@@ -1,57 +1,140 @@
-import type { ToolResultSummary } from '../../run-hooks.ts'
+import type { Unsubscribe } from '../../../platform/shell.ts'
+import { fieldsOf } from '../../../shared/outside-data.ts'
+import { sleep } from '../../../shared/timing.ts'
+import type { BackendClient, BackendError, BackendResult } from '../backend.ts'
+import { defaultReadKeyUsageMicro, startHeartbeat } from './heartbeat.ts'
+import {
+  buildRunFinishBody,
+  buildRunStartBody,
+  type MeteredRoute,
+  type RunFinishInput,
+  type RunStartInput,
+  type RunStartResult,
+  resolveRoute,
+  type Versions,
+  zeroFinish,
+} from './run-records.ts'
 
-/** Opens and settles metered runs at the backend. */
-export interface RunReporter {
-  /** Keeps trying for a while, and tells each time why it waits. */
-  start(input: RunStartInput, onWaiting: (reason: 'startup' | 'network') => void): Promise<RunStartResult>
-  /** Collects a run's tool calls for its finish. */
-  createToolLog(): RunToolLog
-  /** Never rejects, and ignores a run that it does not hold. */
-  finish(runId: string, input: RunFinishInput): Promise<void>
+/** The wait before each attempt to finish a run. */
+const FINISH_WAITS_MS = [0, 1000, 3000]
+/** A backend that does not send `limited_by` marks its cap on open runs with this wait. */
+const OPEN_RUNS_RETRY_AFTER_MS = 30_000
+
+export interface RunReporterOptions {
+  backend: BackendClient
+  getProjectHashSalt(): string | null
+  getVersions(): Versions
+  isSignedIn(): boolean
+  /** False while the stored session is still being restored. */
+  sessionReady(): boolean
+  hasLocalProviderKey(): boolean
+  onUnauthorized(): void
+  readKeyUsageMicro?: typeof defaultReadKeyUsageMicro
 }
 
-export interface RunStartInput {
-  runId?: string
-  projectKey: string | null
-  chatId: string | null
-  model: string
-  mode: 'ask' | 'agent'
-  signal?: AbortSignal
+const runPath = (runId: string, step: string) => `/runs/${encodeURIComponent(runId)}/${step}`
+
+const isRetryable = (answer: BackendResult) =>
+  answer.ok === false && (answer.status >= 500 || answer.status === 429 || answer.error.code === 'upstream_unavailable')
+
+/** The result of a start that the backend refused for a reason that is known here. */
+function refusalFor({ code, message, retry_after_ms, limited_by }: BackendError): RunStartResult | undefined {
+  switch (code) {
+    case 'forbidden':
+      return { ok: false, reason: 'refused', message }
+    case 'invalid_request':
+      return { ok: false, reason: 'unsupported', message }
+    case 'unauthorized':
+      return { ok: false, reason: 'signed_out', message }
+    case 'rate_limited': {
+      const retryAfterMs = typeof retry_after_ms === 'number' ? retry_after_ms : null
+      const isCapped = limited_by === 'open_runs' || retryAfterMs === OPEN_RUNS_RETRY_AFTER_MS
+      return { ok: false, reason: 'rate_limited', message, retryAfterMs, ...(isCapped && { openRuns: true }) }
+    }
+    default:
+      return undefined
+  }
 }
 
-export type RunStartResult =
-  | { ok: true; runId: string; provider: 'openrouter' | 'gateway'; baseUrl: string; authToken: string }
-  /** The run goes over the user's own key. */
-  | { ok: 'unmetered'; runId: string; message: string }
-  | { ok: false; reason: string; message: string }
+/** Opens metered runs at the backend and finishes each once. No operation rejects. */
+export function createRunReporter(options: RunReporterOptions) {
+  const { backend, isSignedIn, readKeyUsageMicro = defaultReadKeyUsageMicro } = options
+  const open = new Map<string, { stopHeartbeat?: Unsubscribe; isFinishing?: boolean }>()
 
-export interface RunFinishInput {
-  outcome: 'completed' | 'aborted' | 'error'
-  turns: number
-  durationMs: number
-  tokensIn: number
-  tokensOut: number
-  cacheRead: number
-  cacheWrite: number
-  clientCostUsd: number | null
-  tools: RunToolRow[]
+  /** A user who is signed out can still run on a key of their own. */
+  function unmeteredOr(failure: RunStartResult, runId: string, message: string): RunStartResult {
+    if (isSignedIn() || !options.hasLocalProviderKey()) return failure
+    console.warn(`[runs] ${message} Falling back to the local OpenRouter key, unmetered.`)
+    return { ok: 'unmetered', runId, message }
+  }
+
+  const heartbeatOf = (runId: string, { baseUrl, authToken }: MeteredRoute) =>
+    startHeartbeat({
+      readSpendMicro: () => readKeyUsageMicro(baseUrl, authToken),
+      postProgress: async () => (await backend.post(runPath(runId, 'progress'), {}, { retries: 0 })).ok === true,
+    })
+
+  function accept(runId: string, answer: unknown): RunStartResult {
+    if (fieldsOf(answer).idempotent_replay === true) console.info(`[runs] run ${runId} was open already.`)
+    const route = resolveRoute(answer)
+    open.get(runId)?.stopHeartbeat?.()
+    open.set(runId, route.ok && route.provider === 'openrouter' ? { stopHeartbeat: heartbeatOf(runId, route) } : {})
+    if (route.ok) return { ...route, runId }
+
+    console.warn(`[runs] run ${runId} has no usable route: ${route.error}`)
+    void finish(runId, zeroFinish('error'))
+    const message = 'This model is not available in this version of Orvane. Update Orvane and try again.'
+    return { ok: false, reason: 'unsupported', message }
+  }
+
+  async function start(input: RunStartInput): Promise<RunStartResult> {
+    const { runId, signal } = input
+    const offline = (message: string): RunStartResult => ({ ok: false, reason: 'offline', message })
+    if (!options.sessionReady()) return offline('Still starting up. Try again in a moment.')
+    if (!isSignedIn()) {
+      const signedOut = { ok: false, reason: 'signed_out', message: 'Sign in to start a run.' } as const
+      return unmeteredOr(signedOut, runId, 'Not signed in, so this run cannot be metered.')
+    }
+
+    const body = buildRunStartBody(input, options.getProjectHashSalt(), options.getVersions())
+    const answer = await backend.post('/runs/start', body, { signal })
+    if (answer.ok === true) return accept(runId, answer.data)
+    if (answer.ok === 'not-modified') {
+      const failure = offline('Could not reach the service. Try again in a moment.')
+      return unmeteredOr(failure, runId, 'The service sent an unusable response to the run request.')
+    }
+    const { error } = answer
+    if (error.code === 'unauthorized') options.onUnauthorized()
+    const refusal = refusalFor(error)
+    if (refusal) return refusal
+    if (!answer.offline) console.warn(`[runs] Unexpected /runs/start refusal: ${error.code}.`)
+    return unmeteredOr(offline(error.message), runId, 'Could not reach the service to start a metered run.')
+  }
+
+  async function postFinish(runId: string, input: RunFinishInput): Promise<void> {
+    const body = buildRunFinishBody(input)
+    for (const waitMs of FINISH_WAITS_MS) {
+      await sleep(waitMs)
+      const answer = await backend.post(runPath(runId, 'finish'), body, { retries: 0 })
+      if (answer.ok === true) return console.info(`[runs] run ${runId} settled (${input.outcome}).`)
+      if (isRetryable(answer)) continue
+      console.warn(`[runs] the finish of run ${runId} was refused: ${answer.ok ? answer.status : answer.error.code}`)
+      break
+    }
+    console.warn(`[runs] the finish of run ${runId} never landed; the backend settles the run on its own.`)
+  }
+
+  /** Ignores a run that is not open or is being finished already. */
+  async function finish(runId: string, input: RunFinishInput): Promise<void> {
+    const run = open.get(runId)
+    if (!run || run.isFinishing) return
+    run.isFinishing = true
+    run.stopHeartbeat?.()
+    await postFinish(runId, input)
+    open.delete(runId)
+  }
+
+  return { start, finish, activeRunIds: () => [...open.keys()] }
 }
 
-export interface RunToolLog {
-  onToolCall(toolUseId: string, toolName: string, atMs: number): void
-  onToolResult(toolUseId: string, result: ToolResultSummary, atMs: number): void
-  onReviewOutcome(toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
-  rows(nowMs: number): RunToolRow[]
-}
-
-/** One tool call of a run, without its content. */
-export interface RunToolRow {
-  seq: number
-  tool_name: string
-  ok: boolean
-  error_code: string | null
-  duration_ms: number
-  review_outcome: 'auto' | 'approved' | 'rejected' | null
-  edit_count: number | null
-  lines_changed: number | null
-}
+export type RunReporter = ReturnType<typeof createRunReporter>
