@@ -3,6 +3,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
+import { needBlender } from '../scripts/need-blender.ts'
 import type { Bridges } from '../src/bridge/bridge.ts'
 import type { AgentEvent, AgentEventEnvelope } from '../src/shared/agent-events.ts'
 import type { ReviewEvent } from '../src/shared/reviews.ts'
@@ -21,6 +22,8 @@ export interface LaunchOptions {
   dataFolder?: string
   /** Stays at the first-run checklist. */
   firstRun?: boolean
+  /** With a real Blender. */
+  blender?: boolean
   env?: Record<string, string>
   /** Remote mode: signed out, and with analytics on. */
   backend?: boolean
@@ -93,7 +96,14 @@ const callerOf =
     )
 
 export async function launchOrvane(options: LaunchOptions = {}) {
-  const { firstRun = false, env = {}, backend: isRemote = false, modelKey = !isRemote, ...application } = options
+  const {
+    firstRun = false,
+    blender,
+    env = {},
+    backend: isRemote = false,
+    modelKey = !isRemote,
+    ...application
+  } = options
   const [model, studio, analytics] = await Promise.all([startModel(), startStudio(), startAnalytics()])
   const [web, backend] = await Promise.all([startWeb({ modelUrl: model.url }), startBackend({ modelUrl: model.url })])
   const openedFile = join(mkdtempSync(join(tmpdir(), 'orvane-opened-')), 'addresses.txt')
@@ -113,6 +123,7 @@ export async function launchOrvane(options: LaunchOptions = {}) {
       TESSELYN_CAPTURE_EXTERNAL: openedFile,
       TESSELYN_STUDIOMCP_PATH: studio.program,
       TESSELYN_LUAU_LSP_DIR: join(import.meta.dirname, '../stand-ins/luau-lsp'),
+      ...(blender && { TESSELYN_BLENDER_PATH: needBlender() }),
       ...env,
     },
   })

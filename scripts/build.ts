@@ -1,5 +1,5 @@
 // Builds into dist/ what `npm start` and the installed application run.
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 
@@ -51,6 +51,9 @@ await Promise.all([
   build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),
   build(pageScript('src/platform/electron/preload.ts', 'preload.cjs', 'cjs')),
 ])
+// Read as files, from the folder of the code that reads them.
+for (const folder of ['adapter', 'luau'])
+  cpSync(join('src/main/blender', folder), join(out, 'main', folder), { recursive: true })
 try {
   rmSync('dist', { recursive: true, force: true })
   renameSync(out, 'dist')

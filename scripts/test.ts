@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { needBlender } from './need-blender.ts'
 import { needBrowser } from './need-browser.ts'
 import { needNetcat } from './need-netcat.ts'
 
@@ -24,6 +25,10 @@ function readResults(file: string): Results | undefined {
 }
 
 needBrowser()
+if (!needBlender()) {
+  console.log('No Blender found: the tests that need one (src/main/blender, tools/blender, e2e/blender) are left out.')
+  if (process.env.CI) process.exit(1)
+}
 needNetcat()
 let passed = 0
 let failed = 0

@@ -99,14 +99,6 @@ export const SERVER_TOOL_ORDER: readonly ServerToolName[] = Object.values(SERVER
 
 const names = STUDIO_TOOL_NAMES
 
-/** Only their names are settled: the tools themselves are still to be built. */
-export const LATER_TOOL_NAMES: readonly string[] = [
-  names.blenderRunPython,
-  names.blenderScreenshot,
-  names.blenderImport,
-  names.blenderUploadImage,
-]
-
 export const READ_ONLY_TOOL_NAMES: readonly string[] = [
   names.manifest,
   names.gameTree,

@@ -3,6 +3,7 @@ import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveProviderEnv } from '../agent/runtime/provider-env.ts'
 import { findRuntimeProgram } from '../agent/runtime/runtime-program.ts'
+import { createBlenderRuntime } from '../blender/runtime.ts'
 import type { Handlers } from '../channels.ts'
 import type { ChatArea } from '../chats/chat-area.ts'
 import { createMemorySwitch } from '../memory/memory-switch.ts'
@@ -74,6 +75,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
   const memorySwitch = createMemorySwitch(dataFolder)
   const screenshots = createScreenshotStore({ dataFolder })
+  const blender = createBlenderRuntime({ userDataDir: dataFolder })
   const runLogs = createRunLogs({ usage, stack })
   const deliver = createEventDelivery()
   const reportStudio = createStudioTelemetry({ stack })
@@ -97,6 +99,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       screenshots,
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
+      getBlender: blender.ctx,
       projectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
       remotePrompt: () => remotePromptOf(stack()?.config),
@@ -176,7 +179,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   return {
     handlers: {
       ...agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }),
-      ...blenderChannels(),
+      ...blenderChannels(blender),
       ...outsideMcpChannels(externalMcp),
       ...settingsChannels({
         settings,
@@ -212,6 +215,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     },
 
     teardown: [
+      // Not awaited: a Blender that ignores the signal ends by itself once this process is gone.
+      { name: 'Blender', run: () => void blender.dispose() },
       { name: 'outside agents', limitMs: OUTSIDE_LIMIT_MS, run: externalMcp.dispose },
       {
         name: 'runs',

@@ -43,7 +43,7 @@ import { lastContextTokens } from './runtime/session-tokens.ts'
 
 export interface AgentCoreOptions
   extends Pick<MemoryBucketsOptions, 'projectFor' | 'chatProjectId'>,
-    Pick<RunsOptions, 'start' | 'clock'>,
+    Pick<RunsOptions, 'start' | 'clock' | 'getBlender'>,
     Pick<RuntimeHome, 'program' | 'environment'> {
   dataFolder: string
   /** The user's own endpoint; its key may change while the application runs. */
@@ -147,6 +147,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     screenshots,
     buildPrompts,
     buildTools,
+    getBlender: options.getBlender,
     provider,
     isMemoryEnabled,
     runtimeHome,

@@ -23,11 +23,6 @@ test('a launch opens the window with its page, which reaches the main process', 
   expect(await page.stackBridge.getInfo()).toMatchObject({ mode: 'local' })
 })
 
-test('what is not built yet rejects in the form that the page knows', async () => {
-  const { tesselyn } = (await launchInMemory()).page
-  await expect(tesselyn.getBlenderState()).rejects.toThrow("Error invoking remote method 'blender:state': Error: ")
-})
-
 test('a message that makes no sense does no harm', async () => {
   const { page } = await launchInMemory()
   page.lspBridge.send(null as unknown as LspMessage)

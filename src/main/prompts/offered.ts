@@ -1,17 +1,10 @@
-import {
-  bareToolName,
-  LATER_TOOL_NAMES,
-  type RunCaps,
-  STUDIO_TOOL_NAMES,
-  toolsForMode,
-} from '../../shared/tool-names.ts'
+import { bareToolName, type RunCaps, STUDIO_TOOL_NAMES, toolsForMode } from '../../shared/tool-names.ts'
 import { SKILL_NAMES } from '../skills/skill-catalogue.ts'
 import { keepSentences } from './section.ts'
 
 /** The tools that a run in this mode finds, with their server's prefix. */
 export function builtTools(mode: 'ask' | 'agent', caps: RunCaps, skills: readonly string[]): string[] {
-  const missing = skills.length > 0 ? LATER_TOOL_NAMES : [...LATER_TOOL_NAMES, STUDIO_TOOL_NAMES.activateSkill]
-  return toolsForMode(mode, caps).filter((name) => !missing.includes(name))
+  return toolsForMode(mode, caps).filter((name) => skills.length > 0 || name !== STUDIO_TOOL_NAMES.activateSkill)
 }
 
 /**

@@ -46,8 +46,8 @@ test.each<['ask' | 'agent', RunCaps]>([
   const { list } = await connectTools(studio, { mode, caps, context: { chat: {} as ChatSurface } })
   const tools = await list()
   const offered = tools.map(({ name }) => name)
-  // The plan tools join them in plan mode.
-  const known = mode === 'ask' ? offered : [...offered, 'propose_plan', 'update_plan']
+  // The plan tools join them in plan mode. An agent without blender_run_python is told how to get it.
+  const known = mode === 'ask' ? offered : [...offered, 'propose_plan', 'update_plan', 'blender_run_python']
 
   const prompt = promptOf({ mode, caps }, noSkills)
   for (const text of [prompt, ...tools.map(({ description = '' }) => description)]) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { bareToolName, LATER_TOOL_NAMES, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import { bareToolName, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import type { BlenderContext } from '../blender/runtime.ts'
 import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import { tool } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
@@ -8,19 +9,19 @@ import { connectTools } from './tool-fixture.ts'
 import { capToolText, textResult } from './tool-result.ts'
 
 const chat = {} as ChatSurface
+const blender = {} as BlenderContext
 
 test.each([
   ['agent', {}],
   ['agent', { memory: false, vision: false, blender: true }],
   ['ask', {}],
 ] as const)('the tools of %s mode with %j stand in the order of the catalogue', async (mode, caps) => {
-  const { list } = await connectTools(await scriptedStudio(() => 'ok'), { mode, caps, context: { chat } })
+  const { list } = await connectTools(await scriptedStudio(() => 'ok'), { mode, caps, context: { chat, blender } })
   // Skills are offered where there are some.
-  const later = [...LATER_TOOL_NAMES.map(bareToolName), 'activate_skill']
   const allowed = toolsForMode(mode, caps).map(bareToolName)
   const offered = await list()
   expect(offered.map(({ name }) => name)).toEqual(
-    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && !later.includes(name)),
+    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && name !== 'activate_skill'),
   )
   for (const { name, description, inputSchema } of offered) {
     expect(description, name).toBeTruthy()

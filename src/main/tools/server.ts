@@ -4,6 +4,7 @@ import { builtTools, speakingOf } from '../prompts/offered.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { assetTools } from './assets/asset-tools.ts'
+import { blenderTools } from './blender/blender-tools.ts'
 import { captureTools } from './capture/capture.ts'
 import { chatTools } from './chat/chat-tools.ts'
 import { memoryTools } from './chat/memory-tools.ts'
@@ -74,6 +75,7 @@ export function buildStudioToolServer({
     playtest: playtestTool(toolbox),
     ...captureTools(toolbox),
     ...memoryTools(context.memory),
+    ...(context.blender && blenderTools(toolbox, context.blender)),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
   // Whoever lacks Blender is told how to get it.

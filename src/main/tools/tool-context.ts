@@ -2,6 +2,7 @@ import type { DiffCounts, RunImage } from '../../shared/agent-events.ts'
 import type { Outcome } from '../../shared/outcome.ts'
 import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/plans.ts'
 import type { ShowResultValue } from '../../shared/result-cards.ts'
+import type { BlenderContext } from '../blender/runtime.ts'
 import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { ChatMemory } from '../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../provider.ts'
@@ -34,6 +35,8 @@ export interface ToolContext {
   getRunAttachments?(): RunImage[]
   /** Left out where there is no chat to show anything in. */
   chat?: ChatSurface
+  /** Adds the Blender tools. */
+  blender?: BlenderContext
 
   /** What a check found, for the core alone: the model reads the result's text. */
   onFindings(toolUseId: string, findings: Record<string, unknown>): void

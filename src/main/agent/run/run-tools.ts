@@ -1,6 +1,7 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { RunImage } from '../../../shared/agent-events.ts'
 import { type RunCaps, toolsForMode } from '../../../shared/tool-names.ts'
+import type { BlenderContext } from '../../blender/runtime.ts'
 import { ConsoleAccumulator } from '../../capture/console-accumulator.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../../provider.ts'
@@ -43,6 +44,7 @@ export interface RunToolsOptions {
 export interface RunToolsRequest {
   reader: RunReader
   caps: RunCaps
+  blender?: BlenderContext
   provider: ProviderEnv
   model: string
   images?: RunImage[]
@@ -55,7 +57,7 @@ export function createRunTools(options: RunToolsOptions) {
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
-  return (run: ActiveRun, { reader, caps, provider, model, images = [], isCompaction }: RunToolsRequest) => {
+  return (run: ActiveRun, { reader, caps, blender, provider, model, images = [], isCompaction }: RunToolsRequest) => {
     const verification = verificationOf(run.chatKey)
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
@@ -73,7 +75,7 @@ export function createRunTools(options: RunToolsOptions) {
     })
     const servers = createToolServers({
       ...shared,
-      buildStudioServer: (studio) => buildStudioServer(studio, context, run.mode, caps),
+      buildStudioServer: (studio) => buildStudioServer(studio, { ...context, blender }, run.mode, caps),
     })
     const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, ...leftBehind, budget, isCompaction })
     return {

@@ -3,6 +3,7 @@ import type { AgentEvent, RunMeter } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { modelSupportsVision } from '../../../shared/models.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import type { BlenderContext } from '../../blender/runtime.ts'
 import type { ChatKey, RunId } from '../../keys.ts'
 import type { ProviderEnv } from '../../provider.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
@@ -37,6 +38,7 @@ export interface RunsOptions {
   /** The user's own endpoint. */
   provider(): ProviderEnv
   isMemoryEnabled(): boolean
+  getBlender?(): Promise<BlenderContext | undefined>
   runtimeHome: RuntimeHome
   start?: typeof query
   clock?: Clock
@@ -94,11 +96,14 @@ export function createRuns(options: RunsOptions) {
     const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
     const provider = request.provider ?? options.provider()
     const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
-    const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled() }
+    const finding = options.getBlender?.().catch((error) => void console.warn('[agent] Blender not found', { error }))
+    const blender = finding && (await Promise.race([finding, stop.then(() => undefined)]))
+    const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled(), blender: !!blender }
 
     const tools = buildTools(run, {
       reader,
       caps,
+      blender,
       provider,
       model: request.model,
       images: request.images,

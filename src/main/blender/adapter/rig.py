@@ -1,0 +1,164 @@
+# The skeleton, skin weights and baked animation clips of an export.
+
+import collections
+import contextlib
+
+MAX_BONES = 120
+MAX_INFLUENCES = 4
+MAX_KEYFRAMES = 240
+_MAX_BONE_NAME = 80
+_POSE_CHANNELS = ("location", "rotation_quaternion", "rotation_euler", "rotation_axis_angle", "scale")
+
+# `parent` is an index into the skeleton, or -1. `studs` is the length in studs of a unit along each of the bone's axes.
+_Bone = collections.namedtuple("_Bone", "full_name name parent cf studs")
+
+
+def _find_armature(objects):
+    for obj in objects:
+        for modifier in obj.modifiers:
+            if modifier.type == "ARMATURE" and modifier.object:
+                return modifier.object
+        if obj.parent and obj.parent.type == "ARMATURE":
+            return obj.parent
+    return None
+
+
+def _xyzw(rotation):
+    return rotation.x, rotation.y, rotation.z, rotation.w
+
+
+def _rb_cframe(matrix, scale):
+    translation, rotation, _ = matrix.decompose()
+    return (*(_AXES @ translation * scale), *_xyzw((_AXES @ rotation.to_matrix()).to_quaternion()))
+
+
+def _short_bone_name(name, taken):
+    """The bones of a Roblox mesh need different names, also after the cut."""
+    short, number = name[:_MAX_BONE_NAME], 1
+    while short in taken:
+        number += 1
+        short = f"{name[:_MAX_BONE_NAME - 4]}_{number}"
+    return short
+
+
+def _skeleton(armature, scale):
+    """The deform bones, parents before their children."""
+    deforming = [bone for bone in armature.data.bones if bone.use_deform]
+    if not deforming:
+        raise ValueError(
+            f"The armature '{armature.name}' has no deform bones (enable Deform on the bones that move the mesh)."
+        )
+    if len(deforming) > MAX_BONES:
+        raise ValueError(f"Too many deform bones ({len(deforming)}, limit {MAX_BONES}). Simplify the rig.")
+    skeleton, indices = [], {}
+
+    def place(bone):
+        if bone.name not in indices:
+            ancestor = next((above for above in bone.parent_recursive if above.use_deform), None)
+            parent = place(ancestor) if ancestor else -1
+            rest = armature.matrix_world @ bone.matrix_local
+            name = _short_bone_name(bone.name, [placed.name for placed in skeleton])
+            indices[bone.name] = len(skeleton)
+            skeleton.append(_Bone(bone.name, name, parent, _rb_cframe(rest, scale), rest.decompose()[2] * scale))
+        return indices[bone.name]
+
+    for bone in deforming:
+        place(bone)
+    return skeleton
+
+
+def _bones_by_group(obj, skeleton):
+    indices = {bone.full_name: index for index, bone in enumerate(skeleton)}
+    return {group.index: indices[group.name] for group in obj.vertex_groups if group.name in indices}
+
+
+def _vertex_skin(vertex, bone_of_group):
+    weights = [
+        (bone_of_group[entry.group], entry.weight)
+        for entry in vertex.groups
+        if entry.group in bone_of_group and entry.weight > 0.0001
+    ]
+    kept = sorted(weights, key=lambda entry: -entry[1])[:MAX_INFLUENCES]
+    total = sum(weight for _, weight in kept)
+    return [[bone, round(weight / total, 4)] for bone, weight in kept] or [[0, 1]]
+
+
+def _part_bones(skeleton, center):
+    def moved(cf):
+        return _rounded((*(value - middle for value, middle in zip(cf, center)), *cf[3:]), 5)
+
+    return [{"name": bone.name, "parent": bone.parent, "cf": moved(bone.cf)} for bone in skeleton]
+
+
+def _requested_actions(armature, animations):
+    if animations is True:
+        current = armature.animation_data and armature.animation_data.action
+        return [current] if current else []
+    for name in animations:
+        if name not in bpy.data.actions:
+            raise ValueError(f"No such action: {name}. Actions: {', '.join(bpy.data.actions.keys()) or 'none'}")
+    return [bpy.data.actions[name] for name in animations]
+
+
+def _assign_action(undo, data, action):
+    # From Blender 4.4 on, an action that was keyed on another rig moves nothing until it has a slot.
+    has_slots = bpy.app.version >= (4, 4)
+    if has_slots and data.action_slot:
+        undo.callback(setattr, data, "action_slot", data.action_slot)
+    _override(undo, data, action=action)
+    if has_slots and not data.action_slot and data.action_suitable_slots:
+        data.action_slot = data.action_suitable_slots[0]
+
+
+def _pose(armature, bone):
+    translation, rotation, _ = armature.pose.bones[bone.full_name].matrix_basis.decompose()
+    return _rounded(translation * bone.studs, 4) + _rounded(_xyzw(rotation), 5)
+
+
+def _sample_poses(armature, skeleton, action, frames):
+    with contextlib.ExitStack() as undo:
+        # Otherwise a bone that the next action does not key would keep the last pose of this one.
+        for pose_bone in armature.pose.bones:
+            for channel in _POSE_CHANNELS:
+                undo.callback(setattr, pose_bone, channel, getattr(pose_bone, channel)[:])
+        _assign_action(undo, armature.animation_data, action)
+        samples = []
+        for frame in frames:
+            bpy.context.scene.frame_set(frame)
+            samples.append([_pose(armature, bone) for bone in skeleton])
+        return samples
+
+
+def _bake_clip(armature, skeleton, action, fps, loop):
+    first, last = math.floor(action.frame_range[0]), math.ceil(action.frame_range[1])
+    span = max(1, last - first)
+    frames = [*range(first, last, math.ceil(span / (MAX_KEYFRAMES - 1))), last]
+    samples = _sample_poses(armature, skeleton, action, frames)
+
+    def is_held(index):
+        return 0 < index < len(samples) - 1 and samples[index - 1] == samples[index] == samples[index + 1]
+
+    return {
+        "name": action.name,
+        "fps": fps,
+        "length": round(span / fps, 4),
+        "loop": bool(loop or action.use_cyclic),
+        "frames": [
+            {"t": round((frame - first) / fps, 4), "poses": samples[index]}
+            for index, frame in enumerate(frames)
+            if not is_held(index)
+        ],
+    }
+
+
+def _bake_animations(armature, skeleton, request):
+    scene = bpy.context.scene
+    actions = _requested_actions(armature, request["animations"])
+    fps = request.get("fps") or scene.render.fps or 24
+    with contextlib.ExitStack() as undo:
+        undo.callback(scene.frame_set, scene.frame_current)
+        _override(undo, armature.data, pose_position="POSE")
+        if not armature.animation_data:
+            armature.animation_data_create()
+            undo.callback(armature.animation_data_clear)
+        return [_bake_clip(armature, skeleton, action, fps, request.get("loop")) for action in actions]

@@ -1,0 +1,77 @@
+// The chunks that build in Studio from staged data. Each is a file of luau/ behind a head that declares its `input`.
+import { z } from 'zod'
+import { cutHead } from '../../shared/text.ts'
+import { luaQuote, luauNumber } from '../studio/luau.ts'
+import type { BlenderBone, BlenderClip, BlenderImage, BlenderPart } from './export-format.ts'
+import { luauSource } from './sources.ts'
+import { STAGING_LINE } from './staging.ts'
+
+/** Roblox refuses an upload with a longer name. */
+const MAX_ASSET_NAME = 50
+
+function luauValue(value: unknown): string {
+  if (value === undefined || value === null) return 'nil'
+  if (typeof value === 'string') return luaQuote(value)
+  if (typeof value === 'number') return luauNumber(value)
+  if (typeof value !== 'object') return String(value)
+  if (Array.isArray(value)) return `{ ${value.map(luauValue).join(', ')} }`
+  const fields = Object.entries(value).map(([name, field]) => `${name} = ${luauValue(field)}`)
+  return `{ ${fields.join(', ')} }`
+}
+
+const builder = (name: string, input: object) =>
+  [STAGING_LINE, `local input = ${luauValue(input)}`, luauSource('common'), luauSource(name)].join('\n')
+
+const asset = (name: string, cachedId?: string) => ({ assetName: cutHead(name, MAX_ASSET_NAME), cachedId })
+
+export function buildPartScript(number: number, part: BlenderPart, cachedId?: string): string {
+  const { name, triangles, color, transparency, robloxMaterial, maps, alpha, bones = [] } = part
+  const look = { color, transparency, robloxMaterial, maps, alpha }
+  return builder('build-part', { number, name, triangles, bones, ...look, ...asset(name, cachedId) })
+}
+
+export const buildImageScript = (key: string, { w, h, ch }: BlenderImage, name: string, cachedId?: string): string =>
+  builder('build-image', { key, width: w, height: h, channels: ch, ...asset(name, cachedId) })
+
+export interface Placement {
+  name: string
+  parentPath: string
+  /** Of the model's bottom centre; in front of the camera when left out. */
+  position?: number[]
+  rotationY?: number
+  parts: Pick<BlenderPart, 'center' | 'size'>[]
+  isRigged: boolean
+}
+
+export const placeScript = ({ parts, rotationY = 0, ...placement }: Placement): string =>
+  builder('place', { ...placement, rotationY, parts: parts.map(({ center, size }) => ({ center, size })) })
+
+export function buildAnimationScript(
+  index: number,
+  clip: BlenderClip,
+  bones: BlenderBone[],
+  cachedId?: string,
+): string {
+  const { name, length, loop } = clip
+  const skeleton = bones.map((bone) => ({ name: bone.name, parent: bone.parent }))
+  return builder('build-clip', { number: index + 1, name, length, loop, bones: skeleton, ...asset(name, cachedId) })
+}
+
+// What the builders answer when they succeed.
+
+/** What is not `persisted` exists only in this Studio session. */
+export const uploadAnswer = z.object({
+  persisted: z.boolean(),
+  assetId: z.string().optional(),
+  uploadError: z.string().optional(),
+})
+export const partAnswer = uploadAnswer.extend({ missingMaps: z.array(z.string()).optional() })
+export const placementAnswer = z.object({
+  path: z.string(),
+  size: z.array(z.number()),
+  bottomCenter: z.array(z.number()),
+})
+
+export type UploadAnswer = z.infer<typeof uploadAnswer>
+export type PartAnswer = z.infer<typeof partAnswer>
+export type PlacementAnswer = z.infer<typeof placementAnswer>

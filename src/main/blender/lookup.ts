@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process'
+import { stat } from 'node:fs/promises'
+import { promisify } from 'node:util'
+import { blenderEnvironment } from './environment.ts'
+
+const MIN_BLENDER_VERSION = [4, 2] as const
+
+export type BlenderLookup =
+  | { found: true; install: { path: string; version: string } }
+  | { found: false; reason: 'missing'; path?: string }
+  | { found: false; reason: 'too-old'; path: string; version: string }
+
+const isFile = (path: string) =>
+  stat(path).then(
+    (entry) => entry.isFile(),
+    () => false,
+  )
+
+const parseBlenderVersion = (output: string) => output.match(/Blender\s+(\d+\.\d+(?:\.\d+)?)/i)?.[1]
+
+function versionAtLeast(version: string, [leastMajor, leastMinor] = MIN_BLENDER_VERSION): boolean {
+  const [major = 0, minor = 0] = version.split('.').map(Number)
+  return major > leastMajor || (major === leastMajor && minor >= leastMinor)
+}
+
+async function probeBlenderVersion(path: string, timeoutMs = 20_000): Promise<string | undefined> {
+  try {
+    const options = { timeout: timeoutMs, killSignal: 'SIGKILL', windowsHide: true, env: blenderEnvironment() } as const
+    return parseBlenderVersion((await promisify(execFile)(path, ['--version'], options)).stdout)
+  } catch (cause) {
+    console.warn('[blender] version not read', { path, cause })
+    return undefined
+  }
+}
+
+/** The Blender that TESSELYN_BLENDER_PATH names, else the one that Orvane installed. */
+export async function findBlender(managedExe: string, env = process.env): Promise<BlenderLookup> {
+  const override = env.TESSELYN_BLENDER_PATH
+  const path = override && (await isFile(override)) ? override : managedExe
+  if (!(await isFile(path))) return { found: false, reason: 'missing' }
+  const version = await probeBlenderVersion(path)
+  if (!version) return { found: false, reason: 'missing', path }
+  if (!versionAtLeast(version)) return { found: false, reason: 'too-old', path, version }
+  return { found: true, install: { path, version } }
+}

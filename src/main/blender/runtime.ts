@@ -1,0 +1,105 @@
+import { join } from 'node:path'
+import type { BlenderInstallState } from '../../shared/blender.ts'
+import { createQueue } from '../../shared/queue.ts'
+import type { BlenderReply } from './adapter-http.ts'
+import { BlenderInstaller } from './installer.ts'
+import { type BlenderLookup, findBlender } from './lookup.ts'
+import { BlenderSession, STOPPED_REPLY } from './session.ts'
+
+export interface BlenderService {
+  /** Rejects when Blender cannot be launched. */
+  request(route: string, body: object, timeoutSec: number): Promise<BlenderReply>
+}
+
+/** What a run gets when Blender is available. */
+export interface BlenderContext {
+  service: BlenderService
+  /** Roblox's asset ids of what was uploaded while the application runs, by a key made from the content. */
+  uploadCache: Map<string, string>
+  /** Studio has one staging table, so imports and uploads of all runs take turns. */
+  stagingQueue: ReturnType<typeof createQueue>
+  outputDir: string
+}
+
+type Session = Pick<BlenderSession, 'request' | 'stop'>
+
+export interface BlenderRuntimeOptions {
+  userDataDir: string
+  outputDir?: string
+  fetchFn?: typeof fetch
+  isEnabled?(): boolean
+  installer?: BlenderInstaller
+  find?(): Promise<BlenderLookup>
+  makeSession?(path: string): Session
+}
+
+/** Blender for the rest of the main process: whether there is one, its session, and its installation. */
+export function createBlenderRuntime({ userDataDir, fetchFn, ...options }: BlenderRuntimeOptions) {
+  const dir = join(userDataDir, 'blender')
+  const {
+    outputDir = join(dir, 'output'),
+    isEnabled = () => process.env.TESSELYN_DISABLE_BLENDER !== '1',
+    installer = new BlenderInstaller({ rootDir: dir, fetchFn }),
+    find = () => findBlender(installer.exe),
+    makeSession = (blenderPath: string) => new BlenderSession({ blenderPath, dir, outputDir }),
+  } = options
+  const uploadCache = new Map<string, string>()
+  const stagingQueue = createQueue()
+  /** Cached until an install or a removal: the version probe starts Blender. */
+  let lookup: Promise<BlenderLookup> | undefined
+  let current: { path: string; session: Session } | undefined
+  let isDisposed = false
+
+  function sessionFor(path: string): Session {
+    if (current?.path !== path) {
+      void current?.session.stop()
+      current = { path, session: makeSession(path) }
+    }
+    return current.session
+  }
+
+  return {
+    /** Undefined when Blender is switched off, missing or too old. */
+    async ctx(): Promise<BlenderContext | undefined> {
+      if (!isEnabled()) return undefined
+      lookup ??= find()
+      const blender = await lookup
+      if (!blender.found) return undefined
+      const session = sessionFor(blender.install.path)
+      const service: BlenderService = {
+        request: async (...request) => (isDisposed ? STOPPED_REPLY : session.request(...request)),
+      }
+      return { service, uploadCache, stagingQueue, outputDir }
+    },
+
+    installState: (): BlenderInstallState => installer.status(),
+
+    async install(): Promise<BlenderInstallState> {
+      await installer.install()
+      lookup = undefined
+      return installer.status()
+    },
+
+    async cancelInstall(): Promise<BlenderInstallState> {
+      if (installer.cancel()) await installer.settled()
+      return installer.status()
+    },
+
+    async remove(): Promise<BlenderInstallState> {
+      // Windows does not delete the files of a running program.
+      await current?.session.stop()
+      await installer.remove()
+      lookup = undefined
+      return installer.status()
+    },
+
+    /** Nothing launches Blender after this. */
+    async dispose(): Promise<void> {
+      isDisposed = true
+      installer.cancel()
+      await current?.session.stop()
+    },
+  }
+}
+
+export type BlenderRuntime = ReturnType<typeof createBlenderRuntime>

@@ -1,0 +1,125 @@
+import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
+import { blenderPath, openBlender } from './blender-fixture.ts'
+
+const folder = testDataFolder()
+
+function open(options?: Parameters<typeof openBlender>[0]) {
+  const blender = openBlender(options)
+  onTestFinished(blender.close)
+  return blender
+}
+
+/** A program that behaves as Blender should not. */
+function program(script: string): string {
+  const path = join(folder.path(), 'blender')
+  writeFileSync(path, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  return path
+}
+
+const hasEnded = ({ exitCode, signalCode }: { exitCode: number | null; signalCode: string | null }) =>
+  exitCode !== null || signalCode !== null
+
+describe.skipIf(process.platform === 'win32')('a launch that fails', () => {
+  test.each([
+    ['is gone', () => join(folder.path(), 'gone'), undefined, /^Blender exited while starting\. spawn .*gone ENOENT$/],
+    ['exits', () => program('echo "no GL" >&2; exit 1'), undefined, /^Blender exited while starting\. no GL$/],
+    ['never listens', () => program('exec sleep 600'), 600, /^Blender did not start within 1s\.$/],
+  ])('a Blender that %s is reported, leaves no process, and is tried again', async (_, path, limitMs, message) => {
+    const { run, children } = open({ blenderPath: path(), startTimeoutMs: limitMs ?? 60_000 })
+    await expect(run('')).rejects.toThrow(message)
+    await expect(run('')).rejects.toThrow(message)
+    expect(children).toHaveLength(2)
+    await expect.poll(() => children.every(hasEnded)).toBe(true)
+  })
+
+  test('a stop during the launch ends the process and the request', async () => {
+    const { run, session, children } = open({ blenderPath: program('exec sleep 600') })
+    const waiting = run('')
+    await session.stop()
+    expect(await waiting).toEqual({ ok: false, error: 'Blender stopped responding.' })
+    expect(children.map(hasEnded)).toEqual([true])
+  })
+})
+
+/** Code that tells that it has begun and then loops, unless it has run before. */
+const LOOP_ONCE = `
+import os
+mark = os.path.join(os.environ["ORVANE_BLENDER_OUTPUT"], "began")
+if not os.path.exists(mark):
+    open(mark, "w").close()
+    while True: pass`
+
+describe.skipIf(!blenderPath)('with the real Blender', () => {
+  const begun = ({ outputDir }: { outputDir: string }) => vi.waitFor(() => access(join(outputDir, 'began')), 120_000)
+
+  test('two requests share one launch, and one relaunch when Blender dies under them', async () => {
+    const blender = open()
+    const { run, children } = blender
+    const first = await Promise.all([run('kept = 1'), run('')])
+    expect(first.map(({ ok, restarted }) => [ok, restarted])).toEqual([
+      [true, undefined],
+      [true, undefined],
+    ])
+
+    const looping = run(LOOP_ONCE)
+    await begun(blender)
+    const waiting = run('result = "kept" in globals()')
+    children[0]?.kill('SIGKILL')
+    expect(await Promise.all([looping, waiting])).toMatchObject([
+      { ok: true, restarted: true },
+      { ok: true, restarted: true, result: 'False' },
+    ])
+    expect(children).toHaveLength(2)
+  })
+
+  test('a request that a stop cuts off launches nothing; the next one does', async () => {
+    const blender = open()
+    const looping = blender.run(LOOP_ONCE)
+    await begun(blender)
+    await blender.session.stop()
+    expect(await looping).toEqual({ ok: false, error: 'Blender stopped responding.' })
+    expect(blender.children.map(hasEnded)).toEqual([true])
+    expect(await blender.run('')).toMatchObject({ ok: true, restarted: true })
+  })
+
+  test('code that crashes Blender is sent twice, not more', async () => {
+    const { run, children } = open()
+    expect(await run('import os; os._exit(1)')).toEqual({ ok: false, error: 'Blender stopped responding.' })
+    expect(children).toHaveLength(2)
+  })
+
+  test('an endless loop times out, and gives way to the next call with the scene intact', async () => {
+    const { run, children } = open({ env: { ORVANE_BLENDER_OVERDUE_SECONDS: '0' } })
+    expect(await run('rbox("Kept", (1, 1, 1))\nwhile True:\n  try: pass\n  except Exception: pass', 0.5)).toEqual({
+      ok: false,
+      error: 'Timed out after 1s. The job may still be running; check with a short call.',
+    })
+    expect(await run('')).toMatchObject({
+      ok: true,
+      scene: [expect.stringContaining('Kept')],
+      notes: [expect.stringContaining('was interrupted')],
+    })
+    expect(children).toHaveLength(1)
+  })
+
+  test('an adapter that stays silent is given up on, and kept', async () => {
+    const { run, session, children } = open({ answerGraceMs: 0 })
+    await session.start()
+    children[0]?.kill('SIGSTOP')
+    expect(await run('', 0.1)).toEqual({ ok: false, error: 'Blender did not answer within 0.1s.' })
+    children[0]?.kill('SIGCONT')
+    expect(await run('')).toEqual({ ok: true, output: '', scene: [], notes: [] })
+  })
+
+  test('an idle Blender exits by itself', async () => {
+    const { session } = open({ env: { ORVANE_BLENDER_IDLE_SECONDS: '1' } })
+    const { child } = await session.start()
+    expect(await once(child, 'exit')).toEqual([0, null])
+    expect(session.running).toBe(false)
+  })
+})

@@ -1,0 +1,68 @@
+// Meshes, images and clips are too large for one Studio call. They travel as text, in pieces, into one table in
+// Studio, from which the builders in luau/ read them.
+import { createHash } from 'node:crypto'
+import { longBracket, luaQuote, luauNumber } from '../studio/luau.ts'
+import type { BlenderBone, BlenderClip, BlenderImage, BlenderPart } from './export-format.ts'
+
+const CHUNK_CHARS = 48_000
+const KEY = '__orvaneImport'
+
+export const stageResetScript = () =>
+  `shared.${KEY} = { parts = {}, results = {}, imgData = {}, images = {}, anims = {} }\nreturn "ok"`
+
+export const cleanupScript = () => `shared.${KEY} = nil\nreturn "ok"`
+
+/** The first line of every chunk between the reset and the cleanup. */
+export const STAGING_LINE = `local staging = shared.${KEY} or error("the data of this import is gone from Studio", 0)`
+
+const records = (list: number[][]) => list.map((values) => values.map(luauNumber).join(',')).join(';')
+
+/** Positions, UVs, normals, faces and skin. */
+const serializePart = ({ positions, uvs, normals, faces, skin = [] }: BlenderPart) => ({
+  P: records(positions),
+  U: records(uvs),
+  N: records(normals),
+  F: faces.map((corners) => corners.join(' ')).join(';'),
+  K: skin.map((weights) => weights.map(([bone, weight]) => `${bone}:${luauNumber(weight)}`).join(',')).join(';'),
+})
+
+const serializeClip = ({ frames }: BlenderClip) =>
+  frames.map(({ t, poses }) => `${luauNumber(t)}|${records(poses)}`).join('\n')
+
+/** The chunks that append a text to `entry[field]`; `prepare` is the Luau that declares `entry`. */
+function appendScripts(prepare: string, field: string, text: string): string[] {
+  const target = `entry[${luaQuote(field)}]`
+  return Array.from({ length: Math.max(1, Math.ceil(text.length / CHUNK_CHARS)) }, (_, index) => {
+    const piece = longBracket(text.slice(index * CHUNK_CHARS, (index + 1) * CHUNK_CHARS))
+    return [STAGING_LINE, prepare, `${target} = (${target} or "") .. ${piece}`, `return #${target}`].join('\n')
+  })
+}
+
+const slot = (list: string, index: number) =>
+  `local entry = staging.${list}[${index + 1}] or {}\nstaging.${list}[${index + 1}] = entry`
+
+export const stageChunkScripts = (index: number, part: BlenderPart): string[] =>
+  Object.entries(serializePart(part))
+    .filter(([field, text]) => field !== 'K' || text !== '')
+    .flatMap(([field, text]) => appendScripts(slot('parts', index), field, text))
+
+export const stageImageChunkScripts = (key: string, b64: string): string[] =>
+  b64 ? appendScripts('local entry = staging.imgData', key, b64) : []
+
+export const stageClipChunkScripts = (index: number, clip: BlenderClip): string[] =>
+  clip.frames.length > 0 ? appendScripts(slot('anims', index), 'D', serializeClip(clip)) : []
+
+// Keys of the upload cache.
+
+const digest = (text: string, length: number) => createHash('sha256').update(text).digest('hex').slice(0, length)
+
+export function partHash(part: BlenderPart): string {
+  const { P, U, N, F, K } = serializePart(part)
+  const rig = part.bones?.length ? [K + JSON.stringify(part.bones)] : []
+  return digest([P, U, N, F, ...rig].join('|'), 24)
+}
+
+export const clipHash = (clip: BlenderClip, bones: BlenderBone[]): string =>
+  digest(serializeClip(clip) + JSON.stringify(bones.map(({ name, parent }) => [name, parent])) + clip.loop, 24)
+
+export const imageKey = ({ b64, w, h, ch }: BlenderImage): string => `${digest(b64, 20)}_${w}x${h}_${ch}`

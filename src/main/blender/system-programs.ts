@@ -1,0 +1,63 @@
+// What the installer asks of the operating system.
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { mkdir, statfs } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { cutHead } from '../../shared/text.ts'
+import { InstallError } from './download.ts'
+import { BLENDER_MAC_TEAM_ID } from './release.ts'
+
+/** Runs a program and resolves with all that it printed. */
+export type Run = (command: string, args: string[]) => Promise<string>
+
+export const defaultRun: Run = (command, args) =>
+  new Promise((resolve, reject) => {
+    execFile(command, args, { windowsHide: true, maxBuffer: 8 * 1024 * 1024 }, (error, stdout, stderr) => {
+      const output = stdout + stderr
+      if (error) reject(new Error(`${command} failed: ${cutHead(output.trim(), 300) || error.message}`))
+      else resolve(output)
+    })
+  })
+
+export async function defaultFreeBytes(dir: string): Promise<number> {
+  let folder = dir
+  while (!existsSync(folder) && dirname(folder) !== folder) folder = dirname(folder)
+  const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize
+}
+
+/** For a program whose failure changes nothing, such as detaching what is not attached. */
+export const tryRun = (run: Run, command: string, args: string[]): Promise<string> => run(command, args).catch(() => '')
+
+export const detachDmg = (run: Run, mountPoint: string) => tryRun(run, 'hdiutil', ['detach', mountPoint, '-force'])
+
+/** Copies Blender.app out of the disk image into `dest`. */
+export async function extractDmg(run: Run, dmg: string, mountPoint: string, dest: string) {
+  await mkdir(mountPoint, { recursive: true })
+  try {
+    await run('hdiutil', [
+      'attach',
+      dmg,
+      '-nobrowse',
+      '-readonly',
+      '-noverify',
+      '-noautoopen',
+      '-mountpoint',
+      mountPoint,
+    ])
+    await run('ditto', [join(mountPoint, 'Blender.app'), join(dest, 'Blender.app')])
+  } finally {
+    await detachDmg(run, mountPoint)
+  }
+}
+
+export async function verifyMacSignature(run: Run, app: string) {
+  await run('codesign', ['--verify', '--deep', '--strict', app]).catch((cause) => {
+    console.warn('[blender] signature check failed', { cause })
+    throw new InstallError('The downloaded Blender failed its signature check, so it was not installed. Try again.')
+  })
+  const details = await tryRun(run, 'codesign', ['-dv', '--verbose=2', app])
+  if (details.match(/TeamIdentifier=(\S+)/)?.[1] !== BLENDER_MAC_TEAM_ID) {
+    throw new InstallError('The downloaded Blender is not signed by the Blender Foundation, so it was not installed.')
+  }
+}
