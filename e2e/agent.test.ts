@@ -178,7 +178,10 @@ test('a stop takes the waiting card away, and the next message works', async () 
   expect(await orvane.bridge('stop', runId)).toEqual({ stopped: true })
   await until('stopped')
   const ends = orvane.events.filter(({ type }) => type === 'review-resolved' || type === 'stopped')
-  expect(ends).toEqual([{ type: 'review-resolved', toolUseID, outcome: 'cancelled' }, { type: 'stopped' }])
+  expect(ends).toEqual([
+    { type: 'review-resolved', toolUseID, outcome: 'cancelled' },
+    { type: 'stopped', chainUuid: expect.any(String) },
+  ])
   expect(await orvane.bridge('getPendingReview', 'stop')).toBeUndefined()
 
   await say('stop', [{ text: 'Here I am.' }])

@@ -59,8 +59,10 @@ export const createTesselyn = (
     }),
   saveChatImage: (data: string, mimeType: string) => call('agent:saveChatImage', { data, mimeType }),
   stop: (runId?: string) => call('agent:stop', { runId }),
-  injectMessage: (runId: string, text: string, interrupt?: boolean) =>
-    call('agent:injectMessage', { runId, text, interrupt }),
+  injectMessage: (runId: string, text: string, interrupt?: boolean, messageId?: string) =>
+    call('agent:injectMessage', { runId, text, interrupt, messageId }),
+  listRunningChats: () => call('agent:listRunningChats'),
+  joinRun: (chatId: string) => call('agent:joinRun', { chatId }),
   holdAssetPick: (toolUseID: string, hold: boolean) => call('agent:holdAssetPick', { toolUseID, hold }),
   loadAudioClip: (assetId: number) => call('agent:loadAudioClip', { assetId }),
   getBlenderState: () => call('blender:state'),
@@ -86,6 +88,7 @@ export const createTesselyn = (
   rollbackLastEdit: () => call('agent:rollbackLastEdit'),
   rollbackToRuns: (runIds: string[]) => call('agent:rollbackToRuns', { runIds }),
   hasApplyHistory: () => call('agent:hasApplyHistory'),
+  listUndoableRuns: () => call('agent:listUndoableRuns'),
   exitStudioPlay: () => call('agent:exitStudioPlay'),
   selectScriptInStudio: (targetFile: string) => call('agent:selectScriptInStudio', { targetFile }),
 
@@ -125,8 +128,8 @@ export const createTesselyn = (
   getChat: (chatId: string) => call('chat:get', { chatId }),
   createChat: (input: Ask<'chat:create'>) => call('chat:create', input),
   appendChatMessage: (input: AppendMessageRequest) => call('chat:appendMessage', input),
-  setAgentSessionId: (chatId: string, sessionId: string | null) =>
-    call('chat:setAgentSessionId', { chatId, sessionId }),
+  setAgentSessionId: (chatId: string, sessionId: string | null, resumeAt?: string) =>
+    call('chat:setAgentSessionId', { chatId, sessionId, resumeAt }),
   setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
     call('chat:setMessageChainUuid', { chatId, messageId, chainUuid }),
   setPlanStatuses: (chatId: string, messageId: string, statuses: PlanStepStatus[]) =>

@@ -42,10 +42,16 @@ export type AgentEvent =
       parentToolUseId?: string
       seenImages?: SeenImage[]
       stoppedByUser?: true
+      outcomeUnknown?: true
     }
   | { type: 'waiting'; reason: 'provider' | 'network' | 'startup' }
-  | { type: 'error'; message: string; reason?: 'no-progress' | 'disconnect' }
-  | { type: 'stopped' }
+  | { type: 'error'; message: string; reason?: 'no-progress' | 'disconnect'; chainUuid?: string }
+  | {
+      type: 'stopped'
+      chainUuid?: string
+      /** Behind that entry the session may hold a message that the user gets back. */
+      hasUnreadMessages?: true
+    }
   | {
       type: 'done'
       finalText: string
@@ -57,9 +63,28 @@ export type AgentEvent =
       chainUuid?: string
     }
 
+export type RunEvent = AgentEvent | ReviewEvent
+
 export interface AgentEventEnvelope {
   runId: string
-  event: AgentEvent | ReviewEvent
+  /** Counts the run's events. One that belongs to no run has none. */
+  seq?: number
+  event: RunEvent
+}
+
+/** What the user said to a run at work. */
+export interface MidRunMessage {
+  /** Of the row that it becomes once the model has read it. */
+  id: string
+  text: string
+}
+
+/** A run that an earlier page started, as the page finds it that opens its chat. */
+export interface JoinedRun {
+  runId: string
+  /** The stored chat holds the events up to this one. */
+  seq: number
+  unread: MidRunMessage[]
 }
 
 export interface RunImage {

@@ -1,4 +1,4 @@
-import type { AgentEventEnvelope, RunRequest } from './agent-events.ts'
+import type { AgentEventEnvelope, JoinedRun, RunRequest } from './agent-events.ts'
 import type { AssetCard, AudioClip } from './assets.ts'
 import type { BlenderInstallState } from './blender.ts'
 import type {
@@ -49,7 +49,12 @@ export interface Requests {
   'agent:run': (ask: RunRequest) => { runId: string }
   'agent:stop': (ask: { runId?: string }) => { stopped: boolean }
   'agent:stopChat': (ask: { chatId: string }) => { stopped: boolean }
-  'agent:injectMessage': (ask: { runId: string; text: string; interrupt?: boolean }) => { injected: boolean }
+  'agent:injectMessage': (ask: { runId: string; text: string; interrupt?: boolean; messageId?: string }) => {
+    injected: boolean
+  }
+  'agent:listRunningChats': () => string[]
+  /** From its answer on, the asking page stores the events of the chat's run. */
+  'agent:joinRun': (ask: { chatId: string }) => JoinedRun | undefined
   'agent:getContextTokens': (ask: { sessionId: string }) => { tokens?: number }
   'agent:stopSubagent': (ask: { runId: string; toolUseId: string }) => { stopped: boolean }
   'agent:saveChatImage': (ask: { data: string; mimeType: string }) => Outcome<{ id: string; mimeType: string }>
@@ -71,6 +76,8 @@ export interface Requests {
   'agent:rollbackLastEdit': () => Outcome
   'agent:rollbackToRuns': (ask: { runIds: string[] }) => { ok: boolean; rolledBack: number; error?: string }
   'agent:hasApplyHistory': () => boolean
+  /** The runs whose script edits can all be taken back. */
+  'agent:listUndoableRuns': () => string[]
   'agent:listChatPermissions': (ask: { chatId: string }) => PermissionKind[]
   'agent:revokeChatPermission': (ask: { chatId: string; kind: PermissionKind }) => PermissionKind[]
   'agent:setChatPermissions': (ask: { chatId: string; kinds: PermissionKind[] }) => PermissionKind[]
@@ -107,7 +114,11 @@ export interface Requests {
   'chat:create': (ask: { projectId: string; projectName: string; placeKey?: string; placeName?: string }) => ChatRecord
   /** Answers the chat with only the message that was stored. */
   'chat:appendMessage': (ask: AppendMessageRequest) => ChatRecord | undefined
-  'chat:setAgentSessionId': (ask: { chatId: string; sessionId: string | null }) => ChatRecord | undefined
+  'chat:setAgentSessionId': (ask: {
+    chatId: string
+    sessionId: string | null
+    resumeAt?: string
+  }) => ChatRecord | undefined
   'chat:setMessageChainUuid': (ask: { chatId: string; messageId: string; chainUuid: string }) => ChatRecord | undefined
   'chat:setPlanStatuses': (ask: {
     chatId: string

@@ -14,13 +14,18 @@ export const IMAGES_ONLY_TASK = 'See the attached image(s).'
 export const CALL_REJECTED = 'Rejected by user'
 export const CALL_STOPPED = 'Run stopped'
 export const CALL_DISCONNECTED = 'Studio disconnected'
+/** The result of a call that may have run: nobody saw it end. */
+export const CALL_UNKNOWN = 'No result recorded'
 
 /** The last row of a run that was cut off. */
 export const RUN_STOPPED = 'Stopped'
+export const RUN_DISCONNECTED = 'Stopped: Studio disconnected'
 
 /** What a message may carry beside its text; the page decides, the store copies it unchanged. */
 export interface ChatMessageExtras extends Partial<PlanDocument> {
   toolError?: boolean
+  /** With `toolError`: the call went to Studio, and no answer came back. */
+  outcomeUnknown?: boolean
   runId?: string
   model?: string
   toolInput?: unknown
@@ -68,6 +73,8 @@ export interface ChatRecord {
   updatedAt: number
   messages: ChatMessage[]
   agentSessionId?: string
+  /** The session holds more than the chat does: the next run goes on from this chain entry. */
+  agentResumeAt?: string
   unread?: boolean
 }
 

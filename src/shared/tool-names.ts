@@ -223,6 +223,12 @@ const SERVER_PREFIX = /^mcp__(?:orvane|tesselyn)(?:_plan)?__/
 /** The tool's own name, without the server it belongs to. */
 export const bareToolName = (name: string): string => name.replace(SERVER_PREFIX, '')
 
+/** Whether it matters that a call of this tool ran: it acts on the place, the game or the memory. */
+export function hasSideEffects(tool: string): boolean {
+  const name = STUDIO_SERVER + bareToolName(tool)
+  return MUTATING_TOOL_KINDS.has(name) || name === names.memoryWrite || name === names.memoryDelete
+}
+
 /** What one run can do, fixed when it starts. */
 export interface RunCaps {
   vision?: boolean

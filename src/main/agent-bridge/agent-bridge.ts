@@ -108,9 +108,9 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
       debug,
     })
-    made.state.onEvent(({ runId, event }) => {
-      runLogs.note(runId, event)
-      deliver(watch.page(), runId, event)
+    made.state.onEvent((envelope) => {
+      runLogs.note(envelope.runId, envelope.event)
+      if (!runStreams.send(envelope)) deliver(watch.page(), envelope)
     })
     return made
   }
@@ -155,9 +155,10 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     }),
     runLogs,
     deliver,
-    appendMessage: chats.appendChatMessage,
+    chats: chats.store,
     onRunCompleted: firstUse.reportFirstRunCompleted,
   })
+  chats.onDelete(runStreams.forgetChat)
 
   let externalMcpHeadless: ExternalMcpOptions | undefined
   const externalMcp = createExternalMcpManager({
@@ -220,7 +221,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       { name: 'outside agents', limitMs: OUTSIDE_LIMIT_MS, run: externalMcp.dispose },
       {
         name: 'runs',
-        limitMs: SETTLE_LIMIT_MS,
+        limitMs: OUTSIDE_LIMIT_MS,
         async run() {
           watch.stop()
           unfollow?.()

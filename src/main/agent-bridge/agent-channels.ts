@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
 import { refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
@@ -43,9 +44,12 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
     'agent:run': (ask, page) => runStreams.run(ask, page),
     'agent:stop': async ({ runId }) => ({ stopped: await runStreams.stop(trimmedText(runId) || undefined) }),
     'agent:stopChat': async ({ chatId }) => ({ stopped: await runStreams.stopChat(chatId) }),
-    'agent:injectMessage': async ({ runId, text, interrupt }) => ({
-      injected: (await core()).runs.say(trimmedText(runId), trimmedText(text), interrupt === true),
-    }),
+    'agent:injectMessage': async ({ runId, text, interrupt, messageId }) => {
+      const message = { id: trimmedText(messageId) || randomUUID(), text: trimmedText(text) }
+      return { injected: await runStreams.inject(trimmedText(runId), message, interrupt === true) }
+    },
+    'agent:listRunningChats': () => runStreams.runningChats(),
+    'agent:joinRun': ({ chatId }, page) => runStreams.join(chatId, page),
     'agent:stopSubagent': async ({ runId, toolUseId }) => ({
       stopped: await (await core()).runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
     }),
@@ -53,12 +57,7 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
       tokens: await (await core()).contextTokens(trimmedText(sessionId)),
     }),
 
-    async 'agent:getPendingReview'({ chatId }, page) {
-      const { cards } = await core()
-      // Every page asks it of a chat that it opens.
-      runStreams.join(chatId, page)
-      return cards.pending(chatId)
-    },
+    'agent:getPendingReview': async ({ chatId }) => (await core()).cards.pending(chatId),
     'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),
     'agent:rejectReview': async ({ toolUseID, message }) => (await core()).cards.reject(toolUseID, message),
     'agent:holdAssetPick': async ({ toolUseID, hold }) => ({
@@ -73,6 +72,7 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
       selectScriptInStudio((await core()).state.studio, targetFile),
     'agent:rollbackLastEdit': async () => (await core()).history.rollbackLast(),
     'agent:rollbackToRuns': async ({ runIds }) => (await core()).history.rollbackRuns(runIds),
+    'agent:listUndoableRuns': async () => (await core()).history.undoableRuns(),
     'agent:hasApplyHistory': async () => !(await core()).history.isEmpty(),
 
     'agent:listChatPermissions': async ({ chatId }) => (await core()).permissions.list(chatId),

@@ -1,6 +1,5 @@
 import type { WebPage } from '../../platform/shell.ts'
-import type { AgentEvent } from '../../shared/agent-events.ts'
-import type { ReviewEvent } from '../../shared/reviews.ts'
+import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
 import { type Push, safeSend } from '../channels.ts'
 
 /** The model sends words faster than the window can draw them, so they travel in batches. */
@@ -10,6 +9,7 @@ interface Batch {
   page: WebPage
   type: 'text-delta' | 'thinking-delta'
   text: string
+  seq?: number
   timer: NodeJS.Timeout
 }
 
@@ -22,22 +22,23 @@ export function createEventDelivery({ push = safeSend }: { push?: Push } = {}) {
     if (!batch) return
     batches.delete(runId)
     clearTimeout(batch.timer)
-    push(batch.page, 'agent:event', { runId, event: { type: batch.type, text: batch.text } })
+    push(batch.page, 'agent:event', { runId, seq: batch.seq, event: { type: batch.type, text: batch.text } })
   }
 
   /** False when the page is gone and the event is lost. */
-  return (page: WebPage | undefined, runId: string, event: AgentEvent | ReviewEvent): boolean => {
+  return (page: WebPage | undefined, envelope: AgentEventEnvelope): boolean => {
+    const { runId, seq, event } = envelope
     if (!page || page.isDestroyed()) return false
     if (event.type !== 'text-delta' && event.type !== 'thinking-delta') {
       flush(runId)
-      return push(page, 'agent:event', { runId, event })
+      return push(page, 'agent:event', envelope)
     }
     const batch = batches.get(runId)
     if (batch?.type === event.type && batch.page === page) {
       batch.text += event.text
     } else {
       flush(runId)
-      batches.set(runId, { page, type: event.type, text: event.text, timer: setTimeout(flush, BATCH_MS, runId) })
+      batches.set(runId, { page, seq, type: event.type, text: event.text, timer: setTimeout(flush, BATCH_MS, runId) })
     }
     return true
   }

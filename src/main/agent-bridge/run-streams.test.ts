@@ -2,8 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell.ts'
 import type { MemoryWindow } from '../../platform/memory/window.ts'
 import type { AgentEvent, AgentEventEnvelope, RunMeter, RunRequest } from '../../shared/agent-events.ts'
-import type { AppendMessageRequest } from '../../shared/chats.ts'
+import { rowIdPrefix } from '../../shared/run-rows.ts'
 import type { AgentRunRequest } from '../agent/run-request.ts'
+import { type ChatStore, createChatStore } from '../chats/chat-store.ts'
+import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createEventDelivery } from './event-delivery.ts'
 import { createRunLogs } from './run-logs.ts'
 import type { ChooseRoute } from './run-route.ts'
@@ -24,12 +26,13 @@ const done = (finalText = ''): AgentEvent => ({
 })
 const says = (text: string): AgentEvent => ({ type: 'assistant-text', text })
 
+const folder = testDataFolder()
 let shell: MemoryShell
 let window: MemoryWindow
 let received: AgentEventEnvelope[]
 let working: Map<string, { request: AgentRunRequest; tell(...events: AgentEvent[]): void; end(): void }>
 let counted: unknown[]
-let stored: AppendMessageRequest[]
+let chats: ChatStore
 let chooseRoute: ChooseRoute
 let runStreams: ReturnType<typeof createRunStreams>
 
@@ -45,7 +48,7 @@ beforeEach(() => {
   window.page.bridges.tesselyn.onAgentEvent((news) => received.push(news))
   working = new Map()
   counted = []
-  stored = []
+  chats = folder.keep(createChatStore({ dataFolder: folder.path() }))
   chooseRoute = async () => ({})
   runStreams = createRunStreams({
     core: async () => ({
@@ -70,7 +73,7 @@ beforeEach(() => {
               },
             })
           }),
-        say: () => false,
+        say: () => true,
         stopSubagent: async () => false,
       },
     }),
@@ -78,7 +81,7 @@ beforeEach(() => {
     chooseRoute: (...ask) => chooseRoute(...ask),
     runLogs: createRunLogs({ usage: { record: (news) => counted.push(news) }, stack: () => undefined }),
     deliver: createEventDelivery(),
-    appendMessage: async (request) => stored.push(request),
+    chats,
     onRunCompleted: () => counted.push('first run'),
   })
 })
@@ -140,39 +143,79 @@ test('a run can be stopped while the agent is still being loaded', async () => {
   expect(received.map(({ event }) => event.type)).toEqual(['stopped'])
 })
 
+/** A run whose message the page has stored. */
+async function runInChat() {
+  const { id: chatId } = await chats.create({})
+  await chats.appendMessage({ chatId, clientId: 'opening', role: 'user', text: 'Hi', runId: 'run-a' })
+  await run({ chatId, runId: 'run-a' })
+  const agent = working.get('run-a')
+  if (!agent) throw new Error('The run has not started.')
+  const stored = async () => (await chats.get(chatId))?.messages.map(({ role, text }) => `${role}: ${text}`).slice(1)
+  return { chatId, agent, stored }
+}
+
+const CALL: AgentEvent = { type: 'tool-call', name: 'mcp__orvane__edit_script', input: {}, toolUseId: 'use' }
+const RESULT: AgentEvent = { type: 'tool-result', isError: false, preview: 'Applied', toolUseId: 'use' }
+
 test.each<[string, AgentEvent[], string[]]>([
-  ['its texts', [says('One'), says('Two'), done('Two')], ['One', 'Two']],
-  ['its last words', [done('All done')], ['All done']],
-  ['nothing of a subagent', [{ type: 'assistant-text', text: 'Sub', parentToolUseId: 't' }, done()], []],
-])('when the window is gone, the chat gets %s', async (_, events, texts) => {
-  await run({ chatId: 'c1' })
+  [
+    'its steps',
+    [CALL, RESULT, says('Done'), done()],
+    ['tool-call: edit_script', 'tool-result: Applied', 'assistant: Done'],
+  ],
+  ['its error', [{ type: 'error', message: 'Boom' }], ['error: Boom']],
+  [
+    'its words up to a stop',
+    [{ type: 'text-delta', text: 'I be' }, { type: 'stopped' }],
+    ['assistant: I be', 'system: Stopped'],
+  ],
+])('when the window is gone, the chat of a run gets %s', async (_, events, rows) => {
+  const { agent, stored } = await runInChat()
   window.page.destroy()
-  working.get('run-1')?.tell(...events)
-  working.get('run-1')?.end()
+  agent.tell(...events)
+  agent.end()
   await runStreams.settled()
-  expect(stored).toEqual(texts.map((text) => ({ chatId: 'c1', role: 'assistant', text, runId: 'run-1', model: 'm' })))
+  expect(await stored()).toEqual(rows)
 })
 
-test('after a reload the page hears what it missed of the chats it opens; the others get it stored', async () => {
+test('a new page finds all that the old one had not stored, each row once, and takes over from there', async () => {
+  const { chatId, agent, stored } = await runInChat()
   const session: AgentEvent = { type: 'session', sessionId: 's' }
-  await run({ chatId: 'opened' })
-  await run({ chatId: 'left' })
-  const [opened, left] = [working.get('run-1'), working.get('run-2')]
-  opened?.tell(session, says('One'))
+  agent.tell(session, says('One'), CALL)
+  await chats.appendMessage({ chatId, clientId: `${rowIdPrefix('run-a', 2)}assistant`, role: 'assistant', text: 'One' })
+  await runStreams.inject('run-a', { id: 'message-1', text: 'Red' }, false)
   runStreams.leave(window.page)
-  opened?.tell(says('Two'))
-  left?.tell(says('Unheard'), done('Unheard'))
-  await soon()
-  received.length = 0
+  agent.tell(RESULT, { type: 'user-message-consumed', count: 1 })
+  await runStreams.inject('run-a', { id: 'message-2', text: 'Blue' }, false)
+  expect(runStreams.runningChats()).toEqual([chatId])
 
-  runStreams.join('opened', window.page)
-  opened?.tell(says('Three'), done('Three'))
-  runStreams.join('opened', window.page)
-  opened?.end()
-  left?.end()
+  const joined = await runStreams.join(chatId, window.page)
+  agent.tell(says('Two'))
+  await soon()
+  expect(joined?.unread).toEqual([{ id: 'message-2', text: 'Blue' }])
+  expect(await stored()).toEqual(['assistant: One', 'tool-call: edit_script', 'tool-result: Applied', 'user: Red'])
+  const later = received.filter(({ seq = 0 }) => seq > (joined?.seq ?? 0))
+  expect(later.map(({ event }) => event)).toEqual([session, says('Two')])
+})
+
+test.each([
+  ['are stored', false, ['assistant: Done']],
+  ['stay away when the turn was undone', true, []],
+])('the last events of a run that a page took with it %s', async (_, isUndone, rows) => {
+  const { chatId, agent, stored } = await runInChat()
+  agent.tell(says('Done'), done())
+  agent.end()
+  if (isUndone) await chats.truncateFrom(chatId, 'opening')
+  runStreams.leave(window.page)
   await runStreams.settled()
-  expect(received.map(({ event }) => event)).toEqual([session, says('Two'), says('Three'), done('Three')])
-  expect(stored).toMatchObject([{ chatId: 'left', text: 'Unheard' }])
+  expect(await stored()).toEqual(rows)
+  expect((await chats.get(chatId))?.messages.length).toBe(isUndone ? 0 : 2)
+})
+
+test('deleting a chat stops its run', async () => {
+  runStreams.forgetChat((await runInChat()).chatId)
+  await soon()
+  expect(working.size).toBe(0)
 })
 
 test('words travel in batches and keep their place', async () => {

@@ -1,17 +1,20 @@
 import type { WebPage } from '../../platform/shell.ts'
-import type { RunImage, RunRequest } from '../../shared/agent-events.ts'
-import type { AppendMessageRequest } from '../../shared/chats.ts'
+import type { AgentEventEnvelope, JoinedRun, MidRunMessage, RunImage, RunRequest } from '../../shared/agent-events.ts'
 import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
 import { imageAttachmentRefusal } from '../../shared/models.ts'
+import { errorMessage } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { Runs } from '../agent/run/runs.ts'
 import type { AgentRunRequest } from '../agent/run-request.ts'
 import type { DeliverEvent } from './event-delivery.ts'
-import { createRunListener, type RunListener } from './run-listener.ts'
+import { createRunJournal, type RunJournal } from './run-journal.ts'
 import type { RunLogs, RunSummary } from './run-logs.ts'
+import type { RecorderChats } from './run-recorder.ts'
 import type { ChooseRoute, RunRoute } from './run-route.ts'
 
 const MAX_IMAGES = 5
+/** A page may go away before it has stored the last events of a run that has ended. */
+const KEEP_JOURNAL_MS = 30_000
 
 interface Agent {
   runs: Runs
@@ -25,16 +28,17 @@ export interface RunStreamsOptions {
   chooseRoute: ChooseRoute
   runLogs: RunLogs
   deliver: DeliverEvent
-  appendMessage(request: AppendMessageRequest): Promise<unknown>
+  chats: RecorderChats
   onRunCompleted(): void
 }
 
 /** Starts, streams and stops the runs that the page asks for. */
 export function createRunStreams(options: RunStreamsOptions) {
-  const { core, isPackaged, chooseRoute, runLogs, deliver, appendMessage, onRunCompleted } = options
+  const { core, isPackaged, chooseRoute, runLogs, deliver, chats, onRunCompleted } = options
   /** Runs whose route is still being decided. */
   const starts = new Map<string, { abort: AbortController; chatId?: string }>()
-  const streaming = new Map<string, { listener: RunListener; end: Promise<void> }>()
+  const streams = new Set<Promise<void>>()
+  const journals = new Map<string, RunJournal>()
   let runCounter = 0
 
   function cancelStarts(isMeant: (runId: string, chatId?: string) => boolean): number {
@@ -43,14 +47,21 @@ export function createRunStreams(options: RunStreamsOptions) {
     return meant.length
   }
 
+  const journalsOf = (chatId: string) => [...journals.values()].filter((journal) => journal.chatId === chatId)
+
+  function dropJournalLater(runId: string) {
+    const journal = journals.get(runId)
+    setTimeout(() => journals.get(runId) === journal && journals.delete(runId), KEEP_JOURNAL_MS).unref()
+  }
+
   function stopChat({ state }: Agent, chatId: string): boolean {
     const cancelled = cancelStarts((_, startedFor) => startedFor === chatId)
     const stopped = runLogs.list().filter((run) => run.chatId === chatId && state.stop('user', run.runId))
     return cancelled + stopped.length > 0
   }
 
-  async function stream({ runs }: Agent, listener: RunListener, request: AgentRunRequest) {
-    const { runId, chatId, model } = request
+  async function stream({ runs }: Agent, journal: RunJournal, request: AgentRunRequest) {
+    const { runId } = request
     const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
     let hasFailed = false
 
@@ -63,12 +74,9 @@ export function createRunStreams(options: RunStreamsOptions) {
         if (!hasFailed) summary.outcome = 'completed'
       }
       runLogs.note(runId, event)
-      listener.tell(event)
+      journal.send(event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
-    for (const text of chatId ? listener.unheard() : []) {
-      await appendMessage({ chatId: chatId ?? '', role: 'assistant', text, runId, model })
-    }
     runLogs.finish(runId, summary)
   }
 
@@ -83,30 +91,41 @@ export function createRunStreams(options: RunStreamsOptions) {
       const images = readImages(request.images)
       const refusal = imageAttachmentRefusal(request.model, images.length)
       if (refusal) throw new Error(refusal)
-      const { chatId, model } = request
-      if (chatId) stopChat(agent, chatId)
+      const { chatId, model, task } = request
+      if (chatId) {
+        for (const earlier of journalsOf(chatId)) earlier.close()
+        stopChat(agent, chatId)
+      }
+      const journal = createRunJournal({ run: { runId, chatId, task }, page, deliver, chats })
+      journals.set(runId, journal)
 
       const abort = new AbortController()
       starts.set(runId, { abort, chatId })
       let route: RunRoute | undefined
       try {
-        route = await chooseRoute(request, abort.signal, (reason) => deliver(page, runId, { type: 'waiting', reason }))
+        route = await chooseRoute(request, abort.signal, (reason) => journal.send({ type: 'waiting', reason }))
+      } catch (error) {
+        journal.refuse(errorMessage(error))
+        throw error
       } finally {
         starts.delete(runId)
+        if (!route) dropJournalLater(runId)
       }
       if (!route) {
-        deliver(page, runId, { type: 'stopped' })
+        journal.send({ type: 'stopped' })
         return { runId }
       }
 
       const { provider, billingRunId } = route
       const mode = request.mode === 'ask' ? 'ask' : 'agent'
       runLogs.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
-      const listener = createRunListener(runId, page, deliver)
-      const end = stream(agent, listener, { ...request, runId, images, provider, allowWithoutStudio })
+      const end = stream(agent, journal, { ...request, runId, images, provider, allowWithoutStudio })
         .catch((error) => console.error('[agent] run not accounted', { runId, error }))
-        .finally(() => streaming.delete(runId))
-      streaming.set(runId, { listener, end })
+        .finally(() => {
+          streams.delete(end)
+          dropJournalLater(runId)
+        })
+      streams.add(end)
       return { runId }
     },
 
@@ -119,10 +138,34 @@ export function createRunStreams(options: RunStreamsOptions) {
     },
     stopChat: async (chatId: string): Promise<boolean> => stopChat(await core(), chatId),
 
+    /** The chat is being deleted. */
+    forgetChat(chatId: string) {
+      const own = journalsOf(chatId)
+      for (const journal of own) journal.close()
+      if (own.length > 0) void core().then((agent) => stopChat(agent, chatId))
+    },
+
+    /** Hands a message of the user to a run at work; false when it did not get there. */
+    async inject(runId: string, message: MidRunMessage, isUrgent: boolean): Promise<boolean> {
+      const isTaken = (await core()).runs.say(runId, message.text, isUrgent)
+      if (isTaken) journals.get(runId)?.addUnread(message)
+      return isTaken
+    },
+
+    /** Adds an event of the core to those of its run; false when there is no such run. */
+    send({ runId, event }: AgentEventEnvelope): boolean {
+      journals.get(runId)?.send(event)
+      return journals.has(runId)
+    },
+
+    runningChats: (): string[] => [
+      ...new Set([...journals.values()].flatMap(({ chatId, isLive }) => (chatId && isLive() ? chatId : []))),
+    ],
     hasActiveRuns: () => runLogs.list().length + starts.size > 0,
 
     /** Ends what nobody watches any more, but for the runs that `isKept`. */
     async abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
+      for (const journal of journals.values()) journal.leave()
       cancelStarts(() => true)
       const left = runLogs.list().filter((run) => !isKept(run))
       if (left.length === 0) return
@@ -132,16 +175,16 @@ export function createRunStreams(options: RunStreamsOptions) {
 
     /** The page was loaded anew and knows nothing of the runs. They go on. */
     leave(page: WebPage) {
-      for (const { listener } of streaming.values()) listener.leave(page)
+      for (const journal of journals.values()) journal.leave(page)
     },
-    /** The page shows a chat, and with it the run that works for it. */
-    join(chatId: string, page: WebPage) {
-      for (const run of runLogs.list()) if (run.chatId === chatId) streaming.get(run.runId)?.listener.join(page)
-    },
+    /** The page opens a chat, and takes over the run that works for it. */
+    join: async (chatId: string, page: WebPage): Promise<JoinedRun | undefined> =>
+      journalsOf(chatId).at(-1)?.join(page),
 
-    /** Settles when every stopped run has handed over what the window missed. */
+    /** Settles when every stopped run has ended, and the chats hold what the window missed of it. */
     async settled() {
-      await Promise.all([...streaming.values()].map(({ end }) => end))
+      await Promise.all(streams)
+      await Promise.all([...journals.values()].map((journal) => journal.stored()))
     },
   }
 }

@@ -252,6 +252,7 @@ test('a lost Studio ends the run and takes its card away; once it is back the ne
     {
       type: 'error',
       reason: 'disconnect',
+      chainUuid: expect.any(String),
       message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
     },
   ])
@@ -265,7 +266,7 @@ test('stopping is heard at once, and the model is asked nothing more', async () 
   core.stop()
   // Too soon for the runtime's program to answer.
   await new Promise(setImmediate)
-  expect(events.at(-1)).toEqual({ type: 'stopped' })
+  expect(events.at(-1)).toMatchObject({ type: 'stopped' })
   await ended
   await vi.waitFor(() => expect(programs[0]?.exitCode).not.toBeNull(), PATIENT)
   expect(model.requests).toHaveLength(1)

@@ -19,6 +19,7 @@ export function createChatArea({ dataFolder, usage, stack = getStack }: ChatArea
   const chats = createChatStore({ dataFolder })
   const projects = createProjectStore({ dataFolder })
   const filing = createFiling({ chats, projects })
+  const deleteListeners = new Set<(chatId: string) => void>()
 
   const handlers: Handlers<'chat' | 'project'> = {
     'chat:listByProject': ({ currentProjectId }) => filing.groups(currentProjectId),
@@ -41,13 +42,16 @@ export function createChatArea({ dataFolder, usage, stack = getStack }: ChatArea
       }
       return { ...chat, messages: chat.messages.slice(-1) }
     },
-    'chat:setAgentSessionId': ({ chatId, sessionId }) => chats.setAgentSessionId(chatId, sessionId),
+    'chat:setAgentSessionId': ({ chatId, sessionId, resumeAt }) => chats.setAgentSessionId(chatId, sessionId, resumeAt),
     'chat:setMessageChainUuid': ({ chatId, messageId, chainUuid }) =>
       chats.setMessageChainUuid(chatId, messageId, chainUuid),
     'chat:setPlanStatuses': ({ chatId, messageId, statuses }) => chats.setPlanStatuses(chatId, messageId, statuses),
     'chat:setPlanDocument': ({ chatId, messageId, partial }) => chats.setPlanDocument(chatId, messageId, partial),
     'chat:truncateFrom': ({ chatId, messageId }) => chats.truncateFrom(chatId, messageId),
-    'chat:delete': ({ chatId }) => chats.delete(chatId),
+    'chat:delete'({ chatId }) {
+      for (const listener of deleteListeners) listener(chatId)
+      return chats.delete(chatId)
+    },
     'chat:rename': ({ chatId, title }) => chats.rename(chatId, title),
     'chat:renameProject': ({ projectId, projectName }) => chats.renameProject(projectId, projectName),
     'chat:rekeyProject': ({ fromProjectIds, toProjectId, projectName }) =>
@@ -73,8 +77,9 @@ export function createChatArea({ dataFolder, usage, stack = getStack }: ChatArea
     async flush(): Promise<void> {
       await Promise.all([chats.flush(), projects.flush()])
     },
-    /** Stores what the window missed of a run. */
-    appendChatMessage: chats.appendMessage,
+    /** For what the window missed of a run. */
+    store: chats,
+    onDelete: (listener: (chatId: string) => void) => void deleteListeners.add(listener),
     chatProjectId: filing.chatProjectId,
     projectForMemory: filing.projectForMemory,
   }

@@ -34,7 +34,7 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
     fileName: 'chat-history.json',
     field: 'chats',
     readItem: readChat,
-    onLoad: (chats) => chats.filter(hasVisibleMessages).map((chat) => markInterrupted(chat, now())),
+    onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted),
     joinMs: 400,
     log: {
       unread: '[chatStore] failed to read store, starting empty:',
@@ -97,8 +97,8 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
         return next
       }),
 
-    setAgentSessionId: (chatId: string, sessionId: string | null) =>
-      store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined })),
+    setAgentSessionId: (chatId: string, sessionId: string | null, agentResumeAt?: string) =>
+      store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined, agentResumeAt })),
 
     setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
       changeMessage(chatId, messageId, (message) => ({ ...message, chainUuid })),
@@ -203,7 +203,11 @@ function withTitle(chat: ChatRecord, title: string): ChatRecord {
 }
 
 /** A run that a quit or a crash cut off ends with a visible stop. */
-function markInterrupted(chat: ChatRecord, createdAt: number): ChatRecord {
-  if (!IN_FLIGHT_ROLES.has(chat.messages.at(-1)?.role ?? '')) return chat
+function markInterrupted(chat: ChatRecord): ChatRecord {
+  const last = chat.messages.at(-1)
+  // A run that came to its end has left its chain entry, also where its last row is a tool's result.
+  const hasEnded = chat.messages.findLast(({ role, midRun }) => role === 'user' && !midRun)?.chainUuid
+  if (!last || !IN_FLIGHT_ROLES.has(last.role) || hasEnded) return chat
+  const { createdAt } = last
   return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: RUN_STOPPED, createdAt }] }
 }

@@ -96,6 +96,10 @@ export function normalize(reply: Record<string, unknown>, tool?: string): Studio
 export const isStudioTimeout = (result: StudioResult): result is StudioFailure =>
   !result.ok && result.channel === 'transport' && /timed out|-32001|timeout/i.test(result.error)
 
+/** Whether an error text tells of a write to Studio whose reply never came, so that it may have been applied. */
+export const isLostReply = (errorText: string): boolean =>
+  /transport error calling (?!script_read|get_|list_|set_active_studio)/.test(errorText)
+
 export function parseStudioState(text: string): StudioState {
   const reported = (label: string) => text.match(new RegExp(`${label}[^\\S\\n]*:(.*)`, 'i'))?.[1]?.trim()
   const availableDataModels = (reported('Available DataModels') ?? '')

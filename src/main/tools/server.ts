@@ -103,7 +103,10 @@ export function buildStudioToolServer({
     const run = runnerOf(tool)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
-    offerTool(server, name, { ...tool, description }, keepFindings(wrap?.(name, run) ?? run), listing(name))
+    const handle = keepFindings(wrap?.(name, run) ?? run)
+    const tracked: typeof handle = (input, toolUseId) =>
+      context.trackCall?.({ name, input, toolUseId }, () => handle(input, toolUseId)) ?? handle(input, toolUseId)
+    offerTool(server, name, { ...tool, description }, tracked, listing(name))
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
     offerTool(server, name, tool, keepFindings(runnerOf(tool)), listing(name))

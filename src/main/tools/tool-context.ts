@@ -43,6 +43,11 @@ export interface ToolContext {
   onShapeEvent?: RunHooks['onShapeEvent']
   /** True when the place is as it was when this check last ran well. */
   unchangedSinceLastRun?(tool: string): boolean
+  /** Runs each call, so that the run knows which ones began and what they answered. */
+  trackCall?(
+    call: { name: string; input: unknown; toolUseId: string },
+    run: () => ReturnType<ToolRunner>,
+  ): ReturnType<ToolRunner>
   /** Admits the tools that start Play. */
   wrapHandler?(tool: string, run: ToolRunner): ToolRunner
 }

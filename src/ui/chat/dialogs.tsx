@@ -4,7 +4,7 @@ import { useFields } from '../base/store.ts'
 import { Button } from '../controls/button.tsx'
 import { AlertDialog } from '../controls/dialog.tsx'
 import { groupEditPeeks } from '../transcript/edits/pending-edits.ts'
-import { toolOf } from '../transcript/tool-call.ts'
+import { undoWarnings } from '../transcript/edits/place-changes.ts'
 import type { ChatController } from './panel/controller.ts'
 import type { UndoTarget } from './panel/edits.ts'
 
@@ -70,23 +70,13 @@ const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) =
 
 /** What the undo takes back, and what it cannot. */
 function undoWords(panel: ChatController, { from, isForEdits }: UndoTarget): { title: string; description: string } {
-  if (!isForEdits) {
-    return {
-      title: 'Undo this message?',
-      description:
-        'Every file change will be reversed to before this message and the messages after this one will be cleared.',
-    }
-  }
-  const { length } = groupEditPeeks(panel.pendingEdits())
-  const { log } = panel.get()
-  const ranLuau = log
-    .slice(log.findIndex(({ id }) => id === from))
-    .some((row) => row.kind === 'tool-call' && toolOf(row) === 'execute_luau')
+  const files = countOf(groupEditPeeks(panel.pendingEdits()).length, 'file')
+  const reverts = isForEdits
+    ? `Reverts ${files} to before the first change you haven't kept. That message and everything after it is cleared from the chat.`
+    : 'Every file change will be reversed to before this message and the messages after this one will be cleared.'
   return {
-    title: 'Undo all changes?',
-    description: `Reverts ${countOf(length, 'file')} to before the first change you haven't kept. That message and everything after it is cleared from the chat.${
-      ranLuau ? " Luau commands that ran in that stretch can't be reverted." : ''
-    }`,
+    title: isForEdits ? 'Undo all changes?' : 'Undo this message?',
+    description: [reverts, ...undoWarnings(panel.lastingChanges(from))].join(' '),
   }
 }
 

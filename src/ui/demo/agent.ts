@@ -52,6 +52,11 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:stop': ({ runId }) => ({ stopped: runs.stop(runId) }),
     'agent:stopChat': ({ chatId }) => ({ stopped: runs.stopChat(chatId) }),
     'agent:injectMessage': ({ runId }) => ({ injected: runs.isGoing(runId) }),
+    'agent:listRunningChats': () => runs.going().flatMap(({ chatId }) => chatId ?? []),
+    'agent:joinRun'({ chatId }) {
+      const run = runs.going().find((one) => one.chatId === chatId)
+      return run && { runId: run.id, seq: 0, unread: [] }
+    },
     'agent:stopSubagent': ({ runId }) => ({ stopped: runs.isGoing(runId) }),
 
     'agent:getPendingReview': ({ chatId }) => runs.pending(chatId),
@@ -73,6 +78,7 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:rollbackLastEdit': () => (runs.undoLast() ? { ok: true } : refuse('Nothing to roll back')),
     'agent:rollbackToRuns': ({ runIds }) => ({ ok: true, rolledBack: runs.undoRuns(runIds) }),
     'agent:hasApplyHistory': runs.hasEdits,
+    'agent:listUndoableRuns': runs.undoableRuns,
     'agent:exitStudioPlay': () => ({ ok: true }),
     'agent:selectScriptInStudio': () => ({ ok: true }),
 

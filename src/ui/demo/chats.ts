@@ -101,8 +101,8 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds) {
           }))
       return chat && { ...chat, messages: [message] }
     },
-    'chat:setAgentSessionId': ({ chatId, sessionId }) =>
-      change(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined })),
+    'chat:setAgentSessionId': ({ chatId, sessionId, resumeAt }) =>
+      change(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined, agentResumeAt: resumeAt })),
     'chat:setMessageChainUuid': ({ chatId, messageId, chainUuid }) => changeMessage(chatId, messageId, { chainUuid }),
     'chat:setPlanStatuses': ({ chatId, messageId, statuses }) =>
       changeMessage(chatId, messageId, { planStatuses: statuses }),

@@ -63,6 +63,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
   const planning = new Set<string>()
   /** The runs that changed a script, once for each change that still stands. */
   let edits: string[] = []
+  /** The runs of this page, in contrast to those of the seeded chats. */
+  const started = new Set<string>()
 
   const deliver = (runId: string, event: AgentEvent | ReviewEvent) => push('agent:event', { runId, event })
 
@@ -155,6 +157,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
         },
       }
       going.set(runId, { run, abort })
+      started.add(runId)
       return run
     },
 
@@ -198,6 +201,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     discardPlan,
 
     hasEdits: () => edits.length > 0,
+    undoableRuns: () => [...started],
     undoLast: (): boolean => edits.pop() !== undefined,
     /** Takes back all that these runs changed, and counts it. */
     undoRuns(runIds: string[]): number {

@@ -141,14 +141,6 @@ export function createScriptedMain(seeds?: Seeds) {
         }
       })
     },
-    /** Whoever opens a chat hears of the run that works for it. */
-    'agent:getPendingReview'({ chatId }) {
-      for (const run of runs.values()) {
-        if (run.chatId === chatId && !run.settleStart)
-          emit(run.runId, { type: 'session', sessionId: `of ${run.runId}` })
-      }
-      return app.runs.pending(chatId)
-    },
     'agent:injectMessage'({ runId, text }) {
       const run = runs.get(runId)
       if (!run || run.settleStart || !text) return { injected: false }

@@ -14,6 +14,8 @@ interface HistoryEntry {
 export function createEditHistory({ state }: { state: CoreState }) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
+  /** By run: whether none of its edits has been dropped for newer ones. */
+  const isComplete = new Map<string, boolean>()
 
   async function undo(entry: HistoryEntry): Promise<Outcome> {
     const { applied } = entry
@@ -27,8 +29,12 @@ export function createEditHistory({ state }: { state: CoreState }) {
 
   return {
     add(runId: string, applied: AppliedScriptEdit) {
-      entries = [...entries, { runId, applied }].slice(-MAX_EDITS)
+      if (!isComplete.has(runId)) isComplete.set(runId, true)
+      entries = [...entries, { runId, applied }]
+      for (const dropped of entries.splice(0, entries.length - MAX_EDITS)) isComplete.set(dropped.runId, false)
     },
+
+    undoableRuns: (): string[] => [...isComplete].flatMap(([runId, complete]) => (complete ? runId : [])),
 
     isEmpty: (): boolean => entries.length === 0,
 

@@ -56,8 +56,10 @@ test('an applied edit can be taken back, and its lines are told once', async () 
   if (!written.ok) throw new Error(written.error)
   expect(control.studio.scripts.get(DOOR)).toContain('shut()')
   tools.context.edits.onApplied(written.applied, { added: 1, removed: 2 })
-  expect(tools.takeEditStat()).toEqual({ targetFile: DOOR, added: 1, removed: 2, editCount: 1 })
-  expect(tools.takeEditStat()).toBeUndefined()
+  const result = `Applied 1 edit to ${DOOR} (+1/-2, ~5 diff lines).`
+  expect(tools.takeEditStat('Applied 1 edit to game.Workspace.Other (+1/-1, ~4 diff lines).')).toBeUndefined()
+  expect(tools.takeEditStat(result)).toEqual({ targetFile: DOOR, added: 1, removed: 2, editCount: 1 })
+  expect(tools.takeEditStat(result)).toBeUndefined()
   expect(outdate).not.toHaveBeenCalled()
   expect(await control.history.rollbackRuns([run.id])).toEqual({ ok: true, rolledBack: 1 })
 

@@ -21,7 +21,14 @@ import type { ManifestCache } from './manifest-cache.ts'
 export interface RunContextOptions
   extends Pick<
     ToolContext,
-    'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill' | 'libraryDocs' | 'getRunAttachments'
+    | 'provider'
+    | 'model'
+    | 'memory'
+    | 'console'
+    | 'registerActiveSkill'
+    | 'libraryDocs'
+    | 'getRunAttachments'
+    | 'trackCall'
   > {
   state: CoreState
   run: ActiveRun
@@ -63,7 +70,7 @@ export function createRunContext({
   ...given
 }: RunContextOptions) {
   const findings = new Map<string, Record<string, unknown>>()
-  let editStat: EditStat | undefined
+  const editStats: EditStat[] = []
   let hasSharedScreenshot = false
   let hasSuggested = false
 
@@ -113,7 +120,7 @@ export function createRunContext({
       onApplied(applied, lines) {
         history.add(run.id, applied)
         const editCount = applied.kind === 'create' ? 1 : applied.edits.length
-        editStat = { targetFile: applied.targetFile, ...lines, editCount }
+        editStats.push({ targetFile: applied.targetFile, ...lines, editCount })
         if (applied.kind === 'create') manifests.outdate()
       },
     },
@@ -148,10 +155,10 @@ export function createRunContext({
   /** Each of these is there once. */
   return {
     context,
-    takeEditStat() {
-      const stat = editStat
-      editStat = undefined
-      return stat
+    /** Of the edit that a result tells of. Subagents edit side by side, so the newest one may be another's. */
+    takeEditStat(resultText: string) {
+      const index = editStats.findLastIndex(({ targetFile }) => resultText.includes(` ${targetFile} (+`))
+      return index < 0 ? undefined : editStats.splice(index, 1)[0]
     },
     takeFindings(toolUseId: string) {
       const found = findings.get(toolUseId)

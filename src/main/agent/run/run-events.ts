@@ -3,6 +3,7 @@ import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 import type { Conversation } from '../runtime/conversation.ts'
 import type { QueryResult, RunNews, ToolOutcome } from '../runtime/run-reader.ts'
+import type { CallTracker } from './call-tracker.ts'
 import type { RunContext } from './run-context.ts'
 import { saveSeenImages } from './seen-images.ts'
 import type { Subagents } from './subagents.ts'
@@ -15,30 +16,36 @@ export interface RunEventsOptions {
   conversation: Conversation
   subagents: Subagents
   turn: TurnPrompt
-  takeEditStat: RunContext['takeEditStat']
-  saveImage: ScreenshotStore['save']
+  calls: CallTracker
   send(event: AgentEvent): void
   now?: () => number
 }
 
+interface ResultEventOptions extends Pick<RunEventsOptions, 'state' | 'run' | 'subagents' | 'now'> {
+  takeEditStat: RunContext['takeEditStat']
+  saveImage: ScreenshotStore['save']
+}
+
+/** Accounts for a tool's result, and returns it as the chat shows it. */
+export async function toResultEvent(outcome: ToolOutcome, options: ResultEventOptions) {
+  const { state, run, subagents, takeEditStat, saveImage, now = Date.now } = options
+  const { event, summary } = describeOutcome(outcome, {
+    editStat: takeEditStat(outcome.text),
+    seenImages: await saveSeenImages(outcome.content, saveImage),
+    stoppedByUser: !outcome.parentToolUseId && subagents.takeStopped(outcome.toolUseId),
+  })
+  state.account((hooks) => hooks.onToolResult(run.id, outcome.toolUseId ?? '', summary, now()))
+  return event
+}
+
 /** Passes on what the runtime tells, and does what follows from it. */
 export function createRunEvents(options: RunEventsOptions) {
-  const { state, run, conversation, subagents, turn, takeEditStat, saveImage, send, now = Date.now } = options
-
-  async function tellOutcome(outcome: ToolOutcome) {
-    const { event, summary } = describeOutcome(outcome, {
-      editStat: takeEditStat(),
-      seenImages: await saveSeenImages(outcome.content, saveImage),
-      stoppedByUser: !outcome.parentToolUseId && subagents.takeStopped(outcome.toolUseId),
-    })
-    state.account((hooks) => hooks.onToolResult(run.id, outcome.toolUseId ?? '', summary, now()))
-    send(event)
-  }
+  const { state, run, conversation, subagents, turn, calls, send, now = Date.now } = options
 
   return (news: Exclude<RunNews, QueryResult>): void | Promise<void> => {
     switch (news.type) {
       case 'tool-outcome':
-        return tellOutcome(news)
+        return calls.onOutcome(news)
       case 'model-call-started': {
         const count = conversation.takeUnannounced()
         return count > 0 ? send({ type: 'user-message-consumed', count }) : undefined
@@ -57,7 +64,7 @@ export function createRunEvents(options: RunEventsOptions) {
         return send(news)
       case 'tool-call':
         state.account((hooks) => hooks.onToolCall(run.id, news.toolUseId, news.name, now()))
-        return send(news)
+        return calls.onCall(news)
       default:
         return send(news)
     }

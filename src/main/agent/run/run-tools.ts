@@ -49,6 +49,7 @@ export interface RunToolsRequest {
   model: string
   images?: RunImage[]
   isCompaction: boolean
+  trackCall: ToolContext['trackCall']
 }
 
 /** Gives a run its tools, and all that watches over their use. */
@@ -57,7 +58,8 @@ export function createRunTools(options: RunToolsOptions) {
   const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleOf = createPerChat(() => new ConsoleAccumulator())
 
-  return (run: ActiveRun, { reader, caps, blender, provider, model, images = [], isCompaction }: RunToolsRequest) => {
+  return (run: ActiveRun, request: RunToolsRequest) => {
+    const { reader, caps, blender, provider, model, images = [], isCompaction, trackCall } = request
     const verification = verificationOf(run.chatKey)
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
@@ -68,6 +70,7 @@ export function createRunTools(options: RunToolsOptions) {
       provider,
       model,
       getRunAttachments: () => images,
+      trackCall,
       console: consoleOf(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),

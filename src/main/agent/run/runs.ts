@@ -20,7 +20,8 @@ import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
 import { fetchKeyUsage, largerUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
-import { createRunEvents } from './run-events.ts'
+import { createCallTracker } from './call-tracker.ts'
+import { createRunEvents, toResultEvent } from './run-events.ts'
 import type { RunPrompts } from './run-prompts.ts'
 import type { RunTools } from './run-tools.ts'
 import { createSubagents, type Subagents } from './subagents.ts'
@@ -100,6 +101,19 @@ export function createRuns(options: RunsOptions) {
     const blender = finding && (await Promise.race([finding, stop.then(() => undefined)]))
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled(), blender: !!blender }
 
+    const subagents = createSubagents()
+    const calls = createCallTracker({
+      run,
+      send,
+      describe: (outcome) =>
+        toResultEvent(outcome, {
+          state,
+          run,
+          subagents,
+          takeEditStat: tools.takeEditStat,
+          saveImage: screenshots.save,
+        }),
+    })
     const tools = buildTools(run, {
       reader,
       caps,
@@ -108,10 +122,11 @@ export function createRuns(options: RunsOptions) {
       model: request.model,
       images: request.images,
       isCompaction,
+      trackCall: calls.track,
     })
     const control: RunControls = {
       conversation: createConversation({ onMessage: tools.noteUserMessage }),
-      subagents: createSubagents(),
+      subagents,
     }
     controls.set(run.id, control)
     if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
@@ -135,16 +150,10 @@ export function createRuns(options: RunsOptions) {
       send,
       endedByHook: tools.endedTurn,
       clock,
-      onNews: createRunEvents({
-        ...control,
-        state,
-        run,
-        turn,
-        takeEditStat: tools.takeEditStat,
-        saveImage: screenshots.save,
-        send,
-      }),
+      onNews: createRunEvents({ ...control, state, run, turn, calls, send }),
       start(prompt, from, over) {
+        calls.startQuery()
+        over.addEventListener('abort', calls.cutQuery)
         const query = startQuery({
           prompt,
           options: {
@@ -162,14 +171,14 @@ export function createRuns(options: RunsOptions) {
         over.addEventListener('abort', () => tools.servers.serve(undefined))
         return query
       },
-    })
+    }).finally(calls.close)
 
     release(run)
     // However the run ended, its session has heard of plan mode and of the skills that were loaded.
     turn.commit()
     switch (end.type) {
       case 'stopped':
-        send(stopped(run))
+        send(stopped(run, control.conversation.hasUnannounced()))
         return
       case 'failed':
         send({ type: 'error', message: end.message, ...(end.reason && { reason: end.reason }) })
@@ -193,7 +202,13 @@ export function createRuns(options: RunsOptions) {
      * Tells all that happens, the end included, through `send`. Answers what the run has used, or null when no model
      * was asked; it never throws.
      */
-    async run(request: AgentRunRequest, send: (event: AgentEvent) => void): Promise<RunMeter | null> {
+    async run(request: AgentRunRequest, deliver: (event: AgentEvent) => void): Promise<RunMeter | null> {
+      const reader = createRunReader()
+      /** However a run ends, a later one can be resumed from where it did. */
+      function send(event: AgentEvent) {
+        const { chainUuid } = reader
+        deliver(chainUuid && (event.type === 'stopped' || event.type === 'error') ? { ...event, chainUuid } : event)
+      }
       if (request.allowWithoutStudio && !state.studio) await link.connect()
       const refusal = runRefusal(state, request, request.provider ?? options.provider())
       if (refusal) {
@@ -201,7 +216,6 @@ export function createRuns(options: RunsOptions) {
         return null
       }
       const run = register(request)
-      const reader = createRunReader()
       try {
         const meter = await work(run, { ...request, model: request.model.trim() }, reader, send)
         if (meter) return meter
@@ -227,11 +241,11 @@ export function createRuns(options: RunsOptions) {
 
 export type Runs = ReturnType<typeof createRuns>
 
-const stopped = (run: ActiveRun): AgentEvent =>
+const stopped = (run: ActiveRun, hasUnreadMessages = false): AgentEvent =>
   stopReason(run) === 'disconnect'
     ? {
         type: 'error',
         message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
         reason: 'disconnect',
       }
-    : { type: 'stopped' }
+    : { type: 'stopped', ...(hasUnreadMessages && { hasUnreadMessages }) }

@@ -43,6 +43,14 @@ test('a long result is cut, and a subagent’s report shows without what is mean
 })
 
 test.each([
+  ['(mcp__orvane__execute_luau completed with no output)', ''],
+  ['PreToolUse:mcp__orvane__glob hook error: This call has failed before.', 'This call has failed before.'],
+  ['  <tools-used-before-summary>mcp__orvane__glob</tools-used-before-summary>\n  \nThe report.', 'The report.'],
+])('the runtime’s own note in %j is not shown', (text, preview) => {
+  expect(describe(text).event.preview).toBe(preview)
+})
+
+test.each([
   ['nothing but blanks', `${' '.repeat(90_000)}.`],
   ['the beginnings of many reports', '<usage>'.repeat(90_000)],
 ])('a result of %s does not hold anybody up', (_, text) => {

@@ -24,6 +24,15 @@ function withoutTrailers(text: string): string {
   return agentIdAt < 0 ? report : report.slice(0, agentIdAt).trimEnd()
 }
 
+/** What the runtime writes for the model in place of an empty result, before a hook's refusal and before a report. */
+const RUNTIME_NOTES = [
+  /^\(\S+ completed with no output\)$/,
+  /^PreToolUse:\S+ hook error: /,
+  /^ *<tools-used-before-summary>.*<\/tools-used-before-summary>\s*/m,
+]
+
+const withoutRuntimeNotes = (text: string): string => RUNTIME_NOTES.reduce((left, note) => left.replace(note, ''), text)
+
 const NUMBERED_LINE = /^ *\d+→/
 
 /** Script lines that the text shows, if it is a script that was read. */
@@ -31,7 +40,7 @@ const countReadLines = (text: string): number =>
   NUMBERED_LINE.test(text) ? text.split('\n').filter((line) => NUMBERED_LINE.test(line)).length : 0
 
 export interface OutcomeContext {
-  /** Of an edit that was applied since the last result. */
+  /** Of the edit that the call applied. */
   editStat?: EditStat
   seenImages: SeenImage[]
   /** The user stopped the subagent that was asked. */
@@ -44,7 +53,7 @@ export function describeOutcome(
   { editStat, seenImages, stoppedByUser }: OutcomeContext,
 ): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
   const failed = isError && !stoppedByUser
-  const shown = withoutTrailers(withoutFrame(text))
+  const shown = withoutRuntimeNotes(withoutTrailers(withoutFrame(text)))
   const linesRead = failed ? 0 : countReadLines(text)
   const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
   return {

@@ -111,6 +111,8 @@ export function createConversation({ onMessage = () => {} }: { onMessage?: () =>
       unheard = unheard.filter(({ message }) => !text.includes(String(message.content)))
     },
 
+    hasUnannounced: () => unannounced > 0,
+
     /** How many messages were accepted since this was last asked. */
     takeUnannounced(): number {
       const count = unannounced

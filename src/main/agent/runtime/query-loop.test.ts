@@ -150,7 +150,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   ],
   [
     'too many steps',
-    [[session(), result({ subtype: 'error_max_turns', is_error: true, num_turns: 200 }), new Error('max turns')]],
+    [[session(), result({ subtype: 'error_max_turns', is_error: true, num_turns: 201 }), new Error('max turns')]],
     {
       end: { type: 'finished' },
       events: [

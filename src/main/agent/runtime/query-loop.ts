@@ -253,8 +253,9 @@ const hasFailedForNow = ({ subtype, isError, text }: QueryResult, providerError:
   isTransientProviderFailure(providerError || (isError ? text : ''))
 
 function failureMessage({ subtype, turns, text }: QueryResult, providerError: string): string {
+  // The runtime counts the step that it refused.
   if (subtype === 'error_max_turns')
-    return `Reached this run's step limit (${turns} steps) before finishing. Send another message to continue from here.`
+    return `Reached this run's step limit (${turns - 1} steps) before finishing. Send another message to continue from here.`
   if (subtype === 'success') return `agent query failed: ${text || providerError}`
   return providerError ? `agent query failed: ${providerError}` : `Run ended early (${subtype}).`
 }

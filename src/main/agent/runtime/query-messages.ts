@@ -4,7 +4,10 @@ import { raceWithTimeout } from '../../../shared/timing.ts'
 const CLOSE_WAIT_MS = 1500
 
 /** What the query loop needs of one query of the agent runtime. */
-export type RuntimeQuery = Pick<Query, 'next' | 'interrupt' | 'close'>
+export interface RuntimeQuery extends Pick<Query, 'next' | 'close'> {
+  /** The library takes this option, though its types name it only as `cancel_queued` of the control request. */
+  interrupt(options?: { cancelQueued: boolean }): Promise<unknown>
+}
 
 export interface Clock {
   now(): number
@@ -41,13 +44,13 @@ export function readMessages(query: RuntimeQuery, signal: AbortSignal, clock: Cl
 
     /**
      * Without the interrupt, the runtime's program works on for two seconds after it was closed: it asks the model
-     * again and calls tools.
+     * again and calls tools. A plain interrupt would start a new turn with each message that is still queued.
      */
     async close() {
       const end = pending?.catch(() => {})
       if (!hasEnded)
         await raceWithTimeout(
-          query.interrupt().catch(() => {}),
+          query.interrupt({ cancelQueued: true }).catch(() => {}),
           CLOSE_WAIT_MS,
           undefined,
         )

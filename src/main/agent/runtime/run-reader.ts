@@ -72,7 +72,7 @@ export function createRunReader({ now = Date.now } = {}) {
     /** The main agent has spoken since its last tool call. */
     hasFinalText: false,
     contextTokens: 0,
-    /** The transcript entry on which the main agent's last message stands. */
+    /** The last transcript entry of the main agent's work: its message, a tool's result, or else the prompt. */
     chainUuid: undefined as string | undefined,
     /** The rest tells of the current query only. */
     providerError: '',
@@ -100,9 +100,12 @@ export function createRunReader({ now = Date.now } = {}) {
         case 'assistant':
           return yield* readAssistant(message)
         case 'user':
-          if ('isReplay' in message) yield { type: 'user-heard', text: textOf(message.message.content) }
-          else yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
-          return
+          if ('isReplay' in message) {
+            reader.chainUuid ??= message.uuid
+            return yield { type: 'user-heard', text: textOf(message.message.content) }
+          }
+          if (!message.parent_tool_use_id) reader.chainUuid = message.uuid ?? reader.chainUuid
+          return yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
         case 'result':
           return yield {
             type: 'query-result',
@@ -300,7 +303,7 @@ function skipUnknown(message: never) {
 }
 
 /** Content is one text, or blocks of texts and pictures. */
-const textOf = (content: unknown): string =>
+export const textOf = (content: unknown): string =>
   Array.isArray(content)
     ? content
         .map((block) => (typeof block.text === 'string' ? block.text : ''))

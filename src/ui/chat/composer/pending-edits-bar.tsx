@@ -9,6 +9,8 @@ import type { ChatController } from '../panel/controller.ts'
 export function PendingEditsBar({ panel }: { panel: ChatController }) {
   const { busy, review, mutating } = useFields(panel, 'busy', 'review', 'mutating')
   const edits = useStore(panel, panel.pendingEdits)
+  const firstUndoable = useStore(panel, panel.firstUndoableIndex)
+  const canUndo = edits.every(({ userIdx }) => userIdx >= firstUndoable)
   const groups = useMemo(() => groupEditPeeks(edits), [edits])
   const isOff = usePref('autoKeepEdits', readAutoKeep) || busy || review !== undefined
   return (
@@ -16,7 +18,7 @@ export function PendingEditsBar({ panel }: { panel: ChatController }) {
       groups={isOff ? [] : groups}
       disabled={mutating}
       onKeep={panel.keepEdits}
-      onUndo={panel.askToUndoEdits}
+      onUndo={canUndo ? panel.askToUndoEdits : undefined}
     />
   )
 }

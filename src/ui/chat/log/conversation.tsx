@@ -82,6 +82,7 @@ export function Conversation(props: ConversationProps) {
             log={usePacedLog(log, busy)}
             agentBusy={inProgress}
             undoDisabled={busy || mutating || connStatus !== 'connected'}
+            firstUndoableIndex={useStore(panel, panel.firstUndoableIndex)}
             onUndo={panel.askToUndo}
             live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
             waitingLive={useWaitingLive(panel)}

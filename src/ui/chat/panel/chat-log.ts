@@ -5,7 +5,7 @@ import { change, createStore } from '../../base/store.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import { reorderStrandedToolResults } from '../../transcript/tool-results.ts'
 import type { DraftKey } from './draft-key.ts'
-import { messageOfRow, type RowFields, settleUnresolvedToolCalls, thinkingInsertIndex } from './log-rows.ts'
+import { failureRow, messageOfRow, openCalls, type RowFields, settlingRow, thinkingInsertIndex } from './log-rows.ts'
 import type { Outbox } from './outbox.ts'
 import { stripErrorLikeAssistants } from './repeated-errors.ts'
 import type { Session } from './session.ts'
@@ -40,6 +40,9 @@ export function createChatLog(options: ChatLogOptions) {
     if (stored.ok) onStored()
     return stored
   }
+
+  let idPrefix: string | undefined
+  const nextId = (role: string) => (idPrefix ? idPrefix + role : newId())
 
   const storedIds = new Set<string>()
   /** The rows from here on are about to go. */
@@ -96,21 +99,34 @@ export function createChatLog(options: ChatLogOptions) {
     onRemoved()
   }
 
+  function append(kind: LogKind, text: string, fields: RowFields = {}, id = nextId(kind)) {
+    // A call whose card was taken away is reported twice.
+    const isAnswered = () => rows().findLast(({ toolUseId }) => toolUseId === fields.toolUseId)?.kind === 'tool-result'
+    if (kind === 'tool-result' && fields.toolUseId && isAnswered()) return
+    const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
+    const log = [...rows(), row]
+    show(kind === 'tool-result' ? reorderStrandedToolResults(log) : log)
+    storeRow(row)
+  }
+
   return {
     state,
     rows,
     load(log: LogEntry[]) {
-      show(reorderStrandedToolResults(log))
+      show(log)
       for (const { id } of log) storedIds.add(id)
       updateHome()
     },
 
-    append(kind: LogKind, text: string, fields: RowFields = {}, id = newId()): LogEntry {
-      const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
-      const log = [...rows(), row]
-      show(kind === 'tool-result' ? reorderStrandedToolResults(log) : log)
-      storeRow(row)
-      return row
+    append,
+    /** The rows that `work` adds get the ids under which the main process would store them. */
+    withRowIds(prefix: string | undefined, work: () => void) {
+      idPrefix = prefix
+      try {
+        work()
+      } finally {
+        idPrefix = undefined
+      }
     },
 
     /** A thought may be told twice: while it streams, and once more with its duration. */
@@ -124,44 +140,43 @@ export function createChatLog(options: ChatLogOptions) {
         return
       }
       const fields = { durationMs, parentToolUseId, streamed }
-      const row: LogEntry = { ...fields, id: newId(), kind: 'thinking', text, live: false, createdAt: Date.now() }
+      const row: LogEntry = {
+        ...fields,
+        id: nextId('thinking'),
+        kind: 'thinking',
+        text,
+        live: false,
+        createdAt: Date.now(),
+      }
       show(rows().toSpliced(at, 0, row))
       storeRow(row)
     },
 
-    /** Stored among the rows, but never one on screen. */
-    storeError: (text: string, fields: { rawError: string; retryTask?: string; runId?: string }) => {
-      const id = newId()
+    /** Stored among the rows. On screen only the error with which a turn failed leaves a line. */
+    storeError(text: string, fields: { rawError: string; retryTask?: string; runId?: string }) {
+      const id = nextId('error')
+      const row = failureRow(rows(), { ...fields, id, text, createdAt: Date.now() })
+      if (row) show([...rows(), row])
       void storeMessage({ ...fields, clientId: id, role: 'error', text }, id)
     },
 
     changeRow,
 
     /** Where in its session the run ended, so that a later one can go on from there. */
-    setChainUuid(runId: string, chainUuid: string) {
+    setChainUuid(runId: string, chainUuid?: string) {
       const row = rows().findLast(({ kind, runId: began }) => kind === 'user' && began === runId)
-      if (row) changeRow(row.id, { chainUuid }, (id) => bridge.setMessageChainUuid(id, row.id, chainUuid))
+      if (row && chainUuid) changeRow(row.id, { chainUuid }, (id) => bridge.setMessageChainUuid(id, row.id, chainUuid))
     },
 
     /** A failure may also have come as a reply; the notice tells it already. */
     dropRepliesOf: (rawError: string) => show(stripErrorLikeAssistants(rows(), rawError)),
 
-    /** The results that calls lack because their run is over. They are only on screen. */
-    settleOpenCalls(text: string, { toolError = true, parkedPlanToolUseId = '' } = {}) {
-      show(
-        settleUnresolvedToolCalls(
-          rows(),
-          ({ id, toolUseId }) => ({
-            id: `settle-${id}`,
-            kind: 'tool-result',
-            text,
-            toolError,
-            toolUseId,
-            createdAt: Date.now(),
-          }),
-          (call) => call.text === 'propose_plan' && call.toolUseId === parkedPlanToolUseId,
-        ),
-      )
+    /** The run is over: no call of it is left without a result, but for the plan that waits for the user. */
+    settleOpenToolCalls(cutOffText: string, parkedPlanToolUseId?: string) {
+      for (const call of openCalls(rows())) {
+        const { id, kind, text, ...fields } = settlingRow(call, cutOffText)
+        if (call.toolUseId !== parkedPlanToolUseId) append(kind, text, fields, id)
+      }
     },
 
     /** Takes the rows from this one on out of the chat. */

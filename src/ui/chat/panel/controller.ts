@@ -1,5 +1,4 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import type { AgentEventEnvelope } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { onPrefChange, readReasoningEffort, readThinkingEnabled } from '../../base/prefs.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -26,7 +25,8 @@ import { createReconnect } from './reconnect.ts'
 import { reviewEvents } from './review-events.ts'
 import { createReviews } from './reviews.ts'
 import { runEndEvents } from './run-end.ts'
-import { type EventHandlers, handleEvent } from './run-events.ts'
+import type { EventHandlers } from './run-events.ts'
+import { createRunFeed } from './run-feed.ts'
 import { createRunStart } from './run-start.ts'
 import { createRunWork } from './run-work.ts'
 import { createSendGate } from './send-gate.ts'
@@ -106,8 +106,10 @@ export function createChatController(options: ChatControllerOptions) {
     problems,
     startBuilding: () => queue.add(messageOf('Build the plan.')),
   })
+  const feed = createRunFeed({ bridge, log, run, plans, handlers: () => handlers })
   const opening = createOpening({
     bridge,
+    feed,
     chatId,
     draftKey,
     outbox,
@@ -184,18 +186,6 @@ export function createChatController(options: ChatControllerOptions) {
     ...runEndEvents({ log, live, run, work, session, reviews, problems, starts, reconnect }),
   }
 
-  /** A run that an earlier page started greets whoever opens its chat with its session. */
-  const isTakenUp = (runId: string) =>
-    run.state.get().activeRunId === undefined && log.rows().findLast((row) => row.runId)?.runId === runId
-
-  function hear({ runId, event }: AgentEventEnvelope) {
-    if (event.type === 'session' && isTakenUp(runId)) run.adopt(runId, true)
-    const isOwn = runId === run.state.get().activeRunId
-    // A plan can also be built or discarded while no run waits for it.
-    const isOwnPlan = (event.type === 'plan-approved' || event.type === 'plan-discarded') && plans.holds(event.planId)
-    if (isOwn || isOwnPlan) handleEvent(handlers, runId, event)
-  }
-
   const rules = createStandingRules([
     {
       dependencies: () => [run.state.get().activeRunId],
@@ -260,6 +250,7 @@ export function createChatController(options: ChatControllerOptions) {
       ],
       run: next.sendNext,
     },
+    { dependencies: () => [isIdle()], run: () => isIdle() && edits.findLostEdits() },
     { dependencies: () => [isIdle(), log.rows(), chatId()], run: edits.autoKeep },
   ])
 
@@ -296,7 +287,7 @@ export function createChatController(options: ChatControllerOptions) {
       let isOpen = true
       draftKey.open(opening.inherit)
       const ends = [
-        bridge.onAgentEvent(hear),
+        bridge.onAgentEvent(feed.onEvent),
         state.subscribe(rules.check),
         permissions.follow(),
         onPrefChange('disabledModels', models.refresh),
@@ -359,6 +350,8 @@ export function createChatController(options: ChatControllerOptions) {
 
     // Edits
     pendingEdits: edits.pendingEdits,
+    firstUndoableIndex: edits.firstUndoableIndex,
+    lastingChanges: edits.lastingChanges,
     keepEdits: edits.keepEdits,
     answerAutoKeepOffer: edits.answerAutoKeepOffer,
     askToUndo: edits.askToUndo,

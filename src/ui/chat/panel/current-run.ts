@@ -55,17 +55,16 @@ export function createCurrentRun() {
     /** Nothing to do until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),
-    /** Settles once the run has ended, whatever ends it. */
-    ended: () =>
-      new Promise<void>((done) => {
-        const stop = state.subscribe(look)
-        function look() {
-          if (state.get().isLive) return
-          stop()
-          done()
-        }
-        look()
-      }),
+    /** Calls as soon as the run has ended, whatever ends it, and before anything follows from that. */
+    onceEnded(listener: () => void) {
+      const stop = state.subscribe(look)
+      function look() {
+        if (state.get().isLive) return
+        stop()
+        listener()
+      }
+      look()
+    },
   }
 }
 

@@ -56,17 +56,51 @@ test('edits made after a message to the working agent are undone with its whole 
   expect(page.stored()).toEqual([])
 })
 
-test.each([
-  ['none', 0, "Couldn't undo those edits. Nothing was changed back."],
-  ['some', 1, 'stopped after 1 edit(s): the older edits are no longer in the undo history'],
-])('when Studio can take back %s of the edits, the chat stays', async (_, rolledBack, raw) => {
+test('when Studio cannot take the edits back, the chat stays', async () => {
   const { page, panel } = await startWithTurns({ go: 3 })
   const before = shown(panel)
-  page.main.answer({ 'agent:rollbackToRuns': () => ({ ok: true, rolledBack }) })
+  const error = 'stopped after 1 edit(s): the script has changed'
+  page.main.answer({ 'agent:rollbackToRuns': () => ({ ok: false, rolledBack: 1, error }) })
   panel.askToUndoEdits()
   await page.after(panel.undo)
-  expect(panel.get()).toMatchObject({ input: '', composerError: { raw } })
+  expect(panel.get()).toMatchObject({ input: '', composerError: { raw: error } })
   expect(shown(panel)).toEqual(before)
+})
+
+test('after a restart only the messages behind the last edit can be undone', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({ first: 0, second: 1, third: 0 })
+  page.main.answer({ 'agent:listUndoableRuns': () => [] })
+  page.reload()
+  const again = await page.open(panel.get().chatId)
+  expect(again.get().log[again.firstUndoableIndex()]?.text).toBe('third')
+  again.askToUndo(0)
+  await page.after(again.undo)
+  expect([askedToUndo(), shown(again)]).toEqual([[], shown(panel)])
+})
+
+test('what a turn did that Retry replaced is undone or warned of, also after a reload', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({})
+  await page.say(panel, 'go')
+  const failed = page.run()
+  await page.after(() => {
+    page.main.applyEdit(failed)
+    failed.agent.send(
+      { type: 'tool-call', name: 'delete_instance', input: {}, toolUseId: 'done' },
+      { type: 'tool-result', isError: false, preview: 'Deleted', toolUseId: 'done' },
+      { type: 'tool-call', name: 'execute_luau', input: {}, toolUseId: 'rejected' },
+      { type: 'tool-result', isError: true, preview: 'Rejected by user', toolUseId: 'rejected' },
+      { type: 'error', message: 'API Error: 500' },
+    )
+  })
+  await page.after(panel.retry)
+  const retried = page.run()
+  await page.after(() => page.main.finish(retried))
+  page.reload()
+  const again = await page.open(failed.chatId)
+  expect(again.lastingChanges(again.get().log[0]?.id ?? '')).toEqual(['instance'])
+  again.askToUndo(0)
+  await page.after(again.undo)
+  expect(askedToUndo()).toEqual([[failed.runId, retried.runId]])
 })
 
 test('edits are kept once and for all, or each as it lands', async () => {

@@ -7,8 +7,10 @@ import {
   writeAutoKeepOffered,
   writePref,
 } from '../../base/prefs.ts'
+import { sameItems } from '../../base/same-items.ts'
 import { change, createStore } from '../../base/store.ts'
 import { collectPendingEditPeeks, type PendingEdit } from '../../transcript/edits/pending-edits.ts'
+import { type PlaceChanges, placeChangesIn } from '../../transcript/edits/place-changes.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import { type Draft, messageOf } from './draft.ts'
@@ -33,14 +35,15 @@ export interface EditsState {
   editsKeptAt: number
   autoKeepOfferOpen: boolean
   undoTarget?: UndoTarget
+  /** Runs whose edits the application cannot take back any more, as after a restart. */
+  lostRunIds: readonly string[]
 }
 
 /** A turn that was worked out anew: its rows are gone, but not what it changed in Studio. */
-interface ReplacedTurn {
+interface ReplacedTurn extends PlaceChanges {
   /** The row behind which it stood; none at the chat's beginning. */
   behind?: string
   runIds: string[]
-  edits: string[]
 }
 
 export interface EditsOptions {
@@ -59,19 +62,52 @@ export interface EditsOptions {
 
 const runIdsOf = (rows: readonly LogEntry[]) =>
   rows.flatMap(({ kind, runId }) => (kind === 'user' && runId ? runId : []))
-/** The results of script edits that were applied. */
-const editsOf = (rows: readonly LogEntry[]) => rows.flatMap(({ id, diffStat }) => (diffStat ? id : []))
+
+const joinTurns = (turns: readonly ReplacedTurn[]): ReplacedTurn => ({
+  runIds: [...new Set(turns.flatMap(({ runIds }) => runIds))],
+  editedRunIds: turns.flatMap(({ editedRunIds }) => editedRunIds),
+  lasting: [...new Set(turns.flatMap(({ lasting }) => lasting))],
+})
+const turnOf = (rows: readonly LogEntry[]): ReplacedTurn => ({ runIds: runIdsOf(rows), ...placeChangesIn(rows) })
 
 /** The agent's edits, as the user keeps or undoes them. */
 export function createEdits(options: EditsOptions) {
   const { bridge, chatId, log, draft, outbox, reviews, problems, isIdle, giveUpPlanning } = options
   const keptKey = () => `editsKeptAt.${chatId()}`
   const readKeptAt = () => (chatId() ? Number(readPref<unknown>(keptKey(), 0)) || 0 : 0)
-  const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false })
+  const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false, lostRunIds: [] })
 
-  let replaced: ReplacedTurn[] = []
-  /** Results whose edits Studio has taken back although the undo did not get through. */
-  const undone = new Set<string>()
+  const replacedKey = () => `replacedTurns.${chatId()}`
+  const readReplaced = () => readPref<ReplacedTurn[]>(replacedKey(), [])
+  const rowIndex = (rowId?: string) => log.rows().findIndex(({ id }) => id === rowId)
+  /** Whether an undo of the rows from this index on reaches the turn. */
+  const isFrom = (index: number, { behind }: ReplacedTurn) => rowIndex(behind) >= index - 1
+
+  /** All that an undo from this row on has to take back. */
+  const workFrom = (index: number) =>
+    joinTurns([...readReplaced().filter((turn) => isFrom(index, turn)), turnOf(log.rows().slice(index))])
+
+  async function findLostEdits() {
+    const { editedRunIds } = workFrom(0)
+    if (editedRunIds.length === 0) return
+    const undoable = await bridge.listUndoableRuns()
+    const lostRunIds = editedRunIds.filter((runId) => !undoable.includes(runId))
+    if (!sameItems(lostRunIds, state.get().lostRunIds)) change(state, { lostRunIds })
+  }
+
+  /** An undo from a message before this row could only fail. */
+  function firstUndoableIndex(): number {
+    const { lostRunIds } = state.get()
+    if (lostRunIds.length === 0) return 0
+    const rows = log.rows()
+    const isLost = (runId = '') => lostRunIds.includes(runId)
+    const lastLost = Math.max(
+      rows.findLastIndex(({ runId }) => isLost(runId)),
+      ...readReplaced().flatMap(({ behind, editedRunIds }) => (editedRunIds.some(isLost) ? rowIndex(behind) + 1 : [])),
+    )
+    const next = rows.findIndex(({ kind, midRun }, i) => i > lastLost && kind === 'user' && !midRun)
+    return next < 0 ? rows.length : next
+  }
 
   let pending: { rows: LogEntry[]; keptAt: number; edits: PendingEdit[] } | undefined
   function pendingEdits(): PendingEdit[] {
@@ -100,21 +136,12 @@ export function createEdits(options: EditsOptions) {
 
   /** Why the edits from this row on are not all taken back; nothing when they are. */
   async function rollBack(index: number): Promise<string | undefined> {
-    const rows = log.rows()
-    const turns = replaced.filter(({ behind }) => rows.findIndex(({ id }) => id === behind) >= index - 1)
-    const runIds = [...new Set([...turns.flatMap((turn) => turn.runIds), ...runIdsOf(rows.slice(index))])]
-    const edits = [...turns.flatMap((turn) => turn.edits), ...editsOf(rows.slice(index))]
-    const left = edits.filter((id) => !undone.has(id))
+    const { runIds } = workFrom(index)
     if (runIds.length === 0) return undefined
-
-    const { ok, rolledBack, error } = await bridge.rollbackToRuns(runIds)
-    // The newest are taken back first.
-    for (const id of left.slice(Math.max(0, left.length - rolledBack))) undone.add(id)
-    if (!ok) return error || NOTHING_UNDONE
-    if (rolledBack >= left.length) return undefined
-    return rolledBack === 0
-      ? NOTHING_UNDONE
-      : `stopped after ${rolledBack} edit(s): the older edits are no longer in the undo history`
+    await findLostEdits()
+    if (index < firstUndoableIndex()) return NOTHING_UNDONE
+    const { ok, error } = await bridge.rollbackToRuns(runIds)
+    return ok ? undefined : error || NOTHING_UNDONE
   }
 
   async function undoFrom({ from, askedOn }: UndoTarget): Promise<string | undefined> {
@@ -127,9 +154,11 @@ export function createEdits(options: EditsOptions) {
 
     const said = rows.slice(first, last + 1).filter(({ kind }) => kind === 'user')
     for (const { id, text } of said) outbox.markWithdrawing(id, text)
+    const older = readReplaced().filter((turn) => !isFrom(first, turn))
     const removed = await log.tryRemoveFrom(from)
     for (const { id } of said) outbox.forget(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
+    if (older.length < readReplaced().length) writePref(replacedKey(), older)
     draft.giveBack(messageOf(said.map(({ text }) => text).join('\n\n')))
     return undefined
   }
@@ -137,6 +166,10 @@ export function createEdits(options: EditsOptions) {
   return {
     state,
     pendingEdits,
+    firstUndoableIndex,
+    findLostEdits: () => void findLostEdits().catch((cause) => console.warn('[chat] undo history not read', { cause })),
+    /** What stays in the place when the chat is undone from this row on. */
+    lastingChanges: (rowId: string) => workFrom(rowIndex(rowId)).lasting,
 
     keepEdits() {
       keep()
@@ -174,17 +207,9 @@ export function createEdits(options: EditsOptions) {
 
     /** These last rows of the chat make way for another attempt. */
     replace(rows: readonly LogEntry[]) {
-      const gone = new Set(rows.map(({ id }) => id))
-      const isOlder = ({ behind }: ReplacedTurn) => !behind || !gone.has(behind)
-      const inside = replaced.filter((turn) => !isOlder(turn))
-      replaced = [
-        ...replaced.filter(isOlder),
-        {
-          behind: log.rows().findLast(({ id }) => !gone.has(id))?.id,
-          runIds: [...inside.flatMap(({ runIds }) => runIds), ...runIdsOf(rows)],
-          edits: [...inside.flatMap(({ edits }) => edits), ...editsOf(rows)],
-        },
-      ]
+      const index = rowIndex(rows[0]?.id)
+      const older = readReplaced().filter((turn) => !isFrom(index, turn))
+      writePref(replacedKey(), [...older, { ...workFrom(index), behind: log.rows()[index - 1]?.id }])
     },
   }
 }

@@ -1,6 +1,9 @@
 import type { AppendMessageRequest, ChatMessage } from '../../../shared/chats.ts'
+import { missingResultOf } from '../../transcript/call-outcome.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
-import { reorderStrandedToolResults, toolCallHasResult } from '../../transcript/tool-results.ts'
+import { reorderStrandedToolResults, resultsIn, toolCallHasResult } from '../../transcript/tool-results.ts'
+import { parseError } from '../errors.ts'
+import { filterHistoryForDisplay } from './repeated-errors.ts'
 
 /** What a row may carry beside its text. */
 export type RowFields = Partial<Omit<LogEntry, 'id' | 'kind' | 'text' | 'createdAt'>>
@@ -16,11 +19,32 @@ export function messageOfRow(row: LogEntry): Omit<AppendMessageRequest, 'chatId'
   }
 }
 
-/** Errors have no row: they stand above the composer. */
-export const rowOfMessage = ({ role, rawError: _, retryTask: __, ...message }: ChatMessage): LogEntry => ({
-  ...message,
-  kind: role as LogKind,
-})
+/** The line that a failed turn keeps. It stands for the stored error, whose own place is above the composer. */
+export function failureRow(
+  rows: readonly LogEntry[],
+  { id, runId, createdAt, text, rawError = text }: Omit<ChatMessage, 'role'>,
+): LogEntry | undefined {
+  const last = rows.findLast((row) => row.runId || row.kind === 'system')
+  // The error is of no run, or a line says already how the run ended.
+  if (!runId || last?.runId !== runId) return undefined
+  return { id, kind: 'system', text: `Failed: ${parseError(rawError).friendly}`, createdAt }
+}
+
+/** The rows of a stored chat. Only calls of the run that is still going are left without a result. */
+export function rowsOfChat(messages: readonly ChatMessage[], liveRunId?: string): LogEntry[] {
+  const rows: LogEntry[] = []
+  for (const message of filterHistoryForDisplay(messages)) {
+    const { role, rawError: _, retryTask: __, ...fields } = message
+    const row = role === 'error' ? failureRow(rows, message) : { ...fields, kind: role as LogKind }
+    if (row) rows.push(row)
+  }
+  const liveFrom = liveRunId ? rows.findLastIndex(({ kind, midRun }) => kind === 'user' && !midRun) : rows.length
+  const live = new Set(rows.slice(Math.max(0, liveFrom)))
+  const results = openCalls(rows)
+    .filter((call) => !live.has(call))
+    .map((call) => ({ ...settlingRow(call), createdAt: call.createdAt }))
+  return reorderStrandedToolResults([...rows, ...results])
+}
 
 /**
  * Where a thought belongs that comes in only now: before the reply and the open calls to which it led. A subagent's
@@ -32,17 +56,17 @@ export function thinkingInsertIndex(rows: readonly LogEntry[], parentToolUseId?:
   return rows.findLastIndex((row, i) => i <= afterCalls && (row.kind !== 'tool-call' || toolCallHasResult(rows, i))) + 1
 }
 
-/** Gives every call that was never answered a result, so that none seems to run on. */
-export function settleUnresolvedToolCalls(
-  rows: LogEntry[],
-  resultOf: (call: LogEntry) => LogEntry,
-  isLeftOpen: (call: LogEntry) => boolean,
-): LogEntry[] {
-  const answered = new Set(rows.map(({ kind, toolUseId }) => (kind === 'tool-result' ? toolUseId : undefined)))
-  const isOpen = (row: LogEntry, i: number) =>
-    row.kind === 'tool-call' &&
-    !isLeftOpen(row) &&
-    !(row.toolUseId ? answered.has(row.toolUseId) : toolCallHasResult(rows, i))
-  const results = rows.filter(isOpen).map(resultOf)
-  return results.length > 0 ? reorderStrandedToolResults([...rows, ...results]) : rows
+/** The calls that have no result. */
+export function openCalls(rows: readonly LogEntry[]): LogEntry[] {
+  const resultAt = resultsIn(rows)
+  return rows.filter((row, i) => row.kind === 'tool-call' && row.toolUseId && !resultAt(i))
 }
+
+/** The result row for a call whose run ended without one. */
+export const settlingRow = (call: LogEntry, cutOffText?: string): Omit<LogEntry, 'createdAt'> => ({
+  id: `settle-${call.id}`,
+  kind: 'tool-result',
+  toolUseId: call.toolUseId,
+  parentToolUseId: call.parentToolUseId,
+  ...missingResultOf(call, cutOffText),
+})

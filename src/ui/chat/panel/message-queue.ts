@@ -1,4 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { MidRunMessage } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { readQueuedMessages, writeQueuedMessages } from '../../base/chat-memory.ts'
@@ -76,7 +77,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     if (delivered || (restored && !interrupt) || isOffered(id)) return false
     change(state, { offered: [...state.get().offered, id] })
     try {
-      const { injected } = await inject(activeRunId, text, interrupt)
+      const { injected } = await inject(activeRunId, text, interrupt, id)
       if (injected && find(id)) {
         outbox.markSending(id, text)
         update(id, { delivered: true, restored: undefined })
@@ -89,6 +90,16 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     }
   }
 
+  function returnToComposer(ids: readonly string[]) {
+    const returned = state.get().queued.filter(({ id }) => ids.includes(id))
+    if (returned.length === 0) return
+    set(state.get().queued.filter((message) => !returned.includes(message)))
+    const text = returned.map((message) => message.text).filter(Boolean)
+    const attachments = returned.flatMap((message) => message.attachments)
+    draft.giveBack(messageOf(text.join('\n\n'), attachments), '\n\n')
+    for (const { id } of returned) outbox.forget(id)
+  }
+
   return {
     state,
     find,
@@ -99,6 +110,15 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     add: (message: Message) => set([...state.get().queued, newMessage(message)]),
     /** Back from an earlier page. */
     restore: (text: string) => set([restoredMessage(text), ...state.get().queued]),
+    /** An earlier page has handed these to the run that is still going. */
+    adoptUnread(messages: readonly MidRunMessage[]) {
+      if (messages.length === 0) return
+      for (const { id, text } of messages) outbox.markSending(id, text)
+      const others = state
+        .get()
+        .queued.filter((own) => !messages.some(({ id, text }) => id === own.id || text === own.text))
+      set([...messages.map((message) => ({ ...message, attachments: [], delivered: true })), ...others])
+    },
     /** The user wants it next, wherever it came from. */
     moveToFront(id: string) {
       const message = find(id)
@@ -121,14 +141,12 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       draft.giveBack(messageOf(message.text, message.attachments))
     },
 
+    /** The agent may still read a message that it was handed, so then all wait until its run has ended. */
     returnQueueToComposer() {
       const { queued } = state.get()
-      if (queued.length === 0) return
-      set([])
-      const text = queued.map((message) => message.text).filter(Boolean)
-      const attachments = queued.flatMap((message) => message.attachments)
-      draft.giveBack(messageOf(text.join('\n\n'), attachments), '\n\n')
-      for (const { id } of queued) outbox.forget(id)
+      const ids = queued.map(({ id }) => id)
+      if (queued.some(({ id, delivered }) => delivered || isOffered(id))) run.onceEnded(() => returnToComposer(ids))
+      else returnToComposer(ids)
     },
 
     /** What the agent was handed and never read waits for whoever takes over the chat's texts. */
@@ -146,10 +164,9 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
           ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
         ].slice(0, count)
         for (const message of queued.filter((one) => taken.includes(one))) {
-          const rowId = newId()
-          outbox.markSending(rowId, message.text)
           remove(message.id)
-          log.append('user', message.text, { midRun: true }, rowId)
+          outbox.markSending(message.id, message.text)
+          log.append('user', message.text, { midRun: true }, message.id)
         }
       },
     } satisfies Partial<EventHandlers>,

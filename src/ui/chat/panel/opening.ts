@@ -7,7 +7,7 @@ import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
 import type { DraftKey } from './draft-key.ts'
-import { rowOfMessage } from './log-rows.ts'
+import { rowsOfChat } from './log-rows.ts'
 import type { MessageQueue } from './message-queue.ts'
 import type { Models } from './models.ts'
 import type { Outbox } from './outbox.ts'
@@ -16,8 +16,8 @@ import type { PlanMode } from './plan-mode.ts'
 import type { Plans } from './plans.ts'
 import { errorNotice, type Problems } from './problems.ts'
 import { adoptOrphanedTexts, recoverOutgoingTexts } from './recover-texts.ts'
-import { filterHistoryForDisplay } from './repeated-errors.ts'
 import type { Reviews } from './reviews.ts'
+import type { RunFeed } from './run-feed.ts'
 import type { Session } from './session.ts'
 
 export interface OpeningState {
@@ -34,6 +34,7 @@ export interface OpeningState {
 
 export interface OpeningOptions {
   bridge: Tesselyn
+  feed: RunFeed
   chatId(): string | undefined
   draftKey: DraftKey
   outbox: Outbox
@@ -61,22 +62,26 @@ function lastErrorOf(messages: readonly ChatMessage[]) {
 /** How a chat comes up: a stored one with what goes on in it, a new one with what was written in others. */
 export function createOpening(options: OpeningOptions) {
   const { bridge, chatId, draftKey, outbox, draft, session, log, problems, permissions, models } = options
-  const { run, reviews, queue, planMode, plans } = options
+  const { feed, run, reviews, queue, planMode, plans } = options
   const state = createStore<OpeningState>({ historyReady: false, isResumed: false, isInheriting: false })
 
   async function showStored(id: string, isCurrent: () => boolean) {
+    const joined = await feed.join(id)
+    if (!isCurrent()) return
+    queue.adoptUnread(joined?.unread ?? [])
     await recoverOutgoingTexts(bridge, outbox, queue.restore)
     const record = await ipcRetry(() => bridge.getChat(id))
     const granted = await ipcRetry(() => permissions.read(id))
     if (!isCurrent()) return
-    const { messages = [], placeKey, placeName, agentSessionId } = record ?? {}
-    session.load(agentSessionId)
+    const { messages = [], placeKey, placeName, agentSessionId, agentResumeAt } = record ?? {}
+    session.load(agentSessionId, agentResumeAt)
     permissions.loaded(granted)
     problems.show(lastErrorOf(messages))
-    log.load(filterHistoryForDisplay(messages).map(rowOfMessage))
+    log.load(rowsOfChat(messages, joined?.runId))
     plans.load()
     change(state, { openChatPlaceKey: placeKey, openChatPlaceName: placeName, historyReady: true })
     models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
+    feed.follow()
   }
 
   /** Takes up what the chat's agent is doing or waits for. */
@@ -103,6 +108,7 @@ export function createOpening(options: OpeningOptions) {
     } catch (cause) {
       console.warn('[chat] failed to load history', { chatId: id, cause })
       if (!isCurrent()) return
+      feed.follow()
       problems.show({
         kind: 'error',
         friendly: "Couldn't load this chat.",

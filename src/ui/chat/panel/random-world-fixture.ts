@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { createChance } from '../../../shared/chance-fixture.ts'
 import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
 import { loadPage, stubPage } from '../../testing/page-globals-fixture.ts'
 import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main-fixture.ts'
@@ -16,21 +17,6 @@ import { type ChatController, createChatController } from './controller.ts'
 import { createPageMemory } from './page-memory.ts'
 import { deliver, flush, PICTURE } from './panel-fixture.ts'
 import { panelStatusOf } from './panel-state.ts'
-
-/** The same seed gives the same numbers. */
-function createChance(seed: number) {
-  let state = seed
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-  }
-  return {
-    is: (likelihood: number) => next() < likelihood,
-    among: <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(next() * items.length)],
-  }
-}
 
 const WORD = /\bword\d+\b/g
 const wordsIn = (text = ''): string[] => text.match(WORD) ?? []
@@ -313,7 +299,9 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
             runId: isLive ? activeRunId : undefined,
             card: review?.toolUseID,
             hasPlan: pendingPlanDraft !== undefined,
-            rows: log.flatMap(({ id, kind }) => (kind === 'tool-result' ? [] : id)).sort(),
+            rows: log
+              .flatMap(({ id, kind, text }) => (kind === 'tool-result' || text.startsWith('Failed: ') ? [] : id))
+              .sort(),
             isUnderWay: state.mutating || state.sending || state.isSaving || state.isInheriting,
           },
           known: {

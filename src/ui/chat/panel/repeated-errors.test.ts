@@ -14,5 +14,5 @@ test('a reply that only repeats the error is dropped from the turn that failed',
     { role: 'error', text: 'Sorry', rawError: 'Boom' },
     { role: 'error', text: 'Boom' },
   ].map((message, i) => ({ ...message, id: `m${i}`, createdAt: i }))
-  expect(filterHistoryForDisplay(messages)).toEqual(messages.slice(0, 2))
+  expect(filterHistoryForDisplay(messages)).toEqual(messages.toSpliced(2, 1))
 })

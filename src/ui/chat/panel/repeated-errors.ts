@@ -14,7 +14,7 @@ export function stripErrorLikeAssistants(rows: LogEntry[], rawError: string): Lo
   return kept.length === rows.length ? rows : kept
 }
 
-/** A stored chat without its errors, which stand above the composer, and without replies that repeat them. */
+/** A stored chat without the replies that only repeat an error. */
 export function filterHistoryForDisplay(messages: readonly ChatMessage[]): ChatMessage[] {
   const repeated = new Set<ChatMessage>()
   for (const [at, { role, text, rawError = text }] of messages.entries()) {
@@ -25,5 +25,5 @@ export function filterHistoryForDisplay(messages: readonly ChatMessage[]): ChatM
       if (message.role === 'assistant' && repeatsError(message.text, rawError)) repeated.add(message)
     }
   }
-  return messages.filter((message) => message.role !== 'error' && !repeated.has(message))
+  return messages.filter((message) => !repeated.has(message))
 }

@@ -1,4 +1,4 @@
-import { CALL_DISCONNECTED, CALL_STOPPED, RUN_STOPPED } from '../../../shared/chats.ts'
+import { CALL_DISCONNECTED, CALL_STOPPED, RUN_DISCONNECTED, RUN_STOPPED } from '../../../shared/chats.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
@@ -28,8 +28,7 @@ export interface RunEndOptions {
 export function runEndEvents(options: RunEndOptions) {
   const { log, live, run, work, session, reviews, problems, starts, reconnect } = options
 
-  const settleCalls = (text: string, toolError = true) =>
-    log.settleOpenCalls(text, { toolError, parkedPlanToolUseId: reviews.parkedPlan()?.toolUseID })
+  const settleCalls = (text: string) => log.settleOpenToolCalls(text, reviews.parkedPlan()?.toolUseID)
 
   function turnOf(runId: string): FailedTurn {
     const row = log.rows().find((one) => one.runId === runId)
@@ -37,13 +36,13 @@ export function runEndEvents(options: RunEndOptions) {
   }
 
   return {
-    error({ message, reason }, runId) {
+    error({ message, reason, chainUuid }, runId) {
       const turn = turnOf(runId)
       log.dropRepliesOf(message)
       session.failed(message, reason)
       if (reason === 'disconnect') {
         work.keepPartialTexts()
-        log.append('system', 'Stopped: Studio disconnected')
+        log.append('system', RUN_DISCONNECTED)
         settleCalls(CALL_DISCONNECTED)
         reconnect.cutOff(turn)
       } else {
@@ -51,16 +50,19 @@ export function runEndEvents(options: RunEndOptions) {
         settleCalls(CALL_STOPPED)
       }
       problems.record(message, turn)
+      log.setChainUuid(runId, chainUuid)
       run.end()
     },
 
-    stopped(_, runId) {
+    stopped({ chainUuid, hasUnreadMessages }, runId) {
       if (!run.state.get().modelReached && starts.withdraw(runId)) {
         live.clear()
       } else {
         work.keepPartialTexts()
         log.append('system', RUN_STOPPED)
         settleCalls(CALL_STOPPED)
+        log.setChainUuid(runId, chainUuid)
+        if (hasUnreadMessages) session.resumeFrom(chainUuid)
       }
       run.end()
     },
@@ -74,10 +76,10 @@ export function runEndEvents(options: RunEndOptions) {
 
     done({ chainUuid }, runId) {
       live.clear()
-      settleCalls('No result recorded', false)
+      settleCalls(CALL_STOPPED)
       run.end()
       void session.readContextTokens()
-      if (chainUuid) log.setChainUuid(runId, chainUuid)
+      log.setChainUuid(runId, chainUuid)
     },
   } satisfies Partial<EventHandlers>
 }

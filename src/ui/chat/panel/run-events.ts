@@ -1,7 +1,4 @@
-import type { AgentEvent } from '../../../shared/agent-events.ts'
-import type { ReviewEvent } from '../../../shared/reviews.ts'
-
-type RunEvent = AgentEvent | ReviewEvent
+import type { RunEvent } from '../../../shared/agent-events.ts'
 
 /** What becomes of a run's events. Each subject of the panel takes care of its own. */
 export type EventHandlers<Type extends RunEvent['type'] = RunEvent['type']> = {

@@ -1,4 +1,5 @@
 import { normalizeTodoItems } from '../../../shared/checklist.ts'
+import { type RowEvent, rowOfEvent } from '../../../shared/run-rows.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { change } from '../../base/store.ts'
 import { markToolSettled } from '../../transcript/steps/live-queue.ts'
@@ -25,6 +26,16 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     if (!thought) return
     const durationMs = startedAt === undefined ? 0 : time.elapsed(startedAt)
     log.appendThought(thought, { durationMs, parentToolUseId, streamed: true })
+  }
+
+  function appendRow(event: RowEvent) {
+    const { role, text, ...fields } = rowOfEvent(event)
+    log.append(role, text, fields)
+  }
+
+  function finishStep(event: RowEvent) {
+    appendRow(event)
+    run.show()
   }
 
   const events = {
@@ -71,40 +82,22 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
       const activity = tool === 'activate_skill' ? undefined : liveActivityFromInputStart(tool)
       if (activity) run.show(activity)
     },
-    'tool-call'({ name, input, toolUseId, parentToolUseId }) {
+    'tool-call'(event) {
       run.reachModel()
-      const tool = bareToolName(name)
-      keepPartialThought(parentToolUseId)
+      const tool = bareToolName(event.name)
+      keepPartialThought(event.parentToolUseId)
       live.takeReply()
-      log.append('tool-call', tool, { toolInput: input, toolUseId, parentToolUseId })
+      appendRow(event)
       const isQuiet = tool === 'propose_plan' || tool === 'activate_skill'
-      run.show(isQuiet ? undefined : liveActivityFromCall(tool, input))
+      run.show(isQuiet ? undefined : liveActivityFromCall(tool, event.input))
     },
     'tool-settled': ({ toolUseId }) => markToolSettled(toolUseId),
-    'tool-result'({ type: _, preview, isError, ...fields }) {
-      log.append('tool-result', preview, { ...fields, toolError: isError })
-      run.show()
-    },
-
-    'ui-screenshot'({ type, label, ...fields }) {
-      log.append(type, label, fields)
-      run.show()
-    },
-    'ui-motion'({ type, label, ...fields }) {
-      log.append(type, label, fields)
-      run.show()
-    },
-    'suggest-next-steps'({ type, tasks }) {
-      log.append(type, '', { tasks })
-      run.show()
-    },
-    'offer-action'({ action }) {
-      log.append('suggest-next-steps', '', { offerAction: action })
-    },
-    'show-result'({ title, blocks }) {
-      log.append('suggest-next-steps', '', { resultTitle: title, resultBlocks: blocks })
-      run.show()
-    },
+    'tool-result': finishStep,
+    'ui-screenshot': finishStep,
+    'ui-motion': finishStep,
+    'suggest-next-steps': finishStep,
+    'show-result': finishStep,
+    'offer-action': appendRow,
 
     'checklist-set'({ items }) {
       change(run.state, { activeChecklist: normalizeTodoItems(items) })

@@ -188,7 +188,7 @@ export function createSending(options: SendingOptions) {
       if (!run.state.get().isLive) return
       queue.returnQueueToComposer()
       await stopRun()
-      await run.ended()
+      await new Promise<void>(run.onceEnded)
     },
   }
 }

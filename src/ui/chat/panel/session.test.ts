@@ -5,6 +5,7 @@ import { planSessionAfterRemoval } from './session.ts'
 test('the session goes on from the last run that stays', () => {
   const log = [row('user', 'a', { runId: 'r1', chainUuid: 'c1' }), row('assistant'), row('user', 'b', { runId: 'r2' })]
   expect(planSessionAfterRemoval(log, 2)).toEqual({ keepSession: true, resumeAt: 'c1' })
-  expect(planSessionAfterRemoval(log, 3)).toEqual({ keepSession: true, resumeAt: undefined })
+  // A crash has cut the second one off.
+  expect(planSessionAfterRemoval(log, 3)).toEqual({ keepSession: true, resumeAt: 'c1' })
   expect(planSessionAfterRemoval(log, 0)).toEqual({ keepSession: false })
 })

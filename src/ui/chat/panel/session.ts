@@ -15,8 +15,12 @@ export function planSessionAfterRemoval(
   log: readonly LogEntry[],
   index: number,
 ): { keepSession: boolean; resumeAt?: string } {
-  const before = log.slice(0, index).findLast(({ kind, runId }) => kind === 'user' && runId)
-  return before ? { keepSession: true, resumeAt: before.chainUuid } : { keepSession: false }
+  const turns = log.slice(0, index).filter(({ kind, runId }) => kind === 'user' && runId)
+  // An answer to a plan is part of its run, which has no entry from before it.
+  if (turns.some(({ runId }) => runId === log[index]?.runId)) return { keepSession: true }
+  // A run that a crash cut off has none either. It is forgotten with the rest, lest the agent build on what is undone.
+  const resumeAt = turns.findLast(({ chainUuid }) => chainUuid)?.chainUuid
+  return resumeAt ? { keepSession: true, resumeAt } : { keepSession: false }
 }
 
 /** The agent's own memory of the chat, with which the next run goes on. */
@@ -27,7 +31,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
   /** The current run has told which session it writes. */
   let isConfirmed = false
 
-  const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, sessionId ?? null))
+  const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, sessionId ?? null, resumeAt))
 
   async function readContextTokens() {
     const asked = sessionId
@@ -46,9 +50,9 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
   return {
     state,
 
-    load(storedId?: string) {
+    load(storedId?: string, storedResumeAt?: string) {
       sessionId = storedId || undefined
-      resumeAt = undefined
+      resumeAt = storedResumeAt
       // A run that an earlier page started has told it there.
       isConfirmed = true
       change(state, { contextTokens: undefined })
@@ -57,16 +61,20 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
 
     /** Where the next run goes on. */
     begin(): { sessionId?: string; resumeAt?: string } {
-      const from = { sessionId, resumeAt: sessionId ? resumeAt : undefined }
-      resumeAt = undefined
       isConfirmed = false
-      return from
+      return { sessionId, resumeAt: sessionId ? resumeAt : undefined }
+    },
+    /** What the session holds behind this entry is not in the chat. */
+    resumeFrom(chainUuid?: string) {
+      resumeAt = chainUuid
+      void store()
     },
 
     events: {
       session({ sessionId: id }) {
         isConfirmed = true
         sessionId = id
+        resumeAt = undefined
         void store()
       },
       context: ({ tokens }) => change(state, { contextTokens: tokens }),

@@ -14,7 +14,8 @@ interface EditDiffPeekProps {
   groups: readonly PendingEditGroup[]
   disabled: boolean
   onKeep: () => void
-  onUndo: () => void
+  /** Left out when the edits cannot be taken back any more. */
+  onUndo?: () => void
 }
 
 const sum = (groups: readonly PendingEditGroup[], lines: 'added' | 'removed') =>
@@ -33,9 +34,11 @@ export function EditDiffPeek({ groups, disabled, onKeep, onUndo }: EditDiffPeekP
           {countOf(groups.length, 'File')}
           <DiffStat added={sum(groups, 'added')} removed={sum(groups, 'removed')} />
         </button>
-        <Button kind="ghost" size="small" disabled={disabled} onClick={onUndo}>
-          Undo
-        </Button>
+        {onUndo && (
+          <Button kind="ghost" size="small" disabled={disabled} onClick={onUndo}>
+            Undo
+          </Button>
+        )}
         <Button size="small" disabled={disabled} onClick={onKeep}>
           Keep
         </Button>

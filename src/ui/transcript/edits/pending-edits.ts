@@ -1,5 +1,5 @@
+import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { isDiscarded } from '../steps/action-op.ts'
 import { inputText, toolOf } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
 import { countDiffSigns, editDiffPeek } from './diff-text.ts'
@@ -51,7 +51,7 @@ export function collectPendingEditPeeks(rows: readonly LogEntry[], keptAt: numbe
     if (call.kind === 'user' && !call.midRun) userIdx = i
     if (userIdx < 0 || call.kind !== 'tool-call' || toolOf(call) !== 'edit_script') return []
     const result = resultAt(i)
-    if (!result || result.toolError || isDiscarded({ result }) || result.createdAt <= keptAt) return []
+    if (!result || outcomeOf(result) !== 'done' || result.createdAt <= keptAt) return []
     const { peek, counted } = diffSummaryOf(call, result)
     if (!peek && !result.diffStat) return []
     const { added, removed } = result.diffStat ?? counted

@@ -6,14 +6,14 @@ import { TranscriptActionsContext } from '../panel-context.ts'
 import { inputText, toolInput } from '../tool-call.ts'
 import styles from './action-detail.module.css'
 import type { ActionOp } from './action-op.ts'
-import { playtestOutput } from './play-session.ts'
+import { playtestOutput, playtestRan } from './play-session.ts'
 
 /** What lies behind a call's row: what it was given, and what it answered. */
 export function ActionDetail({ op }: { op: ActionOp }) {
   if (op.category === 'memory') return <MemoryDetail op={op} />
   if (op.expandable === 'edit') return <p className={styles.empty}>No diff recorded for this edit.</p>
   const { result } = op
-  if (op.tool === 'playtest' && result && !result.toolError) {
+  if (result && playtestRan(op)) {
     return (
       <CappedBox className={styles.output}>
         <pre>{playtestOutput(result.text) || 'No output'}</pre>

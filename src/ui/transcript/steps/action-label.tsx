@@ -32,8 +32,8 @@ export const ActionLabel = ({ op, failed }: { op: ActionOp; failed: boolean }) =
     {!failed && op.playErrors !== undefined && (
       <span>
         ·{' '}
-        <span className={styles.errors} data-any={op.playErrors > 0}>
-          {errorCountText(op.playErrors)}
+        <span className={styles.errors} data-any={op.playErrors > 0 || op.playFailure !== undefined}>
+          {op.playFailure ?? errorCountText(op.playErrors)}
         </span>
       </span>
     )}

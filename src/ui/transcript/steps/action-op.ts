@@ -1,5 +1,5 @@
-import { CALL_DISCONNECTED, CALL_REJECTED, CALL_STOPPED } from '../../../shared/chats.ts'
 import { cutHead } from '../../../shared/text.ts'
+import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
 import type { ActionCategory } from './categories.ts'
 import type { Wording } from './wording.ts'
@@ -18,6 +18,8 @@ export interface ActionOp extends Wording {
   subEntries?: LogEntry[]
   /** How many errors a playtest brought up. */
   playErrors?: number
+  /** What a playtest that did not pass came to, such as "2 checks failed". */
+  playFailure?: string
   /** The error of the failed attempt that this call repeats. */
   priorFailure?: string
 }
@@ -28,15 +30,8 @@ export type RunItem = { kind: 'thought'; entry: LogEntry } | { kind: 'action'; o
 export const actionsOf = (items: readonly RunItem[]): ActionOp[] =>
   items.flatMap((item) => (item.kind === 'action' ? item.op : []))
 
-/** Whether the run ended under the call, so that this text is no answer to it. */
-export const isCutOff = (result: LogEntry): boolean => [CALL_STOPPED, CALL_DISCONNECTED].includes(result.text)
-
-/** Whether the user turned the call down with words on what to do instead. */
-export const isSentBack = (result?: LogEntry): boolean => result?.text.startsWith(`${CALL_REJECTED}:`) === true
-
 /** Whether the call was turned down or cut off, so that nothing came of it. */
-export const isDiscarded = ({ result }: Pick<ActionOp, 'result'>): boolean =>
-  result !== undefined && (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result))
+export const isDiscarded = ({ result }: Pick<ActionOp, 'result'>): boolean => outcomeOf(result) === 'never-run'
 
 const ERROR_LINE_MAX = 90
 

@@ -1,26 +1,29 @@
 import { CALL_DISCONNECTED } from '../../../shared/chats.ts'
 import { parseAskQuestionResultText } from '../../../shared/questions.ts'
 import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
+import { isSentBack, outcomeOf } from '../call-outcome.ts'
 import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
 import { editDiffOf } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
+import { changeKindOf } from '../edits/place-changes.ts'
 import { SeenImages } from '../media/seen-images.tsx'
 import { inputText } from '../tool-call.ts'
 import { ActionDetail } from './action-detail.tsx'
 import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
-import { type ActionOp, isDiscarded, isSentBack } from './action-op.ts'
+import { type ActionOp, isDiscarded } from './action-op.ts'
 import styles from './action-row.module.css'
 import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
 import { ToolRowIcon } from './row-icons.tsx'
 import { PeekStep, StepBody, StepRow, Words } from './step-row.tsx'
-import { showsAsFailed } from './wording.ts'
+import { attemptedAction, showsAsFailed } from './wording.ts'
 
 /** One settled tool call. */
 export function ActionRow({ op }: { op: ActionOp }) {
   if (op.category === 'delegate') return <DelegateRow op={op} />
   if (isDiscarded(op)) return <DiscardedRow op={op} />
+  if (outcomeOf(op.result) === 'unknown') return <UnknownOutcomeRow op={op} />
   if (op.tool === 'ask_question' && op.result && parseAskQuestionResultText(op.result.text)) {
     return (
       <StepBody>
@@ -28,7 +31,7 @@ export function ActionRow({ op }: { op: ActionOp }) {
       </StepBody>
     )
   }
-  const failed = showsAsFailed(op.tool, op.result?.toolError)
+  const failed = showsAsFailed(op.tool, op.result?.toolError) && !op.playFailure
   const seen = <SeenImages images={op.result?.seenImages} />
 
   const diff = op.expandable === 'edit' && editDiffOf(op.call, op.result)
@@ -50,7 +53,7 @@ export function ActionRow({ op }: { op: ActionOp }) {
     <>
       <PeekStep
         glyph={<ActionGlyph op={op} />}
-        body={op.expandable && !failed && <ActionDetail op={op} />}
+        body={op.expandable && <ActionDetail op={op} />}
         end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : assetIds.length === 0 && seen}
       >
         <ActionLabel op={op} failed={failed} />
@@ -67,6 +70,14 @@ export const StepThumbs = ({ ids }: { ids: number[] }) =>
       <AssetRowThumbs ids={ids} />
     </StepBody>
   )
+
+/** A call that went to Studio and whose answer never came. */
+const UnknownOutcomeRow = ({ op }: { op: ActionOp }) => (
+  <StepRow glyph={<ActionGlyph op={op} />}>
+    <Words lead={`Interrupted ${attemptedAction(op.verb)}`} detail={<ActionTarget op={op} />} />
+    <span className={styles.unknown}>· {changeKindOf(op.tool) ? 'may have been applied' : 'outcome unknown'}</span>
+  </StepRow>
+)
 
 /** A call that the user turned down, or that a stop cut off. */
 function DiscardedRow({ op }: { op: ActionOp }) {

@@ -64,9 +64,20 @@ playtest (12.4s, your harness script threw (see the error below)):`
 test.each<[string, RunItem[], boolean, string]>([
   ['running', [playtest()], true, 'Playtest running live'],
   ['cut off', [playtest()], false, 'Playtest finished ok'],
-  ['failed', [action(call('playtest'), failure('no'))], false, 'Playtest finished error'],
-  ['with errors', [playtest(`${head}\nMain:3: nil value\n[ERROR] Boom`)], false, 'Playtest for 12s · 2 errors error'],
-  ['without', [playtest(`${head}\nready`)], false, 'Playtest for 12s · no errors ok'],
+  ['failed', [action(call('playtest'), failure('no'))], false, 'Playtest did not run error'],
+  [
+    'with errors',
+    [playtest(`${head}\nMain:3: nil value\n[ERROR] Boom`)],
+    false,
+    'Playtest for 12s · 1 check failed · 2 errors error',
+  ],
+  [
+    'without',
+    [playtest('Verification: PASSED (1 passed, 0 failed).\nplaytest (12s):')],
+    false,
+    'Playtest for 12s · no errors ok',
+  ],
+  ['that did not pass', [action(call('playtest'), failure(head))], false, 'Playtest for 12s · 1 check failed error'],
   ['timed by its input', [playtest('Boom error', { timeout_seconds: '8' })], false, 'Playtest for 8s · 1 error error'],
   ['untimed', [playtest('ready')], false, 'Playtest no errors ok'],
   ['a session', [start(result()), input()], true, 'Play in session live'],

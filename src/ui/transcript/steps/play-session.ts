@@ -1,13 +1,26 @@
 import { countOf } from '../../../shared/text.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
+import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { inputText, type ToolCall, toolInput } from '../tool-call.ts'
-import { type ActionOp, actionsOf, isDiscarded, type RunItem } from './action-op.ts'
+import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
 
 // Only Orvane's own tools play the game: a tool of another server may bear the same name.
 const isPlaytest = ({ call }: ActionOp) => bareToolName(call.text) === 'playtest'
 const isPlaySwitch = ({ call }: ActionOp) => bareToolName(call.text) === 'start_stop_play'
-const succeeded = (op: ActionOp) => op.result !== undefined && !op.result.toolError && !isDiscarded(op)
+const succeeded = (op: ActionOp) => outcomeOf(op.result) === 'done'
+
+const VERDICT = /^Verification: (FAILED|INCOMPLETE) \(\d+ passed, (\d+) failed\)/
+
+/** What a playtest came to that ran and did not pass. */
+export function playtestFailure(resultText: string): string | undefined {
+  const [, status, failed] = VERDICT.exec(resultText) ?? []
+  return Number(failed) > 0 ? `${countOf(Number(failed), 'check')} failed` : status?.toLowerCase()
+}
+
+/** Whether the game was played, whatever its checks found. */
+export const playtestRan = (op: ActionOp): boolean =>
+  isPlaytest(op) && (succeeded(op) || playtestFailure(op.result?.text ?? '') !== undefined)
 
 const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/im
 /** Every line of a check names its run, which only tells the tool something. */
@@ -84,7 +97,7 @@ export function segmentRunItemsForPlay(items: readonly RunItem[], generating = t
 /** The playtest, when the segment holds nothing else and it ran to its end. */
 export function playtestOnlyOp(items: readonly RunItem[]): ActionOp | undefined {
   const [op, second] = actionsOf(items)
-  return op && !second && isPlaytest(op) && op.result && !op.result.toolError ? op : undefined
+  return op && !second && playtestRan(op) ? op : undefined
 }
 
 export function playSegmentWantsCard(items: readonly RunItem[]): boolean {
@@ -109,18 +122,24 @@ export interface PlaySessionHeader {
 
 export function playSessionHeader(items: readonly RunItem[], live: boolean): PlaySessionHeader {
   const ops = actionsOf(items)
-  const playtest = ops.find(isPlaytest)
+  const playtest = ops.findLast(isPlaytest)
   if (!playtest) {
     const lead = ops.some(isPlaySwitch) ? 'Play' : 'Playtest'
     return live ? { lead, detail: 'in session', status: 'live' } : { lead, detail: 'done', status: 'ok' }
   }
   const { call, result } = playtest
-  if (!result || result.toolError) {
-    if (live) return { lead: 'Playtest', detail: 'running', status: 'live' }
-    return { lead: 'Playtest', detail: 'finished', status: result ? 'error' : 'ok' }
+  if (!result) return { lead: 'Playtest', detail: live ? 'running' : 'finished', status: live ? 'live' : 'ok' }
+  if (!playtestRan(playtest)) {
+    return {
+      lead: 'Playtest',
+      detail: outcomeOf(result) === 'unknown' ? 'interrupted' : 'did not run',
+      status: 'error',
+    }
   }
   const seconds = playtestSeconds(result.text, call)
   const errors = playtestErrorCount(result.text)
-  const detail = [seconds !== undefined && `for ${seconds}s`, errorCountText(errors)].filter(Boolean).join(' · ')
-  return { lead: 'Playtest', detail, status: errors > 0 ? 'error' : 'ok' }
+  const failure = playtestFailure(result.text)
+  const errorText = (errors > 0 || !failure) && errorCountText(errors)
+  const detail = [seconds !== undefined && `for ${seconds}s`, failure, errorText].filter(Boolean).join(' · ')
+  return { lead: 'Playtest', detail, status: failure || errors > 0 ? 'error' : 'ok' }
 }

@@ -85,7 +85,32 @@ test.each<[string, LogEntry[], string[]]>([
   ['a long error', [read(), failure(long), read()], [`script_read: ${long.slice(0, 89)}…`]],
   ['a silent error', [read(), failure(' '), read()], ['script_read: The last attempt failed']],
   ['a silent error after a telling one', [read(), failure('gone'), read(), failure(''), read()], ['script_read: gone']],
-  ['a failure in another run', [edit(), failure('gone'), call('execute_luau')], ['execute_luau: gone']],
+  ['a read before other work', [read(), failure('gone'), call('execute_luau')], ['execute_luau: gone']],
+  ['a change before other work', [edit(), failure('gone'), call('execute_luau')], ['edit_script', 'execute_luau']],
+  [
+    'a change that was repeated',
+    [edit(), failure('gone'), read(), result(), edit()],
+    ['script_read', 'edit_script: gone'],
+  ],
+  [
+    'a change before one of another script of that name',
+    [
+      call('edit_script', { target_file: 'game.A.Main' }),
+      failure('gone'),
+      call('edit_script', { target_file: 'game.B.Main' }),
+    ],
+    ['edit_script', 'edit_script'],
+  ],
+  [
+    'a change that may have been applied',
+    [edit(), result('lost', { toolError: true, outcomeUnknown: true }), edit()],
+    ['edit_script', 'edit_script'],
+  ],
+  [
+    'a playtest that did not pass',
+    [call('playtest'), failure('Verification: FAILED (0 passed, 6 failed).'), call('playtest')],
+    ['playtest', 'playtest'],
+  ],
   [
     'a call that the user sent back',
     [edit(), failure('Rejected by user: make it red'), edit()],

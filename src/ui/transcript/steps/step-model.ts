@@ -1,10 +1,11 @@
 import { sameItems } from '../../base/same-items.ts'
+import { outcomeOf } from '../call-outcome.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
-import { toolOf } from '../tool-call.ts'
-import { type ActionOp, actionsOf, firstErrorLine, isDiscarded, type RunItem } from './action-op.ts'
+import { inputText, toolOf } from '../tool-call.ts'
+import { type ActionOp, actionsOf, firstErrorLine, type RunItem } from './action-op.ts'
 import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
-import { playtestErrorCount, playtestSeconds } from './play-session.ts'
-import { describeAction } from './wording.ts'
+import { playtestErrorCount, playtestFailure, playtestRan, playtestSeconds } from './play-session.ts'
+import { describeAction, isRealAttemptTool } from './wording.ts'
 
 export type TranscriptStep =
   | { kind: 'note' | 'compaction' | 'screenshot' | 'motion' | 'suggest'; entry: LogEntry }
@@ -83,10 +84,11 @@ export function buildActionOp(call: LogEntry, result?: LogEntry, children?: Chil
   const tool = toolOf(call)
   const op: ActionOp = { call, result, tool, category: categoryOf(tool), ...describeAction(call), subEntries }
   op.expandable = expandableOf(op)
-  if (tool === 'playtest' && result && !result.toolError && !isDiscarded(op)) {
+  if (result && playtestRan(op)) {
     const seconds = playtestSeconds(result.text, call)
     if (seconds !== undefined) op.target = `for ${seconds}s`
     op.playErrors = playtestErrorCount(result.text)
+    op.playFailure = playtestFailure(result.text)
   }
   knownOps.set(call, op)
   return op
@@ -177,21 +179,33 @@ export function buildTranscriptSteps(rows: readonly LogEntry[], children?: Child
   return foldRetries(steps)
 }
 
+const TARGET_FIELDS = ['target_file', 'path', 'instance_path', 'parent_path', 'endpoint']
+
+/** Two scripts or instances of one name are told apart by their paths. */
+const targetKey = ({ call }: ActionOp): string =>
+  JSON.stringify([toolOf(call), describeAction(call), ...TARGET_FIELDS.map((field) => inputText(call, field))])
+
+/** The call in which a failed one goes on: for a read the next one, for a change only the same change once more. */
+function retryOf(op: ActionOp, later: readonly ActionOp[]): ActionOp | undefined {
+  if (!isRealAttemptTool(op.tool)) return later[0]
+  if (playtestRan(op)) return undefined
+  const key = targetKey(op)
+  return later.find((other) => other.tool === op.tool && targetKey(other) === key)
+}
+
 /** Hides a failed call that the agent followed up; while its successor runs, it tells what went wrong before. */
 export function foldRetries(steps: TranscriptStep[]): TranscriptStep[] {
   const ops = steps.flatMap((step) => (step.kind === 'run' ? actionsOf(step.items) : []))
   const dropped = new Set<ActionOp>()
   const failureBefore = new Map<ActionOp, string>()
-  let failure: string | undefined
   for (const [i, op] of ops.entries()) {
-    const next = ops[i + 1]
-    if (next && op.result?.toolError && !isDiscarded(op)) {
-      failure = firstErrorLine(op.result.text) ?? failure ?? 'The last attempt failed'
-      dropped.add(op)
-      failureBefore.set(next, failure)
-    } else {
-      failure = undefined
-    }
+    const retry = outcomeOf(op.result) === 'failed' && retryOf(op, ops.slice(i + 1))
+    if (!retry) continue
+    dropped.add(op)
+    failureBefore.set(
+      retry,
+      firstErrorLine(op.result?.text ?? '') ?? failureBefore.get(op) ?? 'The last attempt failed',
+    )
   }
   if (dropped.size === 0) return steps
 

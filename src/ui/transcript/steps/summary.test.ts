@@ -22,6 +22,17 @@ test.each<[ActionOp[], string]>([
     'Searched once, cancelled Door',
   ],
   [[op('glob', {}, failure('Run stopped')), op('glob', {}, failure('Studio disconnected'))], 'Cancelled 2 actions'],
+  [[op('click_gui'), op('click_gui'), op('click_gui')], 'Clicked 3 times'],
+  [[op('screen_capture'), op('ui_layout_check')], 'Took 1 screenshot, measured the UI layout'],
+  [[op('enter_plan_mode'), op('propose_plan')], 'Switched to plan mode, proposed a plan'],
+  [
+    [op('playtest', {}, failure('Verification: INCOMPLETE (0 passed, 0 failed).')), op('playtest')],
+    'Playtested 2 times, 1 did not pass',
+  ],
+  [
+    [op('delete_instance', { path: 'W.Door' }, result('lost', { toolError: true, outcomeUnknown: true }))],
+    'Outcome unknown for Door',
+  ],
   [[op('insert_asset')], 'Added 1 asset'],
   [[op('insert_asset', { asset_name: 'Oak' })], 'Added Oak'],
   [[op('execute_luau', { description: 'Luau code' })], 'Ran Luau'],

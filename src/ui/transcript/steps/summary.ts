@@ -1,10 +1,11 @@
+import { outcomeOf } from '../call-outcome.ts'
 import { toolInput } from '../tool-call.ts'
-import { type ActionOp, isDiscarded } from './action-op.ts'
+import type { ActionOp } from './action-op.ts'
 import { type ActionCategory, CATEGORY_ORDER } from './categories.ts'
 import { showsAsFailed } from './wording.ts'
 
 export interface SummaryClause {
-  category: ActionCategory | 'failed' | 'cancelled'
+  category: ActionCategory | 'not-passed' | 'failed' | 'unknown' | 'cancelled'
   text: string
 }
 
@@ -48,6 +49,17 @@ const CLAUSES: Record<ActionCategory, Clause> = {
   plan: [() => 'proposed a plan', (n) => `proposed ${n} plans`],
 }
 
+/** Tools for which the words of their category would be untrue. */
+const TOOL_CLAUSES = new Map<string, Clause>([
+  ['click_gui', [(op) => `clicked ${op.target}`, (n) => `clicked ${n} times`]],
+  ['ui_layout_check', [() => 'measured the UI layout', (n) => `measured the UI layout ${n} times`]],
+  ['memory_read', [() => 'read memory', (n) => `read memory ${n} times`]],
+  ['enter_plan_mode', [() => 'switched to plan mode', () => 'switched to plan mode']],
+  ['update_plan', [() => 'updated the plan', (n) => `updated the plan ${n} times`]],
+])
+
+const NOT_PASSED: Clause = [() => '1 did not pass', (n) => `${n} did not pass`]
+const UNKNOWN: Clause = [(op) => `outcome unknown for ${op.target}`, (n) => `outcome unknown for ${n} actions`]
 const FAILED: Clause = [(op) => `attempted ${op.target || op.verb.toLowerCase()}`, (n) => `attempted ${n} actions`]
 const CANCELLED: Clause = [(op) => `cancelled ${op.target}`, (n) => `cancelled ${n} actions`]
 
@@ -57,21 +69,48 @@ function clauseText([one, several]: Clause, ops: ActionOp[]): string | undefined
   return ops.length === 1 ? one(op) : several(ops.length, ops)
 }
 
+function groupOf({ tool, result, playFailure }: ActionOp): 'settled' | 'failed' | 'unknown' | 'cancelled' {
+  const outcome = outcomeOf(result)
+  if (outcome === 'never-run') return 'cancelled'
+  if (outcome === 'unknown') return 'unknown'
+  const isRefusedSwitch = tool === 'enter_plan_mode' && outcome === 'failed'
+  return (showsAsFailed(tool, result?.toolError) && !playFailure) || isRefusedSwitch ? 'failed' : 'settled'
+}
+
+function categoryClause(category: ActionCategory, ops: ActionOp[]): string {
+  const clauseOf = (op: ActionOp) => TOOL_CLAUSES.get(op.tool) ?? CLAUSES[category]
+  return [...new Set(ops.map(clauseOf))]
+    .map((clause) =>
+      clauseText(
+        clause,
+        ops.filter((op) => clauseOf(op) === clause),
+      ),
+    )
+    .join(', ')
+}
+
 export function summarizeActions(ops: readonly ActionOp[]): ActionSummary {
-  const discarded = ops.filter(isDiscarded)
-  const failed = ops.filter((op) => !isDiscarded(op) && showsAsFailed(op.tool, op.result?.toolError))
-  const settled = ops.filter((op) => !discarded.includes(op) && !failed.includes(op))
+  const inGroup = (group: ReturnType<typeof groupOf>) => ops.filter((op) => groupOf(op) === group)
+  const settled = inGroup('settled')
 
   const clauses = [
-    ...CATEGORY_ORDER.map((category) => {
-      const text = clauseText(
-        CLAUSES[category],
+    ...CATEGORY_ORDER.map((category) => ({
+      category,
+      text: categoryClause(
+        category,
         settled.filter((op) => op.category === category),
-      )
-      return { category, text }
-    }),
-    { category: 'failed' as const, text: clauseText(FAILED, failed) },
-    { category: 'cancelled' as const, text: clauseText(CANCELLED, discarded) },
+      ),
+    })),
+    {
+      category: 'not-passed' as const,
+      text: clauseText(
+        NOT_PASSED,
+        settled.filter((op) => op.playFailure),
+      ),
+    },
+    { category: 'failed' as const, text: clauseText(FAILED, inGroup('failed')) },
+    { category: 'unknown' as const, text: clauseText(UNKNOWN, inGroup('unknown')) },
+    { category: 'cancelled' as const, text: clauseText(CANCELLED, inGroup('cancelled')) },
   ].flatMap(({ category, text }) => (text ? { category, text } : []))
 
   const lines = (count: 'added' | 'removed') =>

@@ -61,7 +61,7 @@ test.each([
   ['edit_script', true, true],
   ['edit_script', undefined, false],
   ['script_read', true, false],
-  ['generate_model', true, false],
+  ['execute_luau', true, true],
 ])('%s with the error flag %s shows as failed: %s', (tool, toolError, shown) => {
   expect(showsAsFailed(tool, toolError)).toBe(shown)
 })

@@ -1,3 +1,4 @@
+import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { baseName, inputText, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
 
 /** A tool call in words: what was done, and to what. */
@@ -236,26 +237,19 @@ const TENSES = new Map<string, [running: string, attempted: string]>(
 export const presentTense = (verb: string): string =>
   TENSES.get(verb)?.[0] ?? (verb.endsWith('ing') ? verb : `${verb}…`)
 
-export const failedActionVerb = (verb: string): string =>
-  verb === 'Switched to' ? 'Skipped' : `Attempted ${TENSES.get(verb)?.[1] ?? 'action'}`
+/** These have no running form, but can fail. */
+const ATTEMPTS: Record<string, string> = { Measured: 'measure', Saved: 'save', Removed: 'remove', Imported: 'import' }
 
-/** Their failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
-const REAL_ATTEMPT_TOOLS = new Set([
-  'edit_script',
-  'create_instance',
-  'update_instance',
-  'move_instance',
-  'delete_instance',
-  'insert_asset',
-  'upload_image',
-  'generate_mesh',
-  'generate_material',
-  'generate_texture',
-  'generate_procedural_model',
-  'deploy_layout_template',
-  'blender_import',
-  'blender_upload_image',
-])
+export const attemptedAction = (verb: string): string => TENSES.get(verb)?.[1] ?? ATTEMPTS[verb] ?? 'action'
+
+export const failedActionVerb = (verb: string): string =>
+  verb === 'Switched to' ? 'Skipped' : `Attempted ${attemptedAction(verb)}`
+
+/** Stored chats may hold calls of these. */
+const RETIRED_ATTEMPT_TOOLS = ['generate_mesh', 'generate_procedural_model']
+
+/** Its failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
+export const isRealAttemptTool = (tool: string): boolean => hasSideEffects(tool) || RETIRED_ATTEMPT_TOOLS.includes(tool)
 
 export const showsAsFailed = (tool: string, toolError?: boolean): boolean =>
-  toolError === true && REAL_ATTEMPT_TOOLS.has(tool)
+  toolError === true && isRealAttemptTool(tool)

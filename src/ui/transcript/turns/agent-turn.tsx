@@ -66,7 +66,9 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
           endedAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
           stopped={stoppedAt !== undefined}
           cutOff={shape.cutOff}
-          keepOpen={turn.goesOn || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)}
+          keepOpen={
+            turn.goesOn || shape.failed || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)
+          }
         >
           <TranscriptSteps
             entries={work}

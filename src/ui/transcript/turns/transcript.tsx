@@ -12,6 +12,8 @@ export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
   /** A run is at work and does not wait for a review of a plan or a change. */
   agentBusy: boolean
   undoDisabled: boolean
+  /** The messages before this place of the log cannot be undone any more. */
+  firstUndoableIndex?: number
   /** Asks to undo the message at this place of the log. */
   onUndo: (index: number) => void
   chatId?: string
@@ -25,7 +27,8 @@ const inStretches = (groups: LogGroup[]) =>
   )
 
 /** A chat's log as turns: the user's messages, and what the agent made of them. */
-export function Transcript({ log, agentBusy, undoDisabled, onUndo, chatId, ...now }: TranscriptProps) {
+export function Transcript(props: TranscriptProps) {
+  const { log, agentBusy, undoDisabled, firstUndoableIndex = 0, onUndo, chatId, ...now } = props
   // A turn whose next step waits for the user is not over, and that step is not done.
   const inProgress = agentBusy || now.parkedToolUseId !== undefined
   const previous = useRef<LogGroup[]>([])
@@ -38,7 +41,10 @@ export function Transcript({ log, agentBusy, undoDisabled, onUndo, chatId, ...no
   const last = groups.findLastIndex(({ kind }) => kind !== 'marker')
   const newestStretch = groups[last]?.kind === 'agent' ? Math.floor(last / STRETCH_LENGTH) : -1
   const newest = { ...now, inProgress }
-  const undo = useMemo(() => ({ disabled: undoDisabled, onUndo }), [undoDisabled, onUndo])
+  const undo = useMemo(
+    () => ({ disabled: undoDisabled, firstUndoableIndex, onUndo }),
+    [undoDisabled, firstUndoableIndex, onUndo],
+  )
 
   const list = useRef<HTMLDivElement>(null)
   const from = useDrawnPart(stretches.length, list)

@@ -88,6 +88,11 @@ test('a stop is told by the work, or by itself when there was none', () => {
   expect(broken).toMatchObject({ notices: { length: 1 }, stoppedAt: undefined })
 })
 
+test('what a failed turn said on the way is not its answer', () => {
+  const block = [said('I will look.'), ...luau(), row('system', 'Failed: The model is busy.')]
+  expect(outline(block, ended)).toEqual(['assistant tool-call tool-result', undefined])
+})
+
 test('a stop counts the subagents that it cut off', () => {
   const [first, second] = [call('Agent', {}, { toolUseId: 'a' }), call('Agent', {}, { toolUseId: 'b' })]
   const answers = [result('Seven doors', { toolUseId: 'a' }), result('Run stopped', { toolUseId: 'b' })]

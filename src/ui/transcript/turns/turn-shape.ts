@@ -1,6 +1,6 @@
 import { RUN_STOPPED } from '../../../shared/chats.ts'
+import { isCutOff } from '../call-outcome.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
-import { isCutOff } from '../steps/action-op.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import {
   type ChildRows,
@@ -38,6 +38,8 @@ export interface TurnShape {
   notices: LogEntry[]
   /** The user stopped the turn; its work tells so. */
   stoppedAt?: number
+  /** An error ended the turn: what it said on the way is no answer. */
+  failed: boolean
   /** Subagents that the stop cut off. */
   cutOff: number
   /** The turn is over, and nothing in it waits for anybody. */
@@ -57,12 +59,14 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
   const body = rows.slice(0, bodyEnd)
   const notices = rows.slice(bodyEnd)
   const stop = notices.find(({ text }) => text === RUN_STOPPED)
+  const failed = notices.length > 0 && !stop
   const ended = !continued && !inProgress && !parkedPlanToolUseId && !parkedToolUseId
 
   // While the turn still works, its last words are a remark on the way, not the answer.
   const stillWorks = inProgress && !parkedPlanToolUseId && (worksOn || rows.some(isWork))
-  let last = continued || stillWorks ? -1 : lastWords(body)
-  if (last < 0 && ended && !stop) last = body.findLastIndex(({ kind, text }) => kind === 'assistant' && text.trim())
+  let last = continued || stillWorks || (failed && rows.some(isWork)) ? -1 : lastWords(body)
+  if (last < 0 && ended && notices.length === 0)
+    last = body.findLastIndex(({ kind, text }) => kind === 'assistant' && text.trim())
   const { start, reply } = joinReply(body, last)
 
   const suggested = body.filter(isSuggestion)
@@ -87,6 +91,7 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
     suggestions,
     notices: notices.filter((row) => row !== stop || work.length === 0),
     stoppedAt: stop?.createdAt,
+    failed,
     cutOff: stop ? countCutOff(rows) : 0,
     ended,
     endsSilently:

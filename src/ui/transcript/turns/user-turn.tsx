@@ -8,8 +8,13 @@ import { NearContext } from '../panel-context.ts'
 import styles from './user-turn.module.css'
 
 /** Taking a message back, with everything that came of it. */
-export const UndoContext = createContext<{ disabled: boolean; onUndo: (index: number) => void }>({
+export const UndoContext = createContext<{
+  disabled: boolean
+  firstUndoableIndex: number
+  onUndo: (index: number) => void
+}>({
   disabled: true,
+  firstUndoableIndex: 0,
   onUndo: () => {},
 })
 
@@ -37,7 +42,8 @@ export const UserTurn = memo(function UserTurn({ entry, index }: UserTurnProps) 
 })
 
 function UndoButton({ index }: { index: number }) {
-  const { disabled, onUndo } = useContext(UndoContext)
+  const { disabled, firstUndoableIndex, onUndo } = useContext(UndoContext)
+  if (index < firstUndoableIndex) return null
   return (
     <IconButton
       label="Undo this message and its changes"

@@ -42,6 +42,12 @@ export const startNewChat = ({ panels }: PanelList): PanelList => withPanel(pane
 export const showChat = ({ panels }: PanelList, chatId: string): PanelList =>
   withPanel(panels, panels.find((panel) => panel.chatId === chatId) ?? newPanel(chatId, chatId))
 
+/** Opens these chats behind the one on screen. */
+export function openInBackground({ panels, activePanelId }: PanelList, chatIds: readonly string[]): PanelList {
+  const closed = chatIds.filter((chatId) => !panels.some((panel) => panel.chatId === chatId))
+  return { panels: [...panels, ...closed.map((chatId) => newPanel(chatId, chatId))], activePanelId }
+}
+
 /** A fresh new chat beside the panel that was just written in and works on. */
 export const leaveInBackground = ({ panels }: PanelList, panelId: string): PanelList =>
   withPanel(

@@ -2,6 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { tesselyn } from '../../base/bridges.ts'
 import { nthSidebarChat } from '../../base/chat-order.ts'
+import { ipcTry } from '../../base/ipc-retry.ts'
 import { createStore } from '../../base/store.ts'
 import { focusComposer } from '../../chat/composer/focus.ts'
 import type { PanelStatus } from '../../chat/panel-status.ts'
@@ -11,12 +12,12 @@ import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
 import { createColumns } from './columns.ts'
 import {
   activeChatOf,
-  busyChats,
   closeChat,
   firstPanels,
   giveChat,
   leaveInBackground,
   markLeaving,
+  openInBackground,
   type PanelList,
   reportStatus,
   showChat,
@@ -77,6 +78,12 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     await setUnread(chatId, false)
   }
 
+  /** Runs go on when the page is loaded anew. Their chats open in the background, as if the user had left them. */
+  async function takeUpRuns() {
+    const chatIds = await ipcTry(() => bridge.listRunningChats(), [])
+    if (chatIds.length > 0) panels.set(openInBackground(panels.get(), chatIds))
+  }
+
   function selectWaitingChat() {
     const [chatId] = waitingChats(panels.get())
     if (chatId) selectChat(chatId)
@@ -116,14 +123,9 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
       }
     },
     async deleteChat(chatId: string) {
-      const isAtWork = busyChats(panels.get()).has(chatId) || waitingChats(panels.get()).has(chatId)
       // Otherwise the end of its run would send what waits in its queue.
       panels.set(markLeaving(panels.get(), chatId, true))
-      if (isAtWork) {
-        await bridge
-          .stopChat(chatId)
-          .catch((cause) => console.warn('[app] stop before delete failed', { chatId, cause }))
-      }
+      await bridge.stopChat(chatId).catch((cause) => console.warn('[app] stop before delete failed', { chatId, cause }))
       try {
         await bridge.deleteChat(chatId)
         await bridge.forgetChatPermissions(chatId)
@@ -153,6 +155,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     /** Loads what is stored and follows what happens to it; returns the operation that ends it. */
     start(): () => void {
       chatList.load(UNCONNECTED_ID).then(projects.settleActive).then(chatList.refresh)
+      void takeUpRuns()
       const stops = [
         chatList.followRenames(),
         attention.start(),

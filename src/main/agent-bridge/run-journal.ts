@@ -1,0 +1,125 @@
+import type { WebPage } from '../../platform/shell.ts'
+import type { JoinedRun, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
+import { createQueue } from '../../shared/queue.ts'
+import type { DeliverEvent } from './event-delivery.ts'
+import { createRunRecorder, type JournalEntry, type RecordedRun, type RecorderChats } from './run-recorder.ts'
+
+/** What a page that joins the run is told again: the last event of each of these kinds. */
+const STANDING_KINDS: Partial<Record<RunEvent['type'], string>> = {
+  session: 'session',
+  context: 'context',
+  'checklist-set': 'checklist',
+  'checklist-cleared': 'checklist',
+}
+
+export interface RunJournalOptions {
+  run: RecordedRun
+  /** The page that asked for the run. */
+  page: WebPage
+  deliver: DeliverEvent
+  chats: RecorderChats
+}
+
+/**
+ * Numbers the events of a run and sends them to the page, which stores them in the chat. From the moment that page is
+ * gone until another one joins, they are stored here, beginning with those that the page had not stored yet.
+ */
+export function createRunJournal({ run, deliver, chats, ...options }: RunJournalOptions) {
+  const recorder = createRunRecorder(run, chats)
+  const inOrder = createQueue()
+  const entries: JournalEntry[] = []
+  const standing = new Map<string, RunEvent>()
+  /** Handed to the run, and not yet read by the model. */
+  const unread: MidRunMessage[] = []
+  /** The text that streams in right now. */
+  const partial = { reply: '', thought: '' }
+  let { page } = options
+  let seq = 0
+  let isLive = true
+  let isAskerGone = false
+  let writer: 'page' | 'main' | 'nobody' = 'page'
+
+  const record = (write: () => Promise<void>) =>
+    void inOrder(write).catch((cause) => console.warn('[agent] run not stored', { runId: run.runId, cause }))
+
+  function takeOver() {
+    if (writer !== 'page') return
+    writer = 'main'
+    isAskerGone = true
+    const [sent, hasEnded] = [[...entries], !isLive]
+    record(() => recorder.catchUp(sent, { hasEnded }))
+  }
+
+  function notePartial(event: RunEvent) {
+    const { type } = event
+    if (type === 'text-delta') partial.reply += event.text
+    if (type === 'thinking-delta') partial.thought += event.text
+    if (type === 'text-start' || type === 'assistant-text' || type === 'tool-call') partial.reply = ''
+    if (type === 'thinking-start' || type === 'thinking' || type === 'tool-call') partial.thought = ''
+  }
+
+  function send(event: RunEvent) {
+    seq += 1
+    if (!deliver(page, { runId: run.runId, seq, event })) takeOver()
+    notePartial(event)
+    if (event.type === 'text-delta' || event.type === 'thinking-delta') return
+    const kind = STANDING_KINDS[event.type]
+    if (kind) standing.set(kind, event)
+
+    const entry: JournalEntry = { seq, event }
+    if (event.type === 'user-message-consumed') entry.messages = unread.splice(0, event.count)
+    if (event.type === 'done' || event.type === 'stopped' || event.type === 'error') {
+      isLive = false
+      entry.partial = { ...partial }
+    }
+    entries.push(entry)
+    if (writer === 'main') record(() => recorder.store(entry))
+  }
+
+  return {
+    chatId: run.chatId,
+    send,
+    isLive: () => isLive,
+    addUnread: (message: MidRunMessage) => void unread.push(message),
+
+    /** The run did not start. The page that asked for it learns that from its call, any other from an event. */
+    refuse(message: string) {
+      if (isAskerGone) send({ type: 'error', message })
+      isLive = false
+    },
+
+    /** The page stores nothing any more. Without one, whichever page it is. */
+    leave(left = page) {
+      if (left === page) takeOver()
+    },
+
+    /** Answers once the stored chat holds all that came before; the later events are this page's to store. */
+    async join(next: WebPage): Promise<JoinedRun | undefined> {
+      takeOver()
+      const joined = isLive && writer === 'main' ? { runId: run.runId, seq, unread: [...unread] } : undefined
+      if (joined) {
+        page = next
+        writer = 'page'
+        const { reply, thought } = partial
+        for (const event of [...standing.values()]) send(event)
+        if (thought) for (const event of streamOf('thinking', thought)) send(event)
+        if (reply) for (const event of streamOf('text', reply)) send(event)
+      }
+      await inOrder(async () => {})
+      return joined
+    },
+
+    /** The chat has gone on to another run, or is deleted: no row of this one belongs at its end any more. */
+    close() {
+      writer = 'nobody'
+    },
+    stored: () => inOrder(async () => {}),
+  }
+}
+
+export type RunJournal = ReturnType<typeof createRunJournal>
+
+const streamOf = (kind: 'text' | 'thinking', text: string): RunEvent[] => [
+  { type: `${kind}-start` },
+  { type: `${kind}-delta`, text },
+]

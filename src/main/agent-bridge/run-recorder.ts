@@ -1,0 +1,143 @@
+import type { MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
+import {
+  type AppendMessageRequest,
+  type ChatMessage,
+  type PlanDocumentPatch,
+  RUN_DISCONNECTED,
+  RUN_STOPPED,
+} from '../../shared/chats.ts'
+import type { PlanStepStatus } from '../../shared/plans.ts'
+import { rowIdPrefix, rowOfEvent } from '../../shared/run-rows.ts'
+import type { ChatStore } from '../chats/chat-store.ts'
+
+export type RecorderChats = Pick<
+  ChatStore,
+  'get' | 'appendMessage' | 'setAgentSessionId' | 'setMessageChainUuid' | 'setPlanDocument' | 'setUnread'
+>
+
+export interface RecordedRun {
+  runId: string
+  chatId?: string
+  task: string
+}
+
+export interface JournalEntry {
+  seq: number
+  event: RunEvent
+  /** The messages of the user that the model has read with this event. */
+  messages?: MidRunMessage[]
+  /** What was streaming in when the run ended. */
+  partial?: { reply: string; thought: string }
+}
+
+type Row = Omit<AppendMessageRequest, 'chatId'>
+
+const allPending = (steps: readonly string[]): PlanStepStatus[] => steps.map(() => 'pending')
+
+/** Stores the events of a run in its chat, as the chat's panel does while there is one. */
+export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, chats: RecorderChats) {
+  async function store({ seq, event, messages = [], partial }: JournalEntry): Promise<void> {
+    const chat = await chats.get(chatId)
+    if (!chat) return
+    const lastRow = (fits: (message: ChatMessage) => boolean) => chat.messages.findLast(fits)
+    const planRow = (planId: string) => lastRow(({ role, toolUseId }) => role === 'plan' && toolUseId === planId)
+
+    const append = async (row: Row) =>
+      void (await chats.appendMessage({ clientId: rowIdPrefix(runId, seq) + row.role, ...row, chatId }))
+
+    async function patchPlan(row: ChatMessage | undefined, patch: PlanDocumentPatch) {
+      if (row) await chats.setPlanDocument(chatId, row.id, patch)
+    }
+
+    async function markCutOff(text: string) {
+      const { thought = '', reply = '' } = partial ?? {}
+      if (thought.trim()) await append({ role: 'thinking', text: thought.trim() })
+      if (reply.trim()) await append({ role: 'assistant', text: reply.trim() })
+      await append({ role: 'system', text })
+    }
+
+    async function setChainUuid(chainUuid?: string) {
+      const row = lastRow((message) => message.role === 'user' && message.runId === runId)
+      if (row && chainUuid) await chats.setMessageChainUuid(chatId, row.id, chainUuid)
+    }
+
+    switch (event.type) {
+      case 'session':
+        return void (await chats.setAgentSessionId(chatId, event.sessionId))
+      case 'assistant-text':
+        return append({ role: 'assistant', text: event.text, parentToolUseId: event.parentToolUseId })
+      case 'thinking': {
+        const { type, ...fields } = event
+        return append({ role: type, ...fields })
+      }
+      case 'tool-result':
+        // The page gives a call whose card was taken away its result by itself.
+        if (event.toolUseId && lastRow((row) => row.toolUseId === event.toolUseId)?.role === 'tool-result') return
+        return append(rowOfEvent(event))
+      case 'tool-call':
+      case 'ui-screenshot':
+      case 'ui-motion':
+      case 'suggest-next-steps':
+      case 'offer-action':
+      case 'show-result':
+        return append(rowOfEvent(event))
+      case 'user-message-consumed':
+        for (const { id, text } of messages) await append({ clientId: id, role: 'user', text, midRun: true })
+        return
+      case 'context-compacted':
+        if (lastRow((row) => row.role === 'compaction' && row.runId === runId)) return
+        return append({ role: 'compaction', text: event.trigger })
+
+      case 'plan-updated':
+      case 'plan-needs-build': {
+        const { type: _, planId, ...plan } = event
+        if (planRow(planId)) return patchPlan(planRow(planId), plan)
+        const pending = { planStatuses: allPending(plan.planSteps), planStatus: 'pending' } as const
+        return append({ role: 'plan', text: plan.planSummary, toolUseId: planId, ...plan, ...pending })
+      }
+      case 'plan-approved': {
+        const { type: _, planId, ...plan } = event
+        return patchPlan(planRow(planId), { ...plan, planStatuses: allPending(plan.planSteps), planStatus: 'approved' })
+      }
+      case 'plan-discarded':
+        return patchPlan(planRow(event.planId), { planStatus: 'discarded' })
+      case 'plan-progress': {
+        const row = lastRow(({ role, planStatus }) => role === 'plan' && planStatus === 'approved')
+        const statuses = row?.planStatuses?.map((status, i) => (i === event.stepIndex - 1 ? event.status : status))
+        return patchPlan(row, { planStatuses: statuses })
+      }
+
+      case 'stopped':
+        await markCutOff(RUN_STOPPED)
+        if (event.hasUnreadMessages) await chats.setAgentSessionId(chatId, chat.agentSessionId ?? null, event.chainUuid)
+        return setChainUuid(event.chainUuid)
+      case 'error':
+        if (event.reason === 'disconnect') await markCutOff(RUN_DISCONNECTED)
+        await append({ role: 'error', text: event.message, rawError: event.message, retryTask: task, runId })
+        return setChainUuid(event.chainUuid)
+      case 'done':
+        return setChainUuid(event.chainUuid)
+      default:
+        // The others change only what is on screen.
+        return
+    }
+  }
+
+  return {
+    /** An event that no page has seen. */
+    async store(entry: JournalEntry) {
+      await store(entry)
+      if (entry.event.type === 'done' || entry.event.type === 'error') await chats.setUnread(chatId, true)
+    },
+
+    /** Events that went to a page which is gone. It stored them in order, so its last row tells how far it got. */
+    async catchUp(entries: readonly JournalEntry[], { hasEnded }: { hasEnded: boolean }) {
+      const { messages = [] } = (await chats.get(chatId)) ?? {}
+      // The user has taken the turn back since.
+      if (hasEnded && messages.findLast((row) => row.runId && row.role !== 'error')?.runId !== runId) return
+      const ownIds = messages.flatMap(({ id }) => (id.startsWith(runId) ? id : []))
+      const last = entries.findLastIndex(({ seq }) => ownIds.some((id) => id.startsWith(rowIdPrefix(runId, seq))))
+      for (const entry of entries.slice(Math.max(0, last))) await store(entry)
+    },
+  }
+}

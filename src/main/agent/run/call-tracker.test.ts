@@ -1,0 +1,82 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { errorResult, textResult } from '../../tools/tool-result.ts'
+import type { ActiveRun } from '../core-state.ts'
+import { createCallTracker } from './call-tracker.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** A run with one call, whose tool answers when the test says so. */
+function startRun(name: string) {
+  const run = { abort: new AbortController() } as ActiveRun
+  const told: string[] = []
+  const calls = createCallTracker({
+    run,
+    send(event) {
+      if (event.type !== 'tool-result') return told.push(event.type)
+      told.push(`${event.outcomeUnknown ? 'unknown' : event.isError ? 'error' : 'done'}: ${event.preview}`)
+    },
+    describe: async ({ isError, text }) => ({ type: 'tool-result', isError, preview: text }),
+  })
+  const call = { name, input: {}, toolUseId: 'use' }
+  let answer = (_: CallToolResult) => {}
+  const steps = {
+    asked: () => calls.onCall({ type: 'tool-call', ...call }),
+    begins: () =>
+      calls.track(call, () => {
+        told.push('ran')
+        return new Promise((resolve) => {
+          answer = resolve
+        })
+      }),
+    succeeds: () => answer(textResult('Deleted')),
+    'loses its reply': () => answer(errorResult('transport error calling execute_luau: closed')),
+    'runtime says interrupted': () =>
+      calls.onOutcome({ type: 'tool-outcome', toolUseId: 'use', isError: true, text: 'Interrupted', content: [] }),
+    stop() {
+      run.abort.abort('user')
+      void calls.close()
+    },
+    'query cut': calls.cutQuery,
+    'Studio is slow': () => vi.advanceTimersByTime(5000),
+  }
+  return { steps, told }
+}
+
+type Step = keyof ReturnType<typeof startRun>['steps']
+
+test.each<[string, Step[], string[]]>([
+  ['delete_instance', ['asked', 'stop', 'begins'], ['tool-call', 'error: Run stopped']],
+  ['delete_instance', ['asked', 'query cut', 'begins'], ['tool-call', 'error: Run stopped']],
+  ['delete_instance', ['asked', 'begins', 'stop', 'succeeds'], ['tool-call', 'ran', 'done: Deleted']],
+  ['delete_instance', ['begins', 'succeeds', 'stop'], ['ran', 'tool-call', 'done: Deleted']],
+  [
+    'delete_instance',
+    ['asked', 'begins', 'query cut', 'Studio is slow', 'succeeds', 'stop'],
+    ['tool-call', 'ran', 'done: Deleted'],
+  ],
+  [
+    'delete_instance',
+    ['asked', 'begins', 'runtime says interrupted', 'succeeds'],
+    ['tool-call', 'ran', 'done: Deleted'],
+  ],
+  [
+    'delete_instance',
+    ['asked', 'begins', 'stop', 'Studio is slow', 'succeeds'],
+    ['tool-call', 'ran', 'unknown: No result recorded'],
+  ],
+  [
+    'delete_instance',
+    ['asked', 'begins', 'loses its reply', 'stop'],
+    ['tool-call', 'ran', 'unknown: Error: transport error calling execute_luau: closed'],
+  ],
+  ['script_read', ['asked', 'begins', 'stop'], ['tool-call', 'ran', 'error: Run stopped']],
+])('%s: %j', async (tool, story, expected) => {
+  const { steps, told } = startRun(tool)
+  for (const step of story) {
+    void steps[step]()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(told).toEqual(expected)
+})

@@ -1,0 +1,135 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
+import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN } from '../../../shared/chats.ts'
+import { errorMessage } from '../../../shared/outcome.ts'
+import { raceWithTimeout } from '../../../shared/timing.ts'
+import { hasSideEffects } from '../../../shared/tool-names.ts'
+import { isLostReply } from '../../studio/result.ts'
+import { errorResult } from '../../tools/tool-result.ts'
+import { type ActiveRun, stopReason } from '../core-state.ts'
+import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
+
+/** How long the end of a run waits for a change that Studio is still applying. */
+const LATE_RESULT_MS = 2000
+
+type CallEvent = Extract<AgentEvent, { type: 'tool-call' }>
+
+interface TrackedCall {
+  event: CallEvent
+  /** The chat has a row for it. */
+  isShown: boolean
+  /** Set once the tool has begun. */
+  work?: Promise<CallToolResult>
+  result?: CallToolResult
+  /** Its result is on the way to the chat. */
+  reporting?: Promise<void>
+  isReported: boolean
+}
+
+export interface CallTrackerOptions {
+  run: ActiveRun
+  send(event: AgentEvent): void
+  /** Turns what a tool answered into the event for the chat. */
+  describe(outcome: ToolOutcome): Promise<Extract<AgentEvent, { type: 'tool-result' }>>
+}
+
+/**
+ * Gives every call of a run exactly one result, which says what happened: done, failed, never run or unknown. The
+ * runtime cannot: once a query is cut it reports nothing, or "interrupted" for a change that Studio goes on to apply.
+ */
+export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
+  const calls = new Map<string, TrackedCall>()
+  let isCut = false
+
+  function callOf(event: CallEvent): TrackedCall {
+    const call = calls.get(event.toolUseId) ?? { event, isShown: false, isReported: false }
+    calls.set(event.toolUseId, call)
+    return call
+  }
+
+  function sendResult(call: TrackedCall, result: Extract<AgentEvent, { type: 'tool-result' }>) {
+    if (call.isReported) return
+    call.isReported = true
+    // The tool may have begun before the runtime's message about the call was read.
+    if (!call.isShown) send(call.event)
+    const { name, toolUseId, parentToolUseId } = call.event
+    const isUnknown = result.isError && call.work && hasSideEffects(name) && isLostReply(result.preview)
+    send({
+      ...result,
+      toolUseId,
+      ...(parentToolUseId && { parentToolUseId }),
+      ...(isUnknown && { outcomeUnknown: true }),
+    })
+  }
+
+  function reportOwnResult(call: TrackedCall, work: Promise<CallToolResult>) {
+    call.reporting ??= work.then(async ({ content, isError = false }) => {
+      if (call.isReported) return
+      const { toolUseId, parentToolUseId } = call.event
+      const text = textOf(content)
+      sendResult(call, await describe({ type: 'tool-outcome', toolUseId, parentToolUseId, isError, text, content }))
+    })
+  }
+
+  const open = () => [...calls.values()].filter(({ isReported }) => !isReported)
+
+  /** The query is over. No call of it begins from here on; a change that has begun is reported when it ends. */
+  function cutQuery() {
+    isCut = true
+    const preview = stopReason(run) === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
+    for (const call of open()) {
+      if (call.work && (call.result || hasSideEffects(call.event.name))) reportOwnResult(call, call.work)
+      else sendResult(call, { type: 'tool-result', isError: true, preview })
+    }
+  }
+
+  return {
+    startQuery() {
+      isCut = false
+      // Some providers number their calls from the start in every request.
+      for (const [id, { isReported }] of calls) if (isReported) calls.delete(id)
+    },
+    cutQuery,
+
+    /** The model has asked for a call. */
+    onCall(event: CallEvent) {
+      if (calls.get(event.toolUseId)?.isReported) calls.delete(event.toolUseId)
+      Object.assign(callOf(event), { event, isShown: true })
+      send(event)
+    },
+
+    /** Runs the tool, unless the chat has been told that the call never ran. */
+    async track(
+      { name, input, toolUseId }: Omit<CallEvent, 'type'>,
+      runTool: () => Promise<CallToolResult>,
+    ): Promise<CallToolResult> {
+      if (isCut || run.abort.signal.aborted) return errorResult(CALL_STOPPED)
+      if (!toolUseId) return runTool()
+      const call = callOf({ type: 'tool-call', name, input, toolUseId })
+      call.work = runTool().catch((cause) => errorResult(errorMessage(cause)))
+      call.result = await call.work
+      return call.result
+    },
+
+    /** The runtime reports a result. Its error counts only where the tool has not done the work all the same. */
+    async onOutcome(outcome: ToolOutcome): Promise<void> {
+      const call = calls.get(outcome.toolUseId ?? '')
+      if (!call) return send(await describe(outcome))
+      const isOverruled = outcome.isError && hasSideEffects(call.event.name) && !call.result?.isError
+      if (call.work && isOverruled) reportOwnResult(call, call.work)
+      else sendResult(call, await describe(outcome))
+    },
+
+    /** Before the run's last event. */
+    async close(): Promise<void> {
+      cutQuery()
+      if (open().length === 0) return
+      await raceWithTimeout(Promise.allSettled(open().map(({ reporting }) => reporting)), LATE_RESULT_MS, undefined)
+      for (const call of open()) {
+        sendResult(call, { type: 'tool-result', isError: true, preview: CALL_UNKNOWN, outcomeUnknown: true })
+      }
+    },
+  }
+}
+
+export type CallTracker = ReturnType<typeof createCallTracker>

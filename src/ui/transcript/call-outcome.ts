@@ -1,0 +1,29 @@
+import { CALL_DISCONNECTED, CALL_REJECTED, CALL_STOPPED, CALL_UNKNOWN } from '../../shared/chats.ts'
+import { hasSideEffects } from '../../shared/tool-names.ts'
+import type { LogEntry } from './log-entry.ts'
+import { toolOf } from './tool-call.ts'
+
+/** What became of a tool call. "unknown": it went to Studio, and nobody saw it end. */
+export type CallOutcome = 'running' | 'done' | 'failed' | 'never-run' | 'unknown'
+
+type Result = Pick<LogEntry, 'text' | 'toolError' | 'outcomeUnknown'>
+
+/** Whether the run ended under the call, so that this text is no answer to it. */
+export const isCutOff = ({ text }: Result): boolean => text === CALL_STOPPED || text === CALL_DISCONNECTED
+
+/** Whether the user turned the call down with words on what to do instead. */
+export const isSentBack = (result?: Result): boolean => result?.text.startsWith(`${CALL_REJECTED}:`) === true
+
+/** Steps, summaries, the edit bar and the undo dialog all go by this. */
+export function outcomeOf(result: Result | undefined): CallOutcome {
+  if (!result) return 'running'
+  if (result.outcomeUnknown) return 'unknown'
+  if (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result)) return 'never-run'
+  return result.toolError ? 'failed' : 'done'
+}
+
+/** The result of a call that has none although its run is over, as after a crash. */
+export const missingResultOf = (call: LogEntry, cutOffText = CALL_STOPPED): Result =>
+  hasSideEffects(toolOf(call))
+    ? { text: CALL_UNKNOWN, toolError: true, outcomeUnknown: true }
+    : { text: cutOffText, toolError: true }

@@ -1,0 +1,69 @@
+import { outcomeOf } from '../call-outcome.ts'
+import type { LogEntry } from '../log-entry.ts'
+import { toolOf } from '../tool-call.ts'
+import { resultsIn } from '../tool-results.ts'
+
+/** The tools that change the place or the published game, by what they change. Only scripts can be changed back. */
+const CHANGE_TOOLS = {
+  script: ['edit_script', 'deploy_layout_template'],
+  luau: ['execute_luau'],
+  instance: ['create_instance', 'update_instance', 'move_instance', 'delete_instance'],
+  asset: [
+    'insert_asset',
+    'upload_image',
+    'generate_model',
+    'generate_material',
+    'generate_texture',
+    'segment_mesh',
+    'blender_import',
+    'blender_upload_image',
+  ],
+  cloud: ['cloud_write'],
+}
+
+export type ChangeKind = keyof typeof CHANGE_TOOLS
+
+const CHANGE_KINDS = Object.keys(CHANGE_TOOLS) as ChangeKind[]
+
+export const changeKindOf = (tool: string): ChangeKind | undefined =>
+  CHANGE_KINDS.find((kind) => CHANGE_TOOLS[kind].includes(tool))
+
+/** What some rows of a chat did to the place. */
+export interface PlaceChanges {
+  /** The runs that changed a script. */
+  editedRunIds: string[]
+  /** What an undo leaves as it is. "script" stands here for an edit whose outcome is unknown. */
+  lasting: ChangeKind[]
+}
+
+export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges {
+  const resultAt = resultsIn(rows)
+  const editedRunIds = new Set<string>()
+  const lasting = new Set<ChangeKind>()
+  let runId: string | undefined
+  for (const [i, row] of rows.entries()) {
+    runId = row.runId ?? runId
+    const kind = row.kind === 'tool-call' && changeKindOf(toolOf(row))
+    if (!kind) continue
+    const outcome = outcomeOf(resultAt(i))
+    if (kind === 'script' && outcome === 'done') {
+      if (runId) editedRunIds.add(runId)
+    } else if (outcome === 'done' || outcome === 'unknown' || (kind === 'luau' && outcome === 'failed')) {
+      // Luau that failed has run up to its error.
+      lasting.add(kind)
+    }
+  }
+  return { editedRunIds: [...editedRunIds], lasting: [...lasting] }
+}
+
+const WARNINGS: Record<ChangeKind, string> = {
+  script: 'A script edit that was cut off may stay.',
+  luau: "Luau commands that ran in that stretch can't be reverted.",
+  instance: "Instances that were created, changed, moved or deleted in that stretch can't be reverted.",
+  asset: "Assets that were added or changed in that stretch can't be reverted.",
+  cloud: "Changes to the live game can't be reverted.",
+}
+
+/** One sentence for each kind of change that an undo leaves. */
+export const undoWarnings = (lasting: readonly ChangeKind[]): string[] =>
+  CHANGE_KINDS.filter((kind) => lasting.includes(kind)).map((kind) => WARNINGS[kind])
