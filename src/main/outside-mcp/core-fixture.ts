@@ -12,4 +12,5 @@ export const createTestCore = (dataFolder: string, studioProgram: string, isMemo
     projectFor: async () => undefined,
     chatProjectId: async () => undefined,
     isMemoryEnabled,
+    libraryDocs: async () => ({ ok: true, text: 'From the library.' }),
   })

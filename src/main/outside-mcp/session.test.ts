@@ -71,6 +71,14 @@ test.each([true, false])('with memory %s, no text names a tool that the agent la
   expect([readOnly.includes('script_read'), readOnly.includes('execute_luau')]).toEqual([true, false])
 })
 
+test('library docs come through the core, and the agent judges a visual check itself', async () => {
+  const { ask, call } = await connectAgent()
+  expect(await ask('library_docs', { library: 'Fusion', query: 'state' })).toContain('From the library.')
+  const checked = await call('visual_check', { question: 'Is the shop readable?', independent: true })
+  expect(checked.content.map(({ type }) => type)).toContain('image')
+  expect(checked.text).not.toMatch(/judge|share_ui_screenshot/i)
+})
+
 test('a prompt carries the request to its skill', async () => {
   const { client } = await connectAgent()
   const { messages } = await client.getPrompt({ name: 'networking', arguments: { request: ' add a shop ' } })

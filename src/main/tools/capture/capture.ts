@@ -35,7 +35,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           .string()
           .optional()
           .describe(
-            'Short reason: "world", "placement" or "debug". There is no UI purpose — use visual_check / share_ui_screenshot instead.',
+            'Short reason: "world", "placement" or "debug". There is no UI purpose — use visual_check instead.',
           ),
         camera_position: worldPoint.describe('[x, y, z] to shoot from. Always together with look_at_position.'),
         look_at_position: worldPoint.describe(
