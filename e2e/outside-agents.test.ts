@@ -145,3 +145,18 @@ test('started without a window it serves, opens one for the user, and cleans up 
   await playtest
   expect([await isPlaying(studio), await instanceCount(studio)]).toEqual([false, before])
 })
+
+test('with a backend, the tools work only while the user is signed in', async () => {
+  const { env, connectClient } = createMacHome()
+  const remote = await launchOrvane({ backend: true, env })
+  onTestFinished(async () => void (await remote.kill()))
+  await remote.bridge('setExternalMcp', 'orvane')
+  const { client } = await connectClient()
+  const readState = async () => JSON.stringify(await client.callTool({ name: 'get_studio_state' }))
+
+  expect(await readState()).toContain('Error: Sign in to Orvane to use these tools: open the Orvane app and sign in.')
+  await remote.signIn()
+  expect(await readState()).toContain('Edit')
+  await remote.stack('signOut')
+  expect(await readState()).toContain('Error: Sign in to Orvane')
+})
