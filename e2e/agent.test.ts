@@ -107,6 +107,31 @@ test('the agent plays what it built, and shows it', async () => {
   expect(JSON.stringify(orvane.events)).not.toContain(orvane.dataFolder)
 })
 
+test('the agent loads a reference mechanic, and the scripts that it was given run in the place', async () => {
+  await say('mechanic', [call('mechanic_reference', { query: 'weather-cycle' })])
+  await until('done')
+  const blocks = told().matchAll(/### (\w+) \((\w+) in ([\w.]+)\)\\n```lua\\n(.*?)```/g)
+  const writes = [...blocks].map(([, name, class_name, location, source]) =>
+    call('edit_script', {
+      target_file: `game.${location}.${name}`,
+      class_name,
+      edits: [{ old_string: '', new_string: JSON.parse(`"${source}"`) }],
+    }),
+  )
+  expect(writes).toHaveLength(3)
+
+  const client_code = `
+    workspace:WaitForChild("RainEmitter")
+    print(if game.Lighting:GetAttribute("Weather") then "PASS weather" else "FAIL weather")
+    print("PLAYTEST_DONE")`
+  orvane.events.length = 0
+  await say('mechanic', [...writes, call('playtest', { client_code, lint: false })])
+  await orvane.bridge('approveReview', (await card()).toolUseID, { alwaysAllow: true })
+  await orvane.bridge('approveReview', (await card()).toolUseID)
+  await until('done')
+  expect(told()).toContain('Verification: PASSED (1 passed, 0 failed).')
+})
+
 test('a run that ends with the game running returns Studio to Edit', async () => {
   await say('left in play', [call('start_stop_play', { is_start: true }), { text: 'It runs.' }])
   await orvane.bridge('approveReview', (await card()).toolUseID)
