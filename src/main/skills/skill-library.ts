@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { CONTENT_FOLDER } from '../content.ts'
+import { createLayoutGuides } from './layout-guides.ts'
 import {
   currentSkillName,
   isThemeSkill,
@@ -41,12 +42,11 @@ const ICONS = 'icons-and-images'
 
 const readText = (path: string) => (existsSync(path) ? readFileSync(path, 'utf8') : undefined)
 
-/** A Markdown file for each skill and layout. A theme may have its own form of a layout. */
+/** A Markdown file for each skill and layout. */
 export function readSkillTexts(folder = join(CONTENT_FOLDER, 'skills')): SkillTexts {
-  const layout = (look: string, slug: string) => readText(join(folder, 'layouts', look, `${slug}.md`))
   return {
     skill: (name) => readText(join(folder, `${name}.md`)),
-    layout: (slug, theme) => (theme ? (layout(theme, slug) ?? layout('themed', slug)) : layout('plain', slug)),
+    layout: createLayoutGuides((name) => readText(join(folder, 'layouts', `${name}.md`))),
   }
 }
 
