@@ -32,7 +32,9 @@ server("MarketplaceService", "ProcessReceipt", "Can only register ProcessReceipt
 server("BadgeService", "AwardBadge AwardBadgeAsync")
 server("InsertService", "LoadAsset LoadAssetVersion")
 server("AssetService", "LoadAssetAsync SavePlaceAsync CreatePlaceAsync")
-server("PhysicsService", "RegisterCollisionGroup UnregisterCollisionGroup RenameCollisionGroup CollisionGroupSetCollidable")
+for _, className in { "PhysicsService", "WorldRoot" } do
+	server(className, "RegisterCollisionGroup UnregisterCollisionGroup RenameCollisionGroup CollisionGroupSetCollidable")
+end
 server("TeleportService", "TeleportAsync TeleportPartyAsync ReserveServer ReserveServerAsync GetPlayerPlaceInstanceAsync")
 server("TextService", "FilterStringAsync")
 server("TextChannel", "AddUserAsync ShouldDeliverCallback")

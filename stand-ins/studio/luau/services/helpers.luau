@@ -36,15 +36,40 @@ end
 
 -- Collision groups by name, each with the names of those it does not collide with.
 local function groupsOf(self)
-	state(self).groups = state(self).groups or { Default = {} }
-	return state(self).groups
+	-- The workspace and the PhysicsService hold the same groups.
+	local place = state(self.Parent or self)
+	place.groups = place.groups or { Default = {} }
+	return place.groups
 end
 
 local function group(self, name)
 	return groupsOf(self)[name] or error(`Collision group {name} is not registered`, 0)
 end
 
+local collisionGroups = {
+	methods = {
+		RegisterCollisionGroup = function(self, name) groupsOf(self)[name] = {} end,
+		UnregisterCollisionGroup = function(self, name) groupsOf(self)[name] = nil end,
+		IsCollisionGroupRegistered = function(self, name) return groupsOf(self)[name] ~= nil end,
+		GetRegisteredCollisionGroups = function(self)
+			local list = {}
+			for name in groupsOf(self) do
+				table.insert(list, { name = name, mask = 0 })
+			end
+			return list
+		end,
+		CollisionGroupSetCollidable = function(self, first, second, collide)
+			group(self, first)[second], group(self, second)[first] = not collide, not collide
+		end,
+		CollisionGroupsAreCollidable = function(self, first, second)
+			return not group(self, first)[second]
+		end,
+	},
+}
+
 classes.describe({
+	PhysicsService = collisionGroups,
+	WorldRoot = collisionGroups,
 	HttpService = {
 		methods = {
 			JSONEncode = function(_, value) return json.encode(value) end,
@@ -139,26 +164,6 @@ classes.describe({
 					table.insert(history, { message = line, messageType = Enum.MessageType.MessageOutput, timestamp = os.time() })
 				end
 				return history
-			end,
-		},
-	},
-	PhysicsService = {
-		methods = {
-			RegisterCollisionGroup = function(self, name) groupsOf(self)[name] = {} end,
-			UnregisterCollisionGroup = function(self, name) groupsOf(self)[name] = nil end,
-			IsCollisionGroupRegistered = function(self, name) return groupsOf(self)[name] ~= nil end,
-			GetRegisteredCollisionGroups = function(self)
-				local list = {}
-				for name in groupsOf(self) do
-					table.insert(list, { name = name, mask = 0 })
-				end
-				return list
-			end,
-			CollisionGroupSetCollidable = function(self, first, second, collide)
-				group(self, first)[second], group(self, second)[first] = not collide, not collide
-			end,
-			CollisionGroupsAreCollidable = function(self, first, second)
-				return not group(self, first)[second]
 			end,
 		},
 	},
