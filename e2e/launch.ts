@@ -81,6 +81,7 @@ const skipFirstSteps = (page: Page) =>
   page.evaluate(() => {
     localStorage.setItem('tesselyn.hasOnboarded', 'true')
     localStorage.setItem('tesselyn.welcomeSetupSeen', 'true')
+    ;(globalThis as unknown as EventTarget).dispatchEvent(new Event('tesselyn-pref'))
   })
 
 /** Calls a member of one of the page's bridge objects; a nested one is named as "projects.list". */

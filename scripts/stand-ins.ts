@@ -22,10 +22,10 @@ function hasModelKey(): boolean {
 export async function standInsForMissing(): Promise<NodeJS.ProcessEnv> {
   const env = { ...process.env }
   if (!hasModelKey()) {
-    console.log('No model key found: a stand-in model answers. For a real one set ANTHROPIC_AUTH_TOKEN in .env.')
+    console.log('No model key found: a stand-in model answers. For a real one add a key in Settings → Advanced.')
     const model = await startModel()
     model.answerWith(welcome)
-    Object.assign(env, { ANTHROPIC_BASE_URL: model.url, ANTHROPIC_AUTH_TOKEN: 'stand-in' })
+    env.ORVANE_FALLBACK_MODEL_URL = model.url
   }
   if (!resolveStudioMcpCommand().found) {
     console.log('No Roblox Studio found: a stand-in with a small place takes its part.')

@@ -1,7 +1,7 @@
 import type { Shell, WebPage } from '../../platform/shell.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
-import { resolveProviderEnv } from '../agent/runtime/provider-env.ts'
+import { resolveFallbackProvider, resolveProviderEnv } from '../agent/runtime/provider-env.ts'
 import { findRuntimeProgram } from '../agent/runtime/runtime-program.ts'
 import { createBlenderRuntime } from '../blender/runtime.ts'
 import type { Handlers } from '../channels.ts'
@@ -70,8 +70,9 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const dataFolder = app.folder('userData')
   const debug = Boolean(process.env.TESSELYN_DEBUG)
 
-  const provider = resolveProviderEnv(settings)
-  provider.authToken ||= providerKey.readStoredApiKey()
+  const ownProvider = resolveProviderEnv(settings)
+  ownProvider.authToken ||= providerKey.readStoredApiKey()
+  const provider = () => (ownProvider.authToken ? ownProvider : (resolveFallbackProvider() ?? ownProvider))
 
   const memorySwitch = createMemorySwitch(dataFolder)
   const screenshots = createScreenshotStore({ dataFolder })
@@ -95,7 +96,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   function build(createAgentCore: (options: AgentCoreOptions) => AgentCore) {
     const made = createAgentCore({
       dataFolder,
-      provider: () => provider,
+      provider,
       screenshots,
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
@@ -148,7 +149,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     chooseRoute: createRunRouter({
       isPackaged: app.isPackaged,
       prefersLocalKey: providerKey.prefersLocalApiKey,
-      hasLocalKey: () => provider.authToken !== '',
+      hasLocalKey: () => provider().authToken !== '',
       isOnline: shell.network.isOnline,
       projectKey: () => built?.state.snapshot?.projectKey ?? null,
       stack,
@@ -187,7 +188,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         providerKey,
         async applyKey(key, page) {
           watch.setPage(page)
-          provider.authToken = key
+          ownProvider.authToken = key
           await connect()
           const snapshot = await (await core()).link.refresh()
           watch.note(snapshot)

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { StackBridge } from '../../bridge/stack-bridge.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
-import type { AccountSnapshot, AuthState, UpdateStatuses } from '../../shared/stack.ts'
+import type { AccountSnapshot, AuthState, OpsNotice, UpdateStatuses } from '../../shared/stack.ts'
 import { stackBridge } from './bridges.ts'
 import { openInBrowser } from './open-in-browser.ts'
 import { createStore, useStore } from './store.ts'
@@ -36,6 +36,10 @@ export const useAuthState = (): AuthState | undefined => useFollowed(askAuthStat
 const askUpdates = (bridge: StackBridge) => bridge.getUpdateStatus()
 const followUpdates = (bridge: StackBridge, tell: (statuses: UpdateStatuses) => void) => bridge.onUpdateStatus(tell)
 export const useUpdateStatuses = (): UpdateStatuses | undefined => useFollowed(askUpdates, followUpdates)
+
+const askOpsNotice = (bridge: StackBridge) => bridge.getOpsNotice()
+const followOpsNotice = (bridge: StackBridge, tell: (notice: OpsNotice) => void) => bridge.onOpsNotice(tell)
+export const useOpsNotice = (): OpsNotice | undefined => useFollowed(askOpsNotice, followOpsNotice)
 
 /** What every view knows of the account; a refresh in one reaches them all. */
 const sharedAccount = createStore<AccountSnapshot | undefined>(undefined)

@@ -16,6 +16,15 @@ export const PALETTES = [
 
 export type PaletteId = (typeof PALETTES)[number]['id']
 
+/** The look of the window, and how a view changes it. */
+export interface AppearanceChoice {
+  appearance: Appearance
+  onSelectAppearance: (appearance: Appearance) => void
+  resolvedTheme: Theme
+  palette: PaletteId
+  onSelectPalette: (palette: PaletteId) => void
+}
+
 /** The palettes to choose from, each with the accent that it would give the page now. */
 export const paletteOptions = (theme: Theme) =>
   PALETTES.map(({ id, label, swatch, swatchLight }) => ({

@@ -1,8 +1,10 @@
 import {
   ArrowDown,
+  ArrowDownToLine,
   ArrowUp,
   BadgeCheck,
   Boxes,
+  Brain,
   ChartColumn,
   Check,
   ChevronDown,
@@ -15,6 +17,8 @@ import {
   Eye,
   FileBox,
   FileCodeCorner,
+  FileDown,
+  FileLock,
   FileText,
   FileUser,
   Folder,
@@ -23,6 +27,7 @@ import {
   Layers,
   ListChecks,
   LoaderCircle,
+  Lock,
   type LucideIcon,
   type LucideProps,
   MessageCircleQuestionMark,
@@ -79,7 +84,10 @@ export const IconChevron = icon(ChevronRight)
 export const IconChevronDown = icon(ChevronDown)
 export const IconClose = icon(X)
 export const IconCopy = icon(Copy)
+export const IconDownload = icon(ArrowDownToLine)
 export const IconEdit = icon(Pencil)
+export const IconExport = icon(FileDown)
+export const IconExportEncrypted = icon(FileLock)
 export const IconEye = icon(Eye)
 export const IconFile = icon(FileText)
 export const IconFolder = icon(Folder)
@@ -88,6 +96,8 @@ export const IconGauge = icon(Gauge)
 export const IconHelp = icon(CircleQuestionMark)
 export const IconLoader = icon(LoaderCircle)
 export const IconLocalScript = icon(FileUser)
+export const IconLock = icon(Lock)
+export const IconMemory = icon(Brain)
 export const IconModuleScript = icon(FileBox)
 export const IconMonitor = icon(Monitor)
 export const IconMoon = icon(Moon)

@@ -66,6 +66,7 @@ export interface ChatPanelProps {
   onStatusChange: (status: PanelStatus) => void
   /** The user goes on in a new chat while this one works. */
   onBackgroundSend: () => void
+  onOpenMemory?: () => void
   onOpenPlanRail: () => void
   /** With the row that started the subagent, or `SUBAGENTS_LIST_REQUEST` for all of them. */
   onOpenDelegate: (id: string) => void
@@ -139,6 +140,7 @@ export function ChatPanel(props: ChatPanelProps) {
                 panel={panel}
                 onPickNextStep={pickNextStep}
                 onOpenDelegate={props.onOpenDelegate}
+                onOpenMemory={props.onOpenMemory}
                 onOpenPlanRail={props.onOpenPlanRail}
                 onNewChat={onBackgroundSend}
               />

@@ -1,8 +1,9 @@
-import { type RefObject, useState } from 'react'
+import { type ReactNode, type RefObject, useState } from 'react'
 import { countOf } from '../../shared/text.ts'
 import { useFields } from '../base/store.ts'
 import { Button } from '../controls/button.tsx'
 import { AlertDialog } from '../controls/dialog.tsx'
+import { StudioConnectGuide } from '../setup/studio-connect-guide.tsx'
 import { groupEditPeeks } from '../transcript/edits/pending-edits.ts'
 import { undoWarnings } from '../transcript/edits/place-changes.ts'
 import type { ChatController } from './panel/controller.ts'
@@ -41,7 +42,9 @@ function SendRefusals({ panel, field }: ChatDialogsProps) {
         description="Orvane works inside an open place. Connect, then send again."
         field={field}
         onClose={panel.closeStudioConnect}
-      />
+      >
+        <StudioConnectGuide />
+      </Refusal>
     </>
   )
 }
@@ -51,9 +54,10 @@ interface RefusalProps extends Pick<ChatDialogsProps, 'field'> {
   title: string
   description: string
   onClose: () => void
+  children?: ReactNode
 }
 
-const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) => (
+const Refusal = ({ isOpen, title, description, field, onClose, children }: RefusalProps) => (
   <AlertDialog
     open={isOpen}
     onOpenChange={onClose}
@@ -65,7 +69,9 @@ const Refusal = ({ isOpen, title, description, field, onClose }: RefusalProps) =
         Got it
       </Button>
     }
-  />
+  >
+    {children}
+  </AlertDialog>
 )
 
 /** What the undo takes back, and what it cannot. */

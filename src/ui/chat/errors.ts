@@ -1,3 +1,5 @@
+import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
+
 /** What the user reads about a failure, and what can be done about it. */
 export interface ParsedError {
   friendly: string
@@ -7,9 +9,11 @@ export interface ParsedError {
   action: 'none' | 'retry' | 'continue'
 }
 
+const OR_TELL_US = DISCORD_INVITE_URL && ' If it keeps happening, join the Orvane Discord to let us know.'
+
 const GENERIC: ParsedError = {
   friendly: 'An unknown error occurred.',
-  resolution: 'Try again. If it keeps happening, join the Orvane Discord to let us know.',
+  resolution: `Try again.${OR_TELL_US}`,
   known: false,
   action: 'retry',
 }
@@ -213,7 +217,7 @@ const RULES: Rule[] = [
   [
     /Something went wrong on our side|request was not valid|conflicting state|account cannot perform that action/i,
     'Orvane hit a server error.',
-    'Wait a moment and try again. If it keeps happening, join the Orvane Discord to let us know.',
+    `Wait a moment and try again.${OR_TELL_US}`,
     'retry',
   ],
   [/^Cancelled\.?$/i, 'Request cancelled.', 'Send again when you are ready.', 'none'],

@@ -22,7 +22,7 @@ export const ChecklistRow = ({ state, title, detail, children }: ChecklistRowPro
       {state === 'active' && <Spinner />}
     </span>
     <div className={styles.words}>
-      <p className={styles.title}>{title}</p>
+      <div className={styles.title}>{title}</div>
       {detail && <p className={styles.detail}>{detail}</p>}
       {children}
     </div>

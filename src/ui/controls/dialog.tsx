@@ -18,7 +18,7 @@ interface FrameProps {
 interface DialogProps extends FrameProps {
   open: boolean
   onOpenChange: (open: boolean) => void
-  size?: 'normal' | 'wide'
+  size?: 'normal' | 'wide' | 'widest'
 }
 
 /** Escape, the cross and a press beside it close the dialog; focus then returns to where it was. */
@@ -52,7 +52,7 @@ export const AlertDialog = ({ open, onOpenChange, finalFocus, ...frame }: AlertD
   useOnceOpen(open) && (
     <BaseAlert.Root open={open} onOpenChange={onOpenChange}>
       <BaseAlert.Portal>
-        <BaseAlert.Backdrop className={styles.backdrop} />
+        <BaseAlert.Backdrop className={styles.backdrop} forceRender />
         <BaseAlert.Viewport className={styles.viewport}>
           <BaseAlert.Popup className={styles.popup} finalFocus={finalFocus}>
             <Frame {...frame} />

@@ -1,4 +1,4 @@
-import type { Appearance, PaletteId } from '../base/appearance.ts'
+import { type Appearance, type AppearanceChoice, type PaletteId, resolveTheme } from '../base/appearance.ts'
 import { createStore, useStore } from '../base/store.ts'
 
 interface Look {
@@ -18,3 +18,15 @@ const look = createStore<Look>({
 
 export const changeLook = (change: Partial<Look>) => look.set({ ...look.get(), ...change })
 export const useLook = () => useStore(look, (now) => now)
+
+/** For the views that let the user choose a look: they change the gallery's. */
+export function useAppearanceChoice(): AppearanceChoice {
+  const { appearance, palette } = useLook()
+  return {
+    appearance,
+    onSelectAppearance: (next) => changeLook({ appearance: next }),
+    resolvedTheme: resolveTheme(appearance),
+    palette,
+    onSelectPalette: (next) => changeLook({ palette: next }),
+  }
+}

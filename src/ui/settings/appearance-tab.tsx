@@ -1,4 +1,4 @@
-import { type Appearance, type PaletteId, paletteOptions, type Theme } from '../base/appearance.ts'
+import { type Appearance, type AppearanceChoice, paletteOptions } from '../base/appearance.ts'
 import { IconMonitor, IconMoon, IconSun } from '../base/icons.tsx'
 import { readHideWelcomeName, usePref, writeHideWelcomeName } from '../base/prefs.ts'
 import { Segments, Swatches } from '../controls/choice-group.tsx'
@@ -10,22 +10,14 @@ export const APPEARANCE_OPTIONS: readonly { value: Appearance; label: string; ic
   { value: 'dark', label: 'Dark', icon: <IconMoon /> },
 ]
 
-export interface AppearanceTabProps {
-  appearance: Appearance
-  onSelectAppearance: (appearance: Appearance) => void
-  resolvedTheme: Theme
-  palette: PaletteId
-  onSelectPalette: (palette: PaletteId) => void
-}
-
 export const AppearanceTab = ({
   appearance,
   onSelectAppearance,
   resolvedTheme,
   palette,
   onSelectPalette,
-}: AppearanceTabProps) => (
-  <SettingsSection title="Appearance">
+}: AppearanceChoice) => (
+  <SettingsSection>
     <SettingsRow label="Theme">
       <Segments label="Appearance mode" value={appearance} options={APPEARANCE_OPTIONS} onChange={onSelectAppearance} />
     </SettingsRow>

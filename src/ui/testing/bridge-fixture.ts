@@ -4,6 +4,7 @@ import type { AgentEvent } from '../../shared/agent-events.ts'
 import type { Ask, RequestChannel } from '../../shared/channels.ts'
 import { refuse } from '../../shared/outcome.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
+import { writePref } from '../base/prefs.ts'
 import { readDemoSettings } from '../demo/address.ts'
 import { createDemoApplication } from '../demo/application.ts'
 import type { Seeds } from '../demo/chats.ts'
@@ -32,6 +33,7 @@ export function createTestBridge({ studio, address, ...seeds }: TestBridgeOption
   const settings = readDemoSettings(new URLSearchParams(address))
   const application = createDemoApplication({ settings, judge: judgeAsTheCore, ...seeds })
   const { answer, push, runs, chats, images } = application
+  writePref('hasOnboarded', settings.scenario !== 'onboarding')
   const log: { channel: string; ask: unknown }[] = []
   let latest: Run | undefined
   let snapshot = { ...snapshotOf(settings), ...studio }

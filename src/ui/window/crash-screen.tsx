@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 import { openDiscord } from '../base/account.ts'
 import { LogoMark } from '../base/brand.tsx'
 import { reportRendererError } from '../base/error-reporting.ts'
@@ -34,14 +35,16 @@ export const CrashScreen = ({ message }: { message?: string }) => (
     <LogoMark title="Orvane" />
     <h1 className={styles.title}>Orvane hit an error and stopped drawing this window.</h1>
     {message && <p className={styles.detail}>{message}</p>}
-    <p className={styles.detail}>Please retry below or report in the Discord</p>
+    <p className={styles.detail}>Please retry below{DISCORD_INVITE_URL && ' or report in the Discord'}</p>
     <div className={styles.actions}>
       <Button kind="primary" onClick={() => location.reload()}>
         Reload
       </Button>
-      <Button title="Discord" aria-label="Discord" data-icon-only onClick={openDiscord}>
-        <IconDiscord />
-      </Button>
+      {DISCORD_INVITE_URL && (
+        <Button title="Discord" aria-label="Discord" data-icon-only onClick={openDiscord}>
+          <IconDiscord />
+        </Button>
+      )}
     </div>
   </div>
 )

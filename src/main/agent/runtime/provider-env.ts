@@ -19,6 +19,12 @@ export function resolveProviderEnv(settings: ReadonlyMap<string, string>, env = 
   }
 }
 
+/** The stand-in model that `npm start` brings along. It counts only while the user has no key at all. */
+export function resolveFallbackProvider(env = process.env): ProviderEnv | undefined {
+  const url = env.ORVANE_FALLBACK_MODEL_URL
+  return url ? { baseUrl: normalizeBaseUrl(url), authToken: 'stand-in' } : undefined
+}
+
 /**
  * Set by a developer's own use of the runtime's program. They would tie a run to the session that started Orvane, or
  * send it to another provider than the one it is metered on.

@@ -39,13 +39,14 @@ interface ConversationProps {
   // These stay the same.
   onPickNextStep: (task: string) => void
   onOpenDelegate: (callId: string) => void
+  onOpenMemory?: () => void
   onOpenPlanRail: () => void
   onNewChat: () => void
 }
 
 /** The chat's rows with all that the panel knows of them. */
 export function Conversation(props: ConversationProps) {
-  const { panel, onPickNextStep, onOpenDelegate, onOpenPlanRail, onNewChat } = props
+  const { panel, onPickNextStep, onOpenDelegate, onOpenMemory, onOpenPlanRail, onNewChat } = props
   const { chatId, log, busy, mutating, connStatus } = useFields(
     panel,
     'chatId',
@@ -64,8 +65,8 @@ export function Conversation(props: ConversationProps) {
   const planModeOn = useStore(panel, shownPlanMode)
 
   const actions = useMemo(
-    () => ({ onPickNextStep, onOpenDelegate, getActiveElapsed: panel.getActiveElapsed }),
-    [panel, onPickNextStep, onOpenDelegate],
+    () => ({ onPickNextStep, onOpenDelegate, onOpenMemory, getActiveElapsed: panel.getActiveElapsed }),
+    [panel, onPickNextStep, onOpenDelegate, onOpenMemory],
   )
   const latestSwitchId = useMemo(() => latestPlanSwitchId(log), [log])
   const planSwitch = useMemo(

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { DISCORD_INVITE_URL } from '../../../shared/build-settings.ts'
 import { openDiscord } from '../../base/account.ts'
 import { IconChevronDown, IconDiscord, IconWarn } from '../../base/icons.tsx'
 import { useFields, useStore } from '../../base/store.ts'
@@ -48,7 +49,7 @@ export function ErrorBar({ panel, notice }: ErrorBarProps) {
               Retry
             </Button>
           )}
-          {!known && (
+          {!known && DISCORD_INVITE_URL && (
             <IconButton size="small" label="Report on Discord" tooltipSide="top" onClick={openDiscord}>
               <IconDiscord />
             </IconButton>

@@ -1,12 +1,20 @@
 import { useCallback } from 'react'
 import { IconWarn } from '../../base/icons.tsx'
+import { openSettingsTab } from '../../base/settings-events.ts'
 import { useFields } from '../../base/store.ts'
+import { Button } from '../../controls/button.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { Bar } from './bar.tsx'
 import styles from './studio-banner.module.css'
 
 const KEY_PLACE = 'Add your OpenRouter key in Settings → Advanced.'
+
+const OPEN_SETTINGS = (
+  <Button size="small" onClick={() => openSettingsTab('advanced')}>
+    Add key
+  </Button>
+)
 
 /** What has to be done before any message can be sent. */
 export function StudioBanner({ panel }: { panel: ChatController }) {
@@ -24,7 +32,9 @@ export function StudioBanner({ panel }: { panel: ChatController }) {
   }
   if (!isApiKeyMissing({ signedIn, readiness })) return null
   if (apiKeySendBlocked === 0) {
-    return <Bar tone="warning" mark={<IconWarn />} title="API key required" detail={KEY_PLACE} />
+    return (
+      <Bar tone="warning" mark={<IconWarn />} title="API key required" detail={KEY_PLACE} actions={OPEN_SETTINGS} />
+    )
   }
   return (
     // Each refused message draws attention anew.
@@ -35,6 +45,7 @@ export function StudioBanner({ panel }: { panel: ChatController }) {
         mark={<IconWarn />}
         title="Add an API key before sending."
         detail={KEY_PLACE}
+        actions={OPEN_SETTINGS}
         onClose={panel.closeApiKeyAlert}
       />
     </div>

@@ -1,6 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { createQueue } from '../../../shared/queue.ts'
 import type { PermissionKind } from '../../../shared/reviews.ts'
+import { fetchRunMode, sendRunMode } from '../../base/default-run-mode.ts'
 import { onPrefChange } from '../../base/prefs.ts'
 import {
   nextRunMode,
@@ -29,13 +30,10 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
     change(state, { chatPermissions: kinds, allowAll })
   }
 
-  /** Never allows more than is wanted in between: what takes away comes first, what gives most last. */
   const send = (id = chatId() ?? '') =>
-    inOrder(async () => {
-      const { chatPermissions, allowAll } = state.get()
-      if (!allowAll) await bridge.setChatAllowAll(id, false)
-      await bridge.setChatPermissions(id, chatPermissions)
-      if (allowAll) await bridge.setChatAllowAll(id, true)
+    inOrder(() => {
+      const { chatPermissions: kinds, allowAll } = state.get()
+      return sendRunMode(bridge, id, { kinds, allowAll })
     })
 
   async function applyPermissionState(next: RunModeState) {
@@ -51,10 +49,7 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
   return {
     state,
 
-    read: async (id: string): Promise<RunModeState> => ({
-      kinds: await bridge.listChatPermissions(id),
-      allowAll: await bridge.getChatAllowAll(id),
-    }),
+    read: (id: string) => fetchRunMode(bridge, id),
     /** The last chat that was opened decides how new ones start. */
     loaded(found: RunModeState) {
       // The user has changed it since it was read.

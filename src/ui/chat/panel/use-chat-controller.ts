@@ -1,26 +1,12 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAccount, useAuthState } from '../../base/account.ts'
-import { stackBridge, tesselyn } from '../../base/bridges.ts'
+import { tesselyn } from '../../base/bridges.ts'
 import { useOnlineStatus } from '../../base/online-status.ts'
+import { useStackInfo } from '../../base/stack-info.ts'
 import { useFields } from '../../base/store.ts'
 import type { ChatPanelProps } from '../chat-panel.tsx'
 import { type ChatController, createChatController } from './controller.ts'
-import type { PanelInputs } from './inputs.ts'
 import { panelStatusOf } from './panel-state.ts'
-
-/** Without an answer the application counts as the one that users have. */
-const PACKAGED: PanelInputs['stack'] = { isPackaged: true }
-const DEVELOPMENT: PanelInputs['stack'] = { isPackaged: false }
-
-function useStackInfo(): PanelInputs['stack'] {
-  const [info, setInfo] = useState<PanelInputs['stack']>()
-  useEffect(() => {
-    const bridge = stackBridge()
-    if (bridge) bridge.getInfo().then(setInfo, () => setInfo(PACKAGED))
-    else setInfo(DEVELOPMENT)
-  }, [])
-  return info
-}
 
 /** The chat of these properties, for as long as the view that asks for it is there. */
 export function useChatController(props: ChatPanelProps): ChatController {

@@ -48,10 +48,13 @@ function NewChatOffer() {
 const CurrentModelingOffer = () => <ModelingOffer install={useBlenderInstall()} />
 
 export const ModelingOffer = ({ install }: { install?: BlenderInstallState }) =>
-  install && install.state !== 'unsupported' && <Offer {...offerOf(install)} />
+  install && <Offer {...offerOf(install)} />
 
-function offerOf(install: Exclude<BlenderInstallState, { state: 'unsupported' }>): OfferProps {
+function offerOf(install: BlenderInstallState): OfferProps {
   switch (install.state) {
+    // The agent has told the user to look at a card.
+    case 'unsupported':
+      return { text: install.reason }
     case 'ready':
       return { text: '3D modeling is on. Ask again and it will build it.' }
     case 'downloading':

@@ -1,5 +1,6 @@
+import { EXPORT_PUBLIC_KEY } from '../../../shared/build-settings.ts'
 import type { ChatGroup, ChatSummary } from '../../../shared/chats.ts'
-import { IconEdit, IconFolder, IconTrash } from '../../base/icons.tsx'
+import { IconEdit, IconExport, IconExportEncrypted, IconFolder, IconTrash } from '../../base/icons.tsx'
 import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../controls/menu.tsx'
 import { chatMenu } from './chat-row.tsx'
 
@@ -9,10 +10,20 @@ interface ChatMenuProps {
   projects: readonly ChatGroup[]
   onRename: (chatId: string) => void
   onMove: (chatId: string, projectId: string, projectName: string) => void
+  onExport: (chatId: string) => void
+  onExportMarkdown: (chatId: string) => void
   onDelete: (chat: ChatSummary) => void
 }
 
-export const ChatMenu = ({ projects, nextFocus, onRename, onMove, onDelete }: ChatMenuProps) => (
+export const ChatMenu = ({
+  projects,
+  nextFocus,
+  onRename,
+  onMove,
+  onExport,
+  onExportMarkdown,
+  onDelete,
+}: ChatMenuProps) => (
   <RowMenu menu={chatMenu} nextFocus={nextFocus}>
     {(chat) => {
       const others = projects.filter(({ projectId }) => projectId !== chat.projectId)
@@ -21,6 +32,14 @@ export const ChatMenu = ({ projects, nextFocus, onRename, onMove, onDelete }: Ch
           <MenuItem icon={<IconEdit />} onClick={() => onRename(chat.id)}>
             Rename
           </MenuItem>
+          <MenuItem icon={<IconExport />} onClick={() => onExportMarkdown(chat.id)}>
+            Export as Markdown
+          </MenuItem>
+          {EXPORT_PUBLIC_KEY && (
+            <MenuItem icon={<IconExportEncrypted />} onClick={() => onExport(chat.id)}>
+              Export for support
+            </MenuItem>
+          )}
           {others.length > 0 && (
             <Submenu icon={<IconFolder />} label="Move to project">
               {others.map(({ projectId, projectName }) => (

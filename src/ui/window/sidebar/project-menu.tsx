@@ -1,5 +1,5 @@
 import type { ChatGroup, PlaceLink } from '../../../shared/chats.ts'
-import { IconBoxes, IconEdit, IconFolder, IconTrash } from '../../base/icons.tsx'
+import { IconBoxes, IconEdit, IconFolder, IconMemory, IconTrash } from '../../base/icons.tsx'
 import { MenuItem, MenuSeparator, RowMenu, Submenu } from '../../controls/menu.tsx'
 import { projectMenu } from './project-section.tsx'
 
@@ -9,6 +9,7 @@ interface ProjectMenuProps {
   projects: readonly ChatGroup[]
   unlinkedPlace: PlaceLink | null
   onRename: (projectId: string) => void
+  onOpenMemory: (projectId: string, projectName: string) => void
   onMerge: (fromProjectId: string, toProjectId: string) => void
   onLinkPlace: (projectId: string) => void
   onUnlinkPlace: (projectId: string, placeKey: string) => void
@@ -20,6 +21,7 @@ export const ProjectMenu = ({
   unlinkedPlace,
   nextFocus,
   onRename,
+  onOpenMemory,
   onMerge,
   onLinkPlace,
   onUnlinkPlace,
@@ -32,6 +34,9 @@ export const ProjectMenu = ({
         <>
           <MenuItem icon={<IconEdit />} onClick={() => onRename(projectId)}>
             Rename
+          </MenuItem>
+          <MenuItem icon={<IconMemory />} onClick={() => onOpenMemory(projectId, project.projectName)}>
+            Memory
           </MenuItem>
           {(unlinkedPlace || places.length > 0) && (
             <Submenu icon={<IconBoxes />} label="Places">

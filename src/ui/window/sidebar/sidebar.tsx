@@ -1,12 +1,12 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/chats.ts'
-import { IconChat, IconFolderPlus, IconSearch, IconSquarePen } from '../../base/icons.tsx'
+import { useWhatsNew } from '../../account/whats-new.ts'
+import { IconChat, IconFolderPlus, IconScrollText, IconSearch, IconSquarePen } from '../../base/icons.tsx'
 import { bindingHint, type Keybindings } from '../../base/keybindings.ts'
 import { createDeleteDialog, DeleteDialog } from '../../controls/dialog.tsx'
 import { EmptyState } from '../../controls/empty-state.tsx'
 import { Skeleton, SkeletonStack } from '../../controls/skeleton.tsx'
 import { Spoken } from '../../controls/spoken.tsx'
-import type { AppearanceTabProps } from '../../settings/appearance-tab.tsx'
 import { ChatMenu } from './chat-menu.tsx'
 import { defaultNewProjectName, deletedProjectText, showsDraftRow, withDraftGroup } from './chat-rows.ts'
 import { chatStatus } from './chat-status.ts'
@@ -15,7 +15,7 @@ import { NewProjectDialog } from './new-project-dialog.tsx'
 import { ProjectMenu } from './project-menu.tsx'
 import { ProjectSection } from './project-section.tsx'
 import styles from './sidebar.module.css'
-import { SidebarFooter } from './sidebar-footer.tsx'
+import { SettingsMenu } from './sidebar-footer.tsx'
 import { useOpenProjects, useSeenErrors } from './sidebar-state.ts'
 
 /** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
@@ -23,6 +23,10 @@ export interface SidebarActions {
   onSelectChat: (chatId: string) => void
   onNewChat: () => void
   onOpenSearch: () => void
+  onOpenWhatsNew: () => void
+  onOpenMemory: (projectId: string, projectName: string) => void
+  onExportChat: (chatId: string) => void
+  onExportChatMarkdown: (chatId: string) => void
   onRenameChat: (chatId: string, title: string) => void
   onDeleteChat: (chatId: string) => void
   onMoveChat: (chatId: string, projectId: string, projectName: string) => void
@@ -54,7 +58,8 @@ export interface SidebarProps {
   /** The connected place while no project holds it. */
   unlinkedPlace: PlaceLink | null
   keybindings: Keybindings
-  appearance: AppearanceTabProps
+  /** The release notes are on screen. */
+  whatsNewActive?: boolean
   actions: SidebarActions
 }
 
@@ -74,7 +79,7 @@ export function Sidebar({
   connectedPlace,
   unlinkedPlace,
   keybindings,
-  appearance,
+  whatsNewActive = false,
   actions,
 }: SidebarProps) {
   const draftProjectId = activeProjectId ?? UNCONNECTED_ID
@@ -95,6 +100,8 @@ export function Sidebar({
   const endRename = useCallback(() => setRenamingId(undefined), [])
   const [newProjectName, setNewProjectName] = useState('')
   const [isNamingProject, setIsNamingProject] = useState(false)
+
+  const { unread } = useWhatsNew()
 
   const list = useRef<HTMLDivElement>(null)
   const listFocus = useListFocus(list)
@@ -132,6 +139,14 @@ export function Sidebar({
           <Entry icon={<IconFolderPlus className={styles.icon} />} onClick={openNewProject}>
             New project
           </Entry>
+          <Entry
+            icon={<IconScrollText className={styles.icon} />}
+            isCurrent={whatsNewActive}
+            onClick={actions.onOpenWhatsNew}
+          >
+            What's new
+            {unread > 0 && <span className={styles.unread} role="img" aria-label={`${unread} new`} />}
+          </Entry>
         </nav>
         <div ref={list} className={styles.list} {...listFocus}>
           {loading && groups.length === 0 && (
@@ -164,7 +179,7 @@ export function Sidebar({
             />
           ))}
         </div>
-        {!collapsed && <SidebarFooter {...appearance} />}
+        {!collapsed && <SettingsMenu />}
       </div>
 
       <ChatMenu
@@ -172,6 +187,8 @@ export function Sidebar({
         nextFocus={renameField}
         onRename={setRenamingId}
         onMove={actions.onMoveChat}
+        onExport={actions.onExportChat}
+        onExportMarkdown={actions.onExportChatMarkdown}
         onDelete={({ id, title }) =>
           deleteDialog.set({
             title: 'Delete chat?',
@@ -185,6 +202,7 @@ export function Sidebar({
         unlinkedPlace={unlinkedPlace}
         nextFocus={renameField}
         onRename={setRenamingId}
+        onOpenMemory={actions.onOpenMemory}
         onMerge={actions.onMergeProject}
         onLinkPlace={actions.onLinkPlace}
         onUnlinkPlace={actions.onUnlinkPlace}
@@ -211,12 +229,13 @@ export function Sidebar({
 interface EntryProps {
   icon: ReactNode
   hint?: string
+  isCurrent?: boolean
   onClick: () => void
   children: ReactNode
 }
 
-const Entry = ({ icon, hint, onClick, children }: EntryProps) => (
-  <button type="button" className={styles.entry} onClick={onClick}>
+const Entry = ({ icon, hint, isCurrent, onClick, children }: EntryProps) => (
+  <button type="button" className={styles.entry} aria-current={isCurrent ? 'page' : undefined} onClick={onClick}>
     {icon}
     <span className={styles.name}>{children}</span>
     {hint && (

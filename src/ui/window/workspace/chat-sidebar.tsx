@@ -1,11 +1,12 @@
 import { memo, useMemo } from 'react'
 import { UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { useStore } from '../../base/store.ts'
+import { exportChat } from '../chat-export.ts'
 import { Sidebar, type SidebarActions, type SidebarProps } from '../sidebar/sidebar.tsx'
 import { activeChatOf, busyChats, waitingChats } from './panels.ts'
 import type { Workspace } from './workspace.ts'
 
-interface ChatSidebarProps extends Pick<SidebarProps, 'collapsed' | 'keybindings' | 'appearance'> {
+interface ChatSidebarProps extends Pick<SidebarProps, 'collapsed' | 'keybindings'> {
   workspace: Workspace
   onOpenSearch: () => void
 }
@@ -19,14 +20,16 @@ export const ChatSidebar = memo(({ workspace, onOpenSearch, ...looks }: ChatSide
     (state) => state,
   )
   const activeChatId = activeChatOf(panels)
+  const whatsNewActive = useStore(workspace.whatsNewOpen, (isOpen) => isOpen)
   const actions = useMemo(() => actionsOf(workspace, onOpenSearch), [workspace, onOpenSearch])
   return (
     <Sidebar
       {...looks}
       groups={groups}
       loading={!hasArrived}
-      activeChatId={activeChatId}
-      draftActive={activeChatId === null}
+      activeChatId={whatsNewActive ? null : activeChatId}
+      draftActive={activeChatId === null && !whatsNewActive}
+      whatsNewActive={whatsNewActive}
       busyChatIds={busyChats(panels)}
       needsInputChatIds={waitingChats(panels)}
       expandProject={expandProject}
@@ -42,6 +45,10 @@ const actionsOf = ({ projects, ...workspace }: Workspace, onOpenSearch: () => vo
   onSelectChat: workspace.selectChat,
   onNewChat: workspace.newChat,
   onOpenSearch,
+  onOpenWhatsNew: () => workspace.whatsNewOpen.set(!workspace.whatsNewOpen.get()),
+  onOpenMemory: (id, name) => workspace.openMemory({ id, name }),
+  onExportChat: (chatId) => exportChat(chatId, 'orvane-chat'),
+  onExportChatMarkdown: (chatId) => exportChat(chatId, 'md'),
   onRenameChat: workspace.renameChat,
   onDeleteChat: workspace.deleteChat,
   onMoveChat: projects.moveChat,

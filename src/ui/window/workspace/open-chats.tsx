@@ -11,16 +11,18 @@ import type { Workspace } from './workspace.ts'
 interface OpenChatsProps extends Pick<ChatPanelProps, 'theme' | 'keybindings' | 'rail'> {
   workspace: Workspace
   studio: StudioConnectionState
+  /** Another page has their place, so that none is on screen. */
+  isCovered: boolean
 }
 
 /** All open chats, of which one is on screen. The others are not laid out, but live on. */
-export function OpenChats({ workspace, studio, rail, ...looks }: OpenChatsProps) {
+export function OpenChats({ workspace, studio, rail, isCovered, ...looks }: OpenChatsProps) {
   const { panels, activePanelId } = useStore(workspace.panels, (list) => list)
   const hasArrived = useStore(workspace.chatList.store, (list) => list.hasArrived)
   const firstRun = useStore(workspace.chatList.store, ({ groups }) => groups.every(({ chats }) => chats.length === 0))
   const { activeId, activeName, placeKey, placeName } = useStore(workspace.projects.store, (state) => state)
   if (!hasArrived) {
-    return (
+    return isCovered ? null : (
       <div className={styles.loading} role="status">
         <Logo markOnly />
         Loading…
@@ -33,7 +35,7 @@ export function OpenChats({ workspace, studio, rail, ...looks }: OpenChatsProps)
       {...looks}
       workspace={workspace}
       entry={entry}
-      panelActive={entry.id === activePanelId}
+      panelActive={entry.id === activePanelId && !isCovered}
       rail={entry.id === activePanelId ? rail : null}
       projectId={activeId}
       projectName={activeName}
@@ -70,6 +72,7 @@ const reportsOf = ({ columns, ...workspace }: Workspace, panelId: string): Pick<
   onChatUpdated: workspace.chatList.refreshSoon,
   onStatusChange: (status: PanelStatus) => workspace.panelReported(panelId, status),
   onBackgroundSend: () => workspace.newChatBeside(panelId),
+  onOpenMemory: () => workspace.openMemory(),
   onOpenPlanRail: columns.showPlans,
   onOpenDelegate: columns.showSubagent,
   onPlansChange: columns.plansChanged,

@@ -21,10 +21,9 @@ const NOBODY: AuthState = { status: 'signed-out', user: null, ephemeral: false, 
 
 async function open(mode: 'remote' | 'local', auth: AuthState) {
   const app = createTestBridge({ address: 'stack=account' })
-  const info = await app.stackBridge.getInfo()
-  app.answer({ 'stack:getInfo': () => ({ ...info, mode }), 'stack:getAuthState': () => auth })
+  app.answer({ 'stack:getAuthState': () => auth })
   Object.assign(window, { tesselyn: app.tesselyn, stackBridge: app.stackBridge })
-  const { result, act } = await renderHook(useGate)
+  const { result, act } = await renderHook(() => useGate(mode, true))
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
   await pass(0)
   return {

@@ -1,39 +1,20 @@
 import { useEffect, useState } from 'react'
 import type { StackInfo } from '../../../shared/stack.ts'
 import { useAuthState } from '../../base/account.ts'
-import { stackBridge, tesselyn } from '../../base/bridges.ts'
+import { tesselyn } from '../../base/bridges.ts'
 import { useReducedMotion } from '../../base/media-query.ts'
-import { type AccountGate, computeAccountGate } from './account-gate.ts'
+import type { OpenGate } from '../../setup/account-gate-screen.tsx'
+import { computeAccountGate } from './account-gate.ts'
 
 const GATE_SUCCESS_MS = 1800
 const GATE_EXIT_MS = 280
 
-export interface OpenGate {
-  stage: Exclude<AccountGate, 'none'>
-  /** It welcomes whoever came through, then fades away. */
-  phase: 'active' | 'success' | 'exiting'
-}
-
-function useStackMode(): StackInfo['mode'] | undefined {
-  const [mode, setMode] = useState<StackInfo['mode']>()
-  useEffect(() => {
-    stackBridge()
-      ?.getInfo()
-      .then(
-        (info) => setMode(info.mode),
-        (cause) => console.warn('[app] stack not known', cause),
-      )
-  }, [])
-  return mode
-}
-
 /** What stands between the user and the chats, also for the moment after it was passed. */
-export function useGate(): OpenGate | undefined {
+export function useGate(mode: StackInfo['mode'] | undefined, studioOnboarded: boolean): OpenGate | undefined {
   const auth = useAuthState()
-  const mode = useStackMode()
   const needed = computeAccountGate({
     mode,
-    studioOnboarded: true,
+    studioOnboarded,
     authStatus: auth?.status,
     robloxUserId: auth?.user?.roblox_user_id,
   })
@@ -41,6 +22,9 @@ export function useGate(): OpenGate | undefined {
   const stage = auth ? needed : 'none'
   const [gate, setGate] = useState<OpenGate>()
   if (stage !== 'none' && (gate?.stage !== stage || gate.phase !== 'active')) setGate({ stage, phase: 'active' })
+
+  // An earlier screen of the set-up has come back: nobody is to be welcomed.
+  if (!studioOnboarded && gate) setGate(undefined)
 
   const isPassed = stage === 'none' && gate !== undefined
   const isStill = useReducedMotion()

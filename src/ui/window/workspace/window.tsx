@@ -1,6 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
+import { OpsBannerBar } from '../../account/ops-banner.tsx'
+import { SignInRequired } from '../../account/sign-in-card.tsx'
 import { tesselyn } from '../../base/bridges.ts'
 import { readKeybindings } from '../../base/keybindings.ts'
+import { lazyView } from '../../base/lazy-view.tsx'
+import { hasUsablePlaceName } from '../../base/names.ts'
 import { useOnlineStatus } from '../../base/online-status.ts'
 import { usePref } from '../../base/prefs.ts'
 import { useStore } from '../../base/store.ts'
@@ -11,7 +15,6 @@ import { useFindBar } from '../find/find-bar.tsx'
 import { CommandPalette } from '../palette/command-palette.tsx'
 import { titleOf } from './chat-list.ts'
 import { ChatSidebar } from './chat-sidebar.tsx'
-import { GateScreen } from './gate-screen.tsx'
 import { SIDEBAR_MAX, SIDEBAR_MIN, SUBAGENTS_MIN } from './layout.ts'
 import { OpenChats } from './open-chats.tsx'
 import { activeChatOf } from './panels.ts'
@@ -19,24 +22,26 @@ import { useRendererMounted, useReportBusy } from './reports.ts'
 import { Resizer } from './resizer.tsx'
 import { TitleBar } from './title-bar.tsx'
 import { useColumns } from './use-columns.ts'
-import { useGate } from './use-gate.ts'
+import { useSetup } from './use-setup.ts'
 import { useShortcuts } from './use-shortcuts.ts'
 import { useFullScreen } from './use-window-state.ts'
 import styles from './window.module.css'
+import { WindowDialogs } from './window-dialogs.tsx'
 import { createWorkspace } from './workspace.ts'
+
+const SetupScreens = lazyView(async () => (await import('./setup-screens.tsx')).SetupScreens)
+const WhatsNewTab = lazyView(async () => (await import('../../account/whats-new-tab.tsx')).WhatsNewTab)
 
 /** The window in which people work. */
 export function WorkingWindow() {
   useRendererMounted()
   const [workspace] = useState(() => createWorkspace())
   useEffect(() => workspace.start(), [workspace])
-  useEffect(() => {
-    tesselyn().ensureWorkingSize()
-  }, [])
 
   const { columns } = workspace
   const activeChatId = useStore(workspace.panels, activeChatOf)
-  const hasChat = activeChatId !== null
+  const isWhatsNewOpen = useStore(workspace.whatsNewOpen, (isOpen) => isOpen)
+  const hasChat = activeChatId !== null && !isWhatsNewOpen
   const groups = useStore(workspace.chatList.store, (list) => list.groups)
   const chatTitle = titleOf(groups, activeChatId) ?? ''
   const placeName = useStore(workspace.projects.store, (state) => state.placeName)
@@ -47,8 +52,7 @@ export function WorkingWindow() {
   const appearance = useAppearance()
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
-  const gate = useGate()
-  const isGated = gate !== undefined && gate.phase !== 'exiting'
+  const setup = useSetup()
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
@@ -56,7 +60,7 @@ export function WorkingWindow() {
 
   useShortcuts({
     bindings: keybindings,
-    isOff: isGated,
+    isOff: setup.isCovering,
     actions: {
       newChat: workspace.newChat,
       toggleSidebar: columns.toggleSidebar,
@@ -100,15 +104,21 @@ export function WorkingWindow() {
         rightRailTab={shown.railTab}
         rightRailTabsVisible={shown.railShows && shown.hasPlans}
         onRightRailTabChange={columns.setRailTab}
-        minimal={isGated}
+        minimal={setup.isCovering}
       />
-      {gate && <GateScreen {...gate} />}
-      <div className={styles.body} inert={isGated}>
+      {(setup.isCovering || setup.gate) && (
+        <SetupScreens
+          setup={setup}
+          look={appearance}
+          studio={studio}
+          placeName={hasUsablePlaceName(placeName) ? placeName : undefined}
+        />
+      )}
+      <div className={styles.body} hidden={setup.isCovering}>
         <ChatSidebar
           workspace={workspace}
           collapsed={!shown.sidebarShows}
           keybindings={keybindings}
-          appearance={appearance}
           onOpenSearch={openSearch}
         />
         {shown.sidebarShows && (
@@ -122,18 +132,24 @@ export function WorkingWindow() {
           />
         )}
         <main className={styles.main}>
-          {chatTitle && (
+          {chatTitle && !isWhatsNewOpen && (
             <h1>
               <Spoken>{chatTitle}</Spoken>
             </h1>
           )}
           {findBar}
+          <div className={styles.banners}>
+            {setup.needsSignIn && <SignInRequired />}
+            <OpsBannerBar />
+          </div>
+          {isWhatsNewOpen && <WhatsNewTab onClose={() => workspace.whatsNewOpen.set(false)} />}
           <OpenChats
             workspace={workspace}
             studio={studio}
             theme={appearance.resolvedTheme}
             keybindings={keybindings}
             rail={shown.rail}
+            isCovered={setup.isCovering || isWhatsNewOpen}
           />
         </main>
         {shown.railShows && (
@@ -150,6 +166,7 @@ export function WorkingWindow() {
           </>
         )}
       </div>
+      <WindowDialogs workspace={workspace} setup={setup} appearance={appearance} />
       <CommandPalette
         open={isSearching}
         onOpenChange={setIsSearching}

@@ -43,6 +43,10 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     chatTitle: (chatId) => titleOf(chatList.store.get().groups, chatId),
   })
   const columns = createColumns()
+  /** Undefined until it is first opened. Without a project it is about where the user works. */
+  const memoryDialog = createStore<{ open: boolean; project?: { id: string; name: string } } | undefined>(undefined)
+  /** The release notes take the place of the chats until one is asked for. */
+  const whatsNewOpen = createStore(false)
   let history: ChatHistory = { ids: [], index: -1 }
 
   const groupOf = (fits: (group: ChatGroup) => boolean) => chatList.store.get().groups.find(fits)
@@ -61,6 +65,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
   }
 
   function newChat() {
+    whatsNewOpen.set(false)
     setPanels(startNewChat(panels.get()))
     // It may be on screen already.
     focusComposer()
@@ -74,6 +79,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
   }
 
   async function selectChat(chatId: string) {
+    whatsNewOpen.set(false)
     setPanels(showChat(panels.get(), chatId))
     await setUnread(chatId, false)
   }
@@ -100,6 +106,9 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     chatList,
     projects,
     columns,
+    memoryDialog,
+    openMemory: (project?: { id: string; name: string }) => memoryDialog.set({ open: true, project }),
+    whatsNewOpen,
     selectChat,
 
     newChat,
