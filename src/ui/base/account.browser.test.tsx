@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { StackBridge } from '../../bridge/stack-bridge.ts'
 import type { AccountSnapshot, AuthState } from '../../shared/stack.ts'
-import { openDiscord, useAccount, useAuthState } from './account.ts'
+import { useAccount, useAuthState } from './account.ts'
+import { openInBrowser } from './open-in-browser.ts'
 
 const account = (more: Partial<AccountSnapshot>) => ({ signedIn: true, me: null, ...more }) as AccountSnapshot
 const me = { server_time_ms: 1 } as AccountSnapshot['me']
@@ -60,7 +61,7 @@ test('without the service stack there is no account, and links open in the brows
   const { result } = await renderHook(() => ({ auth: useAuthState(), ...useAccount() }))
   expect(await result.current.refresh()).toBeUndefined()
   expect([result.current.auth, result.current.account]).toEqual([undefined, undefined])
-  openDiscord()
-  expect(open).toHaveBeenCalledWith(expect.stringMatching(/^https:/), '_blank', 'noopener,noreferrer')
+  openInBrowser('https://example.com')
+  expect(open).toHaveBeenCalledWith('https://example.com', '_blank', 'noopener,noreferrer')
   open.mockRestore()
 })

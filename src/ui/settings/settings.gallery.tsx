@@ -42,7 +42,8 @@ const pages = {
   'Agent tab': <AgentTab unpackaged={false} />,
   'Outside agents': <ExternalMcpCard status={OUTSIDE} isBusy={false} onChoose={doNothing} />,
   '3D modeling': [BLENDER_STATES.removed, BLENDER_STATES.downloading, BLENDER_STATES.cancelled].map(
-    (install) => install.state !== 'unsupported' && <BlenderInstallCard key={JSON.stringify(install)} install={install} />,
+    (install) =>
+      install.state !== 'unsupported' && <BlenderInstallCard key={JSON.stringify(install)} install={install} />,
   ),
   'Usage of a month': <UsageReport summary={MONTH} range="30d" />,
   'Usage of one day': <UsageReport summary={ONE_DAY} range="today" />,

@@ -82,7 +82,9 @@ test('an error that nobody knows tells all there is, and offers to try again', a
 
   const log = page.getByRole('log')
   await expect.element(log.getByRole('alert')).toHaveTextContent('An unknown error occurred.')
-  await expect.element(button('Report on Discord')).toBeVisible()
+  // This build has no address for the community.
+  await expect.element(button('Report on Discord')).not.toBeInTheDocument()
+  await expect.element(log.getByRole('alert')).not.toHaveTextContent('Discord')
   await button('Details').click()
   await expect.element(log.getByText('The hinge flew off')).toBeVisible()
   await button('Retry').click()

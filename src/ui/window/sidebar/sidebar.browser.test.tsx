@@ -45,13 +45,6 @@ async function show(props: Partial<SidebarProps> = {}) {
         connectedPlace={{ key: 'place:1', name: 'Corner Shop › Lobby' }}
         unlinkedPlace={null}
         keybindings={{ ...DEFAULT_KEYBINDINGS }}
-        appearance={{
-          appearance: 'dark',
-          onSelectAppearance: () => {},
-          resolvedTheme: 'dark',
-          palette: 'ink',
-          onSelectPalette: () => {},
-        }}
         actions={actions}
         {...props}
         {...changes}

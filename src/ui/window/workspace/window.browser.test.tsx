@@ -196,6 +196,7 @@ test('the theme follows the system until one is chosen, and the title bar with i
   push('shell:systemThemeChanged', 'dark')
   await vi.waitFor(() => expect(dataset.theme).toBe('dark'))
   await button('Customize').click()
+  await button('Appearance').click()
   await button('Light').click()
   await button('Blue').click()
   push('shell:systemThemeChanged', 'dark')
