@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { DEFAULT_PICKER_MODEL } from '../src/shared/models.ts'
 import { type LaunchOptions, launchOrvane, type Orvane } from './launch.ts'
@@ -21,4 +22,16 @@ export async function startRun({ bridge, events }: Orvane, chatId?: string) {
 export async function runToEnd(orvane: Orvane, chatId?: string) {
   const run = await startRun(orvane, chatId)
   return (await run.next('done', 'error', 'stopped')).type
+}
+
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+/** Types a message into the composer and waits until its run is done. */
+export async function say({ page, bridge, events }: Orvane, text: string) {
+  await bridge('connect')
+  const earlier = new Set<unknown>(events)
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  await composer.fill(text)
+  await composer.press('Enter')
+  await events.until((event) => !earlier.has(event) && event.type === 'done')
 }

@@ -1,0 +1,88 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { button, launchForTest, say } from './test-steps.ts'
+
+async function openSettings(page: Page, tab: string) {
+  await button(page, 'Customize').click()
+  await button(page, tab).click()
+}
+
+async function closeSettings(page: Page) {
+  await button(page, 'Close settings').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+const toggle = (page: Page, name: string) => page.getByRole('switch', { name })
+
+test('settings take effect at once and after a restart', async () => {
+  const first = await launchForTest()
+  let { page } = first
+  await openSettings(page, 'Agent')
+  await button(page, 'Permissions').click()
+  await page.getByRole('menuitemradio', { name: 'Run everything' }).click()
+  await toggle(page, 'Use memory').click()
+  await button(page, 'Advanced').click()
+  await page.getByRole('button', { name: /^Toggle sidebar/ }).click()
+  await page.keyboard.press('Control+j')
+  await toggle(page, 'Help improve Orvane').click()
+  await closeSettings(page)
+
+  const input = { code: 'workspace:SetAttribute("Unasked", true)' }
+  first.model.script([{ calls: [{ name: 'mcp__orvane__execute_luau', input }] }])
+  await say(first, 'Mark the place')
+  expect(await first.studio.run('return workspace:GetAttribute("Unasked")')).toBe('true')
+  expect(first.model.requests[0]?.tools?.map(({ name }) => name)).not.toContain('mcp__orvane__memory_write')
+  await first.quit()
+
+  const again = await launchForTest({ dataFolder: first.dataFolder })
+  ;({ page } = again)
+  expect(await again.stack('getConsent')).toMatchObject({ operationalTelemetry: false })
+  await openSettings(page, 'Usage')
+  await page.getByRole('img', { name: 'Runs per day, split by model, 1 in total' }).waitFor()
+  await button(page, 'Agent').click()
+  await page.getByRole('switch', { name: 'Use memory', checked: false }).waitFor()
+  await button(page, 'Permissions').filter({ hasText: 'Run everything' }).click()
+  await page.getByRole('menuitemradio', { name: 'Allowlist' }).click()
+  await closeSettings(page)
+  expect(await again.bridge('getChatAllowAll', '')).toBe(false)
+  await page.keyboard.press('Control+j')
+  await button(page, 'Show sidebar').waitFor()
+})
+
+test('a setting that the disk refuses shows its true state', async () => {
+  const { page, dataFolder, log } = await launchForTest()
+  mkdirSync(join(dataFolder, 'memory-settings.json'))
+  await openSettings(page, 'Agent')
+  await toggle(page, 'Use memory').click()
+  await expect.poll(() => log.join()).toContain('could not save setting')
+  await expect.poll(() => toggle(page, 'Use memory').isChecked()).toBe(true)
+})
+
+test('a note of the memory editor reaches the model, and the chat is exported as Markdown', async () => {
+  const orvane = await launchForTest()
+  const { page } = orvane
+  await button(page, 'Project options').first().click()
+  await page.getByRole('menuitem', { name: 'Memory' }).click()
+  await button(page, 'New note in Everywhere').click()
+  await page.getByRole('textbox', { name: 'Topic name' }).fill('Door colour')
+  await page.getByRole('textbox', { name: 'Description' }).fill('Doors are always teal')
+  await page.getByRole('textbox', { name: 'Body' }).fill('Teal, never red.')
+  await page.keyboard.press('Control+s')
+  await page.getByRole('heading', { name: 'Door colour' }).waitFor()
+  await page.keyboard.press('Escape')
+
+  orvane.model.script([{ text: 'A **teal** door.' }])
+  await say(orvane, 'Build a door')
+  expect(JSON.stringify(orvane.model.requests[0])).toContain('Doors are always teal')
+
+  await page.getByRole('button', { name: /^Chat options/ }).click()
+  const downloading = page.waitForEvent('download')
+  await page.getByRole('menuitem', { name: 'Export as Markdown' }).click()
+  const download = await downloading
+  expect(download.suggestedFilename()).toBe('orvane-chat-build-a-door.md')
+  expect(readFileSync(await download.path(), 'utf8')).toMatch(
+    /^# Build a door\n\n.+ · \d{4}-\d\d-\d\d\n\n## You\n\nBuild a door\n\n## Orvane\n\nA \*\*teal\*\* door\.\n$/,
+  )
+})
