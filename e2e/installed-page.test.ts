@@ -42,6 +42,6 @@ test('an installed page that cannot draw itself gives way to the shipped one at 
     await page.getByRole('button', { name: 'Reload' }).click()
     await page.locator('body:not(#old)').waitFor()
   }
-  await page.getByRole('button', { name: 'New chat' }).first().waitFor()
+  await page.getByRole('heading', { name: 'Let’s get set up' }).waitFor()
   expect(readActiveBundle(layout)).toBeNull()
 })
