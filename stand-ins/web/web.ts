@@ -61,5 +61,3 @@ export async function startWeb({ modelUrl }: { modelUrl?: string } = {}) {
     },
   }
 }
-
-export type StandInWeb = Awaited<ReturnType<typeof startWeb>>

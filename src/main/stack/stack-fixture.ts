@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import { startAnalytics } from '../../../stand-ins/backend/analytics.ts'
-import { ACCOUNTS_URL, startBackend } from '../../../stand-ins/backend/backend.ts'
+import { ACCOUNTS_URL, type StandInBackend, startBackend } from '../../../stand-ins/backend/backend.ts'
 import { PUBLIC_KEYS } from '../../../stand-ins/backend/signing.ts'
 import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
 import { createDeepLinks } from './account/deep-links.ts'
@@ -22,7 +22,7 @@ export interface RemoteStackOptions extends MemoryShellOptions {
   env?: StackEnv
   hasLocalProviderKey?: boolean
   /** Runs before the stack starts. */
-  prepare?(outside: { backend: Awaited<ReturnType<typeof startBackend>>; dataFolder: string }): void
+  prepare?(outside: { backend: StandInBackend; dataFolder: string }): void
 }
 
 /** The whole stack on a desktop in memory, with the stand-in backend, once its first configuration refresh has ended. */

@@ -136,5 +136,3 @@ export function createRunReporter(options: RunReporterOptions) {
 
   return { start, finish, activeRunIds: () => [...open.keys()] }
 }
-
-export type RunReporter = ReturnType<typeof createRunReporter>
