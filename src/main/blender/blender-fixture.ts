@@ -47,31 +47,3 @@ export function openBlender({ env, ...options }: Partial<BlenderSessionOptions> 
     },
   }
 }
-
-/** A textured body of 2 x 1 x 4, a right arm and its mirror image, the armature `rig` and its action "Wave". */
-export const RIGGED_MODEL = `
-rig = bpy.data.objects.new("Rig", bpy.data.armatures.new("Rig"))
-bpy.context.scene.collection.objects.link(rig)
-bpy.context.view_layer.objects.active = rig
-bpy.ops.object.mode_set(mode="EDIT")
-parent = None
-for name, height in (("Root", 0), ("Control", 1), ("Arms", 3)):
-    bone = rig.data.edit_bones.new(name)
-    bone.head, bone.tail, bone.parent, bone.use_deform = (0, 0, height), (0, 0, height + 1), parent, name != "Control"
-    parent = bone
-bpy.ops.object.mode_set(mode="OBJECT")
-
-body = rbox("Body", (2, 1, 4), (0, 0, 2))
-use_texture(body, make_texture("Skin", 32, lambda u, v: (v > 0.5, 0, v < 0.5)), roughness=make_texture("Rough", 5, lambda u, v: 0.2, data=True))
-arms = [capsule(name, 0.5, 1, (2 * side, 0, 3), mat("Gold", "#e0b030", metal=1), axis="X") for name, side in (("ArmLeft", -1), ("Right", 1))]
-arms[0].scale.x = -1
-for obj, weights in ((body, {"Arms": 0.2, "Root": 0.6, "Control": 1}), *((arm, {"Arms": 1}) for arm in arms)):
-    obj.modifiers.new("Rig", "ARMATURE").object = rig
-    for name, weight in weights.items():
-        obj.vertex_groups.new(name=name).add(range(len(obj.data.vertices)), weight, "REPLACE")
-
-rig.pose.bones["Arms"].rotation_mode = "XYZ"
-for frame, degrees in ((1, 0), (25, 60)):
-    rig.pose.bones["Arms"].rotation_euler.x = math.radians(degrees)
-    rig.pose.bones["Arms"].keyframe_insert("rotation_euler", frame=frame)
-rig.animation_data.action.name = "Wave"`

@@ -1,6 +1,7 @@
 import { afterAll, describe, expect, test } from 'vitest'
-import { blenderPath, openBlender, RIGGED_MODEL } from './blender-fixture.ts'
+import { blenderPath, openBlender } from './blender-fixture.ts'
 import type { BlenderExport, BlenderPart } from './export-format.ts'
+import { RIGGED_MODEL } from './rigged-model-fixture.ts'
 
 const dot = (a: number[], b: number[]) => a.reduce((sum, value, axis) => sum + value * (b[axis] ?? 0), 0)
 
@@ -97,7 +98,7 @@ bpy.context.scene.frame_set(1)`)
     const { parts, animations: [wave, jump] = [] } = await exported({ animations: ['Wave', 'Jump'], scale: 2 })
     expect(await evaluate(POSE)).toEqual(before)
 
-    const [, body] = parts
+    const [body] = parts
     expect(body?.bones).toEqual([
       { name: 'Root', parent: -1, cf: [0, -4, 0, 0, 0, 0, 1] },
       { name: 'Arms', parent: 0, cf: [0, 2, 0, 0, 0, 0, 1] },
@@ -125,6 +126,7 @@ bpy.context.scene.frame_set(1)`)
     ['sphere("Ball", 1).data.clear_geometry()', {}, 'The selected objects have no faces to export.'],
     ['sphere("Ball", 1, segments=101, rings=101)', {}, 'Too many triangles in one mesh: Ball has 20200 ('],
     ['for _ in range(4): sphere("Ball", 1, segments=80, rings=101)', {}, 'Too many triangles (64000, limit 60000).'],
+    ['sphere("Ball", 1).data.vertices[0].co.x = math.nan', {}, 'The scene holds a number that is not finite'],
     [RIGGED_MODEL, { animations: ['Run'] }, 'No such action: Run. Actions: Wave'],
     [`${RIGGED_MODEL}\nfor bone in rig.data.bones: bone.use_deform = False`, {}, "The armature 'Rig' has no deform"],
   ])('refuses case %#', async (code, request, error) => {

@@ -45,7 +45,7 @@ interface Launch {
 export class BlenderSession {
   /** Counts launches. Each has an empty scene. */
   generation = 0
-  private readonly token = randomBytes(24).toString('hex')
+  readonly token = randomBytes(24).toString('hex')
   private readonly options: Required<BlenderSessionOptions>
   private current?: Launch
   private starting?: Promise<Launch>

@@ -14,4 +14,7 @@ return {
 	-- "allowed" or "restricted" for paid random items, or "fails"; and the seconds that the lookup takes.
 	policy = "allowed",
 	policySeconds = 0,
+	-- How uploads of meshes, images and animations go: "accepted", "refused", "raises", or "slow" when an uploaded mesh
+	-- does not load yet.
+	uploads = "accepted",
 }

@@ -54,8 +54,6 @@ def _geometry(mesh, triangles, matrix, scale, flat_shading):
         faces.append(face)
 
     points = [[value * scale for value in _AXES @ (matrix @ mesh.vertices[index].co)] for index in vertices]
-    if not all(math.isfinite(value) for point in points for value in point):
-        raise ValueError("The mesh %r has a vertex whose position is not a finite number." % mesh.name)
     low, high = _bounds(points)
     center = [(least + most) / 2 for least, most in zip(low, high)]
     return {

@@ -64,7 +64,11 @@ class _Handler(http.server.BaseHTTPRequestHandler):
         pass
 
     def reply(self, status, answer):
-        body = json.dumps(answer, separators=(",", ":")).encode()
+        try:
+            body = json.dumps(answer, separators=(",", ":"), allow_nan=False).encode()
+        except ValueError:
+            # NaN is not JSON, and the application takes an unreadable answer for a dead adapter.
+            return self.reply(status, _refuse("The scene holds a number that is not finite (NaN or infinity)."))
         self.send_response(status)
         self.send_header("Content-Type", "application/json")
         self.send_header("Content-Length", str(len(body)))

@@ -1,6 +1,7 @@
 -- Loading assets, and making new ones from meshes, pictures and animations.
 
 local assets = require("assets")
+local backend = require("backend")
 local classes = require("classes")
 local instances = require("instances")
 local types = require("types")
@@ -9,8 +10,28 @@ local values = require("values")
 local Enum, Vector2, Vector3 = values.Enum, values.Vector2, values.Vector3
 local set, state = instances.set, instances.state
 
--- How uploads go today: "accepted", "refused", "raises", or "slow" when a fresh mesh does not load yet.
-local uploads = { mode = "accepted", nextId = 5000000001, made = {} }
+local FIRST_ID = 5000000001
+
+-- The objects that were uploaded, or registered for this session, in the order of their ids.
+local stored = {}
+
+local function store(object: any): number
+	-- Editable objects keep their contents when they are destroyed; an instance loses its children.
+	table.insert(stored, if instances.isA(object, "Instance") then instances.copy(object) else object)
+	return FIRST_ID + #stored - 1
+end
+
+local function load(address: string, className: string): any
+	local object = stored[(tonumber(string.match(address, "%d+")) or 0) - FIRST_ID + 1]
+	if not object or not instances.isA(object, className) then
+		error(`Failed to load {address}`, 0)
+	end
+	return object
+end
+
+local function entryOf(self, list: string, id: any): any
+	return (state(self)[list] or {})[id] or error(`Invalid id {id} of {list}`, 0)
+end
 
 -- A list inside an editable object: adding to it gives the new entry's id.
 local function adder(list)
@@ -22,11 +43,29 @@ local function adder(list)
 	end
 end
 
--- Remembers values by the id that comes first, which must be one of the list's.
+-- Sets a field of an entry. Where the field is named after another list, its values must be ids of that list.
 local function setter(list, field)
-	return function(self, id, ...)
-		local entry = (state(self)[list] or {})[id] or error(`Invalid id {id}`, 0)
-		entry[field] = if select("#", ...) == 1 then (...) else { ... }
+	return function(self, id, given)
+		if field ~= "weights" then
+			for _, other in given do
+				entryOf(self, field, other)
+			end
+		end
+		entryOf(self, list, id)[field] = given
+	end
+end
+
+local function getter(list, field)
+	return function(self, id) return entryOf(self, list, id)[field] end
+end
+
+local function idsOf(list)
+	return function(self)
+		local ids = {}
+		for id in state(self)[list] or {} do
+			table.insert(ids, id)
+		end
+		return ids
 	end
 end
 
@@ -38,10 +77,11 @@ local function sizeOfMesh(mesh)
 	return if state(mesh).vertices then most - least else Vector3.zero
 end
 
-local function meshPart(mesh, address)
+local function meshPart(mesh, content)
 	local part = instances.create("MeshPart")
 	set(part, "Size", sizeOfMesh(mesh))
-	state(part).MeshId = address
+	state(part).MeshId = content.Uri or ""
+	state(part).MeshContent = content
 	return part
 end
 
@@ -60,26 +100,23 @@ classes.describe({
 				state(image).Size = options and options.Size or Vector2.new(512, 512)
 				return image
 			end,
-			CreateAssetAsync = function(_, object, kind)
-				if uploads.mode == "raises" then
+			CreateEditableMeshAsync = function(_, content) return content.Object or load(content.Uri, "EditableMesh") end,
+			CreateEditableImageAsync = function(_, content) return content.Object or load(content.Uri, "EditableImage") end,
+			CreateAssetAsync = function(_, object, _, details)
+				if backend.uploads == "raises" then
 					error("The asset server could not be reached", 0)
-				elseif uploads.mode == "refused" then
-					return Enum.CreateAssetResult.PermissionDenied, nil
+				elseif backend.uploads == "refused" then
+					return Enum.CreateAssetResult.PermissionDenied, "This account may not upload"
+				elseif utf8.len(details.Name) > 50 then
+					return Enum.CreateAssetResult.UploadFailed, "The name is too long"
 				end
-				local id = uploads.nextId
-				uploads.nextId += 1
-				uploads.made[id] = { kind = kind.Name, object = object }
-				return Enum.CreateAssetResult.Success, id
+				return Enum.CreateAssetResult.Success, store(object)
 			end,
 			CreateMeshPartAsync = function(_, content)
-				if content.Object then
-					return meshPart(content.Object, "")
+				if content.Uri and backend.uploads == "slow" then
+					error(`Failed to load {content.Uri}`, 0)
 				end
-				local made = uploads.made[tonumber(string.match(content.Uri, "%d+"))]
-				if not made or uploads.mode == "slow" then
-					error(`Failed to load mesh {content.Uri}`, 0)
-				end
-				return meshPart(made.object, content.Uri)
+				return meshPart(content.Object or load(content.Uri, "EditableMesh"), content)
 			end,
 		},
 	},
@@ -88,27 +125,28 @@ classes.describe({
 			AddVertex = adder("vertices"),
 			AddUV = adder("uvs"),
 			AddNormal = adder("normals"),
-			AddTriangle = function(self, ...)
-				for _, vertex in { ... } do
-					if not (state(self).vertices or {})[vertex] then
-						error(`Invalid vertex id {vertex}`, 0)
-					end
-				end
-				return adder("faces")(self, ...)
+			AddTriangle = function(self, a, b, c)
+				entryOf(self, "vertices", a)
+				entryOf(self, "vertices", b)
+				entryOf(self, "vertices", c)
+				return adder("faces")(self, { a, b, c })
 			end,
 			AddBone = adder("bones"),
 			SetFaceUVs = setter("faces", "uvs"),
 			SetFaceNormals = setter("faces", "normals"),
 			SetVertexBones = setter("vertices", "bones"),
 			SetVertexBoneWeights = setter("vertices", "weights"),
-			GetVertices = function(self)
-				local ids = {}
-				for id in state(self).vertices or {} do
-					table.insert(ids, id)
-				end
-				return ids
-			end,
-			GetPosition = function(self, id) return state(self).vertices[id][1] end,
+			GetVertices = idsOf("vertices"),
+			GetFaces = idsOf("faces"),
+			GetPosition = getter("vertices", 1),
+			GetUV = getter("uvs", 1),
+			GetNormal = getter("normals", 1),
+			GetFaceVertices = getter("faces", 1),
+			GetFaceUVs = getter("faces", "uvs"),
+			GetFaceNormals = getter("faces", "normals"),
+			GetVertexBones = getter("vertices", "bones"),
+			GetVertexBoneWeights = getter("vertices", "weights"),
+			GetBoneName = function(self, id) return entryOf(self, "bones", id)[1].Name end,
 			Destroy = function() end,
 		},
 	},
@@ -126,7 +164,8 @@ classes.describe({
 	},
 	KeyframeSequenceProvider = {
 		methods = {
-			RegisterKeyframeSequence = function() return "http://www.roblox.com/asset/?id=temporary" end,
+			RegisterKeyframeSequence = function(_, sequence) return `active://{store(sequence)}` end,
+			GetKeyframeSequenceAsync = function(_, address) return instances.copy(load(address, "KeyframeSequence")) end,
 		},
 	},
 	KeyframeSequence = {
@@ -139,5 +178,3 @@ classes.describe({
 	Pose = { methods = { AddSubPose = function(self, pose) instances.setParent(pose, self) end } },
 	PoseBase = { defaults = { Weight = 1 } },
 })
-
-return uploads
