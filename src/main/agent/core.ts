@@ -121,7 +121,15 @@ export function createAgentCore(options: AgentCoreOptions) {
     mode: 'ask' | 'agent',
     caps: RunCaps,
     outside?: OutsideOffer,
-  ) => buildStudioToolServer({ studio, context, mode, caps, skills, outside })
+  ) =>
+    buildStudioToolServer({
+      studio,
+      context: { ...context, libraryDocs: options.libraryDocs },
+      mode,
+      caps,
+      skills,
+      outside,
+    })
   const buildTools = createRunTools({
     state,
     play,
@@ -133,7 +141,6 @@ export function createAgentCore(options: AgentCoreOptions) {
     skills: prompts.skills,
     screenshots,
     motionClips,
-    libraryDocs: options.libraryDocs,
     buckets,
     buildStudioServer,
   })
@@ -170,7 +177,6 @@ export function createAgentCore(options: AgentCoreOptions) {
     themes: createPlaceThemes(notes),
     assets,
     motionClips,
-    libraryDocs: options.libraryDocs,
 
     // For the sessions of outside agents.
     buildStudioServer,

@@ -28,3 +28,16 @@ test.each([
   expect(gif).toEqual(delays && expect.objectContaining({ format: 'gif', loop: 0, delay: delays }))
   expect(clip?.frameCount).toBe(delays?.length)
 })
+
+test('a small thing in front of a plain background keeps its colour', async () => {
+  const [width, height] = [400, 225]
+  const isCoin = (pixel: number) => Math.hypot((pixel % width) - 130, pixel / width - 90) < 6
+  const rgba = new Uint8Array(width * height * 4).map((_, at) => (at % 4 === (isCoin(at >> 2) ? 0 : 2) ? 255 : 0))
+  const clip = await encodeClip(
+    [0, 1, 2].map(() => ({ rgba, width, height })),
+    900,
+  )
+  const last = await sharp(clip?.bytes, { page: 2 }).removeAlpha().raw().toBuffer()
+  const coin = (90 * width + 130) * 3
+  expect([...last.subarray(0, 3), ...last.subarray(coin, coin + 3)]).toEqual([0, 0, 255, 255, 0, 0])
+})

@@ -38,6 +38,8 @@ const MAX_PLAYBACK_MS = 150
 /** Studio takes pictures so slowly that a clip in real time would drag. */
 const SPEED_UP = 3
 const LOOP_FOREVER = 0
+const PALETTE_SAMPLES = 3_000
+const GOLDEN_RATIO = (1 + Math.sqrt(5)) / 2
 
 /** Nothing when the picture does not decode or is too small. */
 export async function imageToGifFrame(base64: string): Promise<GifFrame | undefined> {
@@ -61,10 +63,20 @@ export async function imageToGifFrame(base64: string): Promise<GifFrame | undefi
 const playbackDelayMs = (elapsedMs: number, frameCount: number) =>
   Math.round(Math.min(Math.max(elapsedMs / frameCount / SPEED_UP, MIN_PLAYBACK_MS), MAX_PLAYBACK_MS))
 
+/**
+ * The time for a palette grows with the square of the number of colours: seconds for a whole textured frame. Steps of
+ * the golden ratio spread a sample evenly, without falling into columns.
+ */
+function samplePixels({ rgba }: GifFrame): Uint8Array {
+  const pixels = new Uint32Array(rgba.buffer)
+  const pick = (_: number, index: number) => pixels[Math.floor(((index * GOLDEN_RATIO) % 1) * pixels.length)] ?? 0
+  return new Uint8Array(new Uint32Array(PALETTE_SAMPLES).map(pick).buffer)
+}
+
 /** One palette, from the first frame, serves the whole clip: that keeps the file small and the encoding short. */
 async function encodeGif(first: GifFrame, frames: GifFrame[], delay: number): Promise<Uint8Array> {
   const { quantize, applyPalette, GIFEncoder }: Gifenc = require('gifenc')
-  const palette = quantize(first.rgba, 256)
+  const palette = quantize(samplePixels(first), 256)
   const gif = GIFEncoder()
   for (const frame of frames) {
     await yieldToEventLoop()

@@ -26,7 +26,6 @@ export interface RunContextOptions
     | 'memory'
     | 'console'
     | 'registerActiveSkill'
-    | 'libraryDocs'
     | 'getRunAttachments'
     | 'trackCall'
   > {

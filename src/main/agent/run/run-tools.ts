@@ -36,7 +36,6 @@ export interface RunToolsOptions {
   skills: ChatSkills
   screenshots: Pick<ScreenshotStore, 'save'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
-  libraryDocs?: ToolContext['libraryDocs']
   buckets: Pick<MemoryBuckets, 'memoryOf'>
   buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
