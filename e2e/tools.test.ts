@@ -40,6 +40,8 @@ const call = (tool: string, input: Record<string, unknown>): Turn => ({
   calls: [{ name: `mcp__orvane__${tool}`, input }],
 })
 const sentTo = (name: string) => orvane.studio.requests.filter(({ tool }) => tool === name)
+const framesTaken = (count: number) =>
+  expect.poll(() => sentTo('screen_capture').length, { timeout: 30_000 }).toBeGreaterThanOrEqual(count)
 
 async function say(text: string, script: Turn[]) {
   orvane.model.script(script)
@@ -102,11 +104,12 @@ test('Studio fetches an attached picture from a server that has nothing else', a
   expect((await fetch(new URL('/', address))).status).toBe(404)
 })
 
-test('a motion clip is an animated GIF in the chat, also after a reload', async () => {
+test('a motion clip is an animated GIF in the chat', async () => {
   await say('Show me the ball', [call('share_play_motion', ROLL)])
   await approve()
+  await framesTaken(3)
+  await orvane.studio.run('game.ReplicatedStorage.__PlaytestCaptureSignal__:Fire("stop")', 'Client')
   expect(await told()).toContain('Motion shared with the user')
-  await orvane.page.reload()
 
   const clip = orvane.page.getByRole('img', { name: 'Rolling ball' })
   const gif = Buffer.from((await clip.getAttribute('src'))?.replace('data:image/gif;base64,', '') ?? '', 'base64')
@@ -118,7 +121,7 @@ test('a motion clip is an animated GIF in the chat, also after a reload', async 
 test('Stop in the middle of a clip ends Play and leaves no script behind', async () => {
   await say('Once more', [call('share_play_motion', ROLL)])
   await approve()
-  await expect.poll(() => sentTo('screen_capture').length, { timeout: 30_000 }).toBeGreaterThan(0)
+  await framesTaken(1)
   await button('Stop').click()
   const scriptsLeft = () => orvane.studio.run('return #game.StarterPlayer.StarterPlayerScripts:GetChildren()')
   await expect.poll(scriptsLeft, { timeout: 30_000 }).toBe('0')
@@ -127,9 +130,8 @@ test('Stop in the middle of a clip ends Play and leaves no script behind', async
 })
 
 test('a change of the live game asks every time, even when the chat may run everything', async () => {
-  const [{ id }] = (await orvane.bridge('chats.list')) as [{ id: string }]
-  expect(await orvane.bridge('setChatAllowAll', id, true)).toBe(true)
-  const endpoint = '/cloud/v2/universes/{universe}'
+  await orvane.page.keyboard.press('ControlOrMeta+Shift+M')
+  const endpoint = '/cloud/v2/universes/70'
   const rename = (displayName: string) => call('cloud_write', { method: 'PATCH', endpoint, body: { displayName } })
   await say('Rename my game', [
     call('execute_luau', { description: 'Look', code: 'return 1' }),

@@ -95,13 +95,13 @@ async function record(
   return { ok: true, frames, elapsedMs: Math.max(...times) - Math.min(...times) }
 }
 
-async function playAndRecord(studio: StudioLink, studioId: string, options: MotionCaptureOptions): Promise<Recording> {
-  const { timeout_seconds = DEFAULT_SECONDS, client_code = '', signal, now = Date.now } = options
-  const deadline = now() + Math.min(Math.max(timeout_seconds, MIN_SECONDS), MAX_SECONDS) * 1000
-
-  const installed = await installCaptureScripts(studio, client_code)
-  if (!installed.ok) return refuse(`Could not install capture signal: ${installed.error}`)
-  if (signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
+async function playAndRecord(
+  studio: StudioLink,
+  studioId: string,
+  deadline: number,
+  options: MotionCaptureOptions,
+): Promise<Recording> {
+  if (options.signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
   const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
   const recording = await record(studio, studioId, deadline, options)
@@ -126,7 +126,15 @@ export async function capturePlayMotion(
   options: MotionCaptureOptions,
 ): Promise<MotionCaptureResult> {
   const studio = client.forWindow(studioId)
-  const recording = await playAndRecord(studio, studioId, options)
+  const { timeout_seconds = DEFAULT_SECONDS, client_code = '', now = Date.now } = options
+  const deadline = now() + Math.min(Math.max(timeout_seconds, MIN_SECONDS), MAX_SECONDS) * 1000
+
+  const installed = await installCaptureScripts(studio, client_code)
+  if (!installed.ok) {
+    await removeCaptureScripts(studio)
+    return refuse(`Could not install capture signal: ${installed.error}`)
+  }
+  const recording = await playAndRecord(studio, studioId, deadline, options)
   const warning = await removeCaptureScripts(studio)
   if (!recording.ok) return { ...recording, warning }
   const clip = await saveClip(recording.frames, recording.elapsedMs, options)

@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { capturePlayMotion } from '../../capture/motion.ts'
+import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
+import type { ChatSurface } from '../tool-context.ts'
+import { connectTools } from '../tool-fixture.ts'
+
+// A real capture takes seconds; it has tests of its own, on a clock that they move.
+vi.mock('../../capture/motion.ts')
+
+test.each([
+  [
+    { ok: true, motionId: 'clip', frameCount: 4, warning: 'Scripts stayed.' },
+    'Motion shared with the user: "Motion" (4 frames). You never see the frames. Scripts stayed.',
+    [{ label: 'Motion', motionId: 'clip', frameCount: 4 }],
+  ],
+  [
+    { ok: false, error: 'No frames.', warning: 'Scripts stayed.' },
+    'Error: share_play_motion: No frames. Scripts stayed.',
+    [],
+  ],
+] as const)('the agent hears of scripts that stayed in the place: %j', async (captured, text, cards) => {
+  vi.mocked(capturePlayMotion).mockResolvedValue(captured)
+  const shown: unknown[] = []
+  const chat = { onUiMotion: (clip) => void shown.push(clip) } as ChatSurface
+  const { ask } = await connectTools(await scriptedStudio(() => 'ok'), { context: { windowId: 'a', chat } })
+  expect(await ask('share_play_motion', { label: ' ' })).toBe(text)
+  expect(shown).toEqual(cards)
+})
