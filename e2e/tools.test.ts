@@ -126,6 +126,8 @@ test('Stop in the middle of a clip ends Play and leaves no script behind', async
   const scriptsLeft = () => orvane.studio.run('return #game.StarterPlayer.StarterPlayerScripts:GetChildren()')
   await expect.poll(scriptsLeft, { timeout: 30_000 }).toBe('0')
   expect(sentTo('start_stop_play').map(({ arguments: { is_start } }) => is_start)).toEqual([true, false])
+  await orvane.events.until(({ type }) => type === 'tool-result')
+  await orvane.events.until(({ type }) => type === 'stopped')
   expect(orvane.events.map(({ type }) => type)).not.toContain('ui-motion')
 })
 

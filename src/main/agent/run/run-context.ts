@@ -21,13 +21,7 @@ import type { ManifestCache } from './manifest-cache.ts'
 export interface RunContextOptions
   extends Pick<
     ToolContext,
-    | 'provider'
-    | 'model'
-    | 'memory'
-    | 'console'
-    | 'registerActiveSkill'
-    | 'getRunAttachments'
-    | 'trackCall'
+    'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill' | 'getRunAttachments' | 'trackCall'
   > {
   state: CoreState
   run: ActiveRun

@@ -4,7 +4,7 @@ import { refuse } from '../../../shared/outcome.ts'
 import { fieldsOf, numberOf, recordsIn, textOf } from '../../../shared/outside-data.ts'
 import { oneLine } from '../../../shared/text.ts'
 import { createBoundedCache } from '../../bounded-cache.ts'
-import type { BackendClient, BackendResult } from '../../stack/backend.ts'
+import type { BackendClient, BackendFailure } from '../../stack/backend.ts'
 import type { DocsOutcome } from './docs-web.ts'
 
 /** Must match the id of Roblox's documentation site in the backend's catalogue. */
@@ -40,7 +40,7 @@ function waitPhrase(retryAfterMs?: number): string {
   return seconds >= 90 ? ` Try again in about ${Math.ceil(seconds / 60)} min.` : ` Try again in ${seconds}s.`
 }
 
-function describeLibraryDocsFailure({ error, offline }: Extract<BackendResult, { ok: false }>): string {
+function describeLibraryDocsFailure({ error, offline }: BackendFailure): string {
   if (offline) return `Library docs need an internet connection and could not be reached. ${CONTINUE_HINT}`
   const { code, message } = error
   if (code === 'unauthorized') return SIGN_IN_NEEDED
