@@ -148,7 +148,6 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     model: '',
     edits,
     memory: core.memory.memoryOf(undefined),
-    libraryDocs: core.libraryDocs,
     console: new ConsoleAccumulator(),
     // What the client still has in its context is not known here, so a skill always comes whole.
     registerActiveSkill: () => ({ first: true }),
