@@ -19,7 +19,7 @@ const DEFAULTS: ChatPanelProps = {
   firstRun: false,
   placeKey: 'place:1',
   placeName: 'Corner Shop',
-  theme: 'dark',
+  theme: 'light',
   connStatus: 'connected',
   availableModels: [...BUILTIN_PICKER_MODELS],
   defaultModel: DEFAULT_PICKER_MODEL,
