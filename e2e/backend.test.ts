@@ -138,7 +138,7 @@ test('a published configuration changes the models, the prompt and the banner, a
   await orvane.stack('checkForUpdates')
   const published = [known?.label, 'Brand New', 'Orvane Lite']
   await expect.poll(() => modelsOf(orvane), { timeout: 60_000 }).toEqual(published)
-  expect(await orvane.stack('getOpsNotice')).toMatchObject({ banner: { text: 'Slow today.' } })
+  await orvane.page.getByText('Slow today.').waitFor()
   await runToEnd(orvane)
   expect(JSON.stringify(orvane.model.requests[0]?.system)).toContain('Doors open inwards.')
   await orvane.quit()
