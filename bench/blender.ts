@@ -56,7 +56,7 @@ try {
     () => time(() => postToAdapter({ port, token: session.token }, '/run', { code }), 10),
   )
 
-  // Ten times the triangles: linear growth is 10 times.
+  // Ten times the triangles are eleven times the text, because their indices are a digit longer.
   await compare(
     'Export of 20,000 against 2,000 triangles',
     { rounds: 5, aim: 12 },

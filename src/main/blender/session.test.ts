@@ -117,7 +117,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
   })
 
   test('an idle Blender exits by itself', async () => {
-    const { session } = open({ env: { ORVANE_BLENDER_IDLE_SECONDS: '1' } })
+    const { session } = open({ env: { ORVANE_BLENDER_IDLE_SECONDS: '2' } })
     const { child } = await session.start()
     expect(await once(child, 'exit')).toEqual([0, null])
     expect(session.running).toBe(false)

@@ -18,13 +18,15 @@ export const STAGING_LINE = `local staging = shared.${KEY} or error("the data of
 const records = (list: number[][]) => list.map((values) => values.map(luauNumber).join(',')).join(';')
 
 /** Positions, UVs, normals, faces and skin. */
-const serializePart = ({ positions, uvs, normals, faces, skin = [] }: BlenderPart) => ({
+export const serializePart = ({ positions, uvs, normals, faces, skin = [] }: BlenderPart) => ({
   P: records(positions),
   U: records(uvs),
   N: records(normals),
-  F: faces.map((corners) => corners.join(' ')).join(';'),
+  F: faces.map((corners) => corners.map(([position, uv, normal]) => `${position},${uv},${normal}`).join(' ')).join(';'),
   K: skin.map((weights) => weights.map(([bone, weight]) => `${bone}:${luauNumber(weight)}`).join(',')).join(';'),
 })
+
+type PartText = ReturnType<typeof serializePart>
 
 const serializeClip = ({ frames }: BlenderClip) =>
   frames.map(({ t, poses }) => `${luauNumber(t)}|${records(poses)}`).join('\n')
@@ -41,8 +43,8 @@ function appendScripts(prepare: string, field: string, text: string): string[] {
 const slot = (list: string, index: number) =>
   `local entry = staging.${list}[${index + 1}] or {}\nstaging.${list}[${index + 1}] = entry`
 
-export const stageChunkScripts = (index: number, part: BlenderPart): string[] =>
-  Object.entries(serializePart(part))
+export const stageChunkScripts = (index: number, part: PartText): string[] =>
+  Object.entries(part)
     .filter(([field, text]) => field !== 'K' || text !== '')
     .flatMap(([field, text]) => appendScripts(slot('parts', index), field, text))
 
@@ -56,9 +58,8 @@ export const stageClipChunkScripts = (index: number, clip: BlenderClip): string[
 
 const digest = (text: string, length: number) => createHash('sha256').update(text).digest('hex').slice(0, length)
 
-export function partHash(part: BlenderPart): string {
-  const { P, U, N, F, K } = serializePart(part)
-  const rig = part.bones?.length ? [K + JSON.stringify(part.bones)] : []
+export function partHash({ P, U, N, F, K }: PartText, bones?: BlenderBone[]): string {
+  const rig = bones?.length ? [K + JSON.stringify(bones)] : []
   return digest([P, U, N, F, ...rig].join('|'), 24)
 }
 

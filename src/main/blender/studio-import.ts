@@ -23,6 +23,7 @@ import {
   clipHash,
   imageKey,
   partHash,
+  serializePart,
   stageChunkScripts,
   stageClipChunkScripts,
   stageImageChunkScripts,
@@ -137,11 +138,15 @@ async function sendTexture(steps: Steps, key: string, image: BlenderImage, model
 }
 
 async function sendPart(steps: Steps, part: BlenderPart, index: number) {
-  const { name } = part
+  const { name, bones } = part
+  const text = serializePart(part)
   // Also when it is cached: a mesh that does not load yet is built again from the staged text.
-  await steps.stage(stageChunkScripts(index, part)).catch(failAs(`Staging ${name} failed`))
+  await steps.stage(stageChunkScripts(index, text)).catch(failAs(`Staging ${name} failed`))
   const script = (cachedId?: string) => buildPartScript(index + 1, part, cachedId)
-  return { ...(await steps.upload(partHash(part), script, partAnswer).catch(failAs(`Building ${name} failed`))), name }
+  return {
+    ...(await steps.upload(partHash(text, bones), script, partAnswer).catch(failAs(`Building ${name} failed`))),
+    name,
+  }
 }
 
 /** Stages the clip and returns the step that builds it. A clip that cannot be built does not fail the import. */
