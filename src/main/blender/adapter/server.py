@@ -175,6 +175,9 @@ def main():
     bpy.ops.wm.read_factory_settings(use_empty=True)
     bpy.app.handlers.load_post.append(_follow_temporary_folder)
     signal.signal(signal.SIGINT, _interrupt_agent_code)
+    if hasattr(signal, "SIGPIPE"):
+        # Unlike plain Python, Blender would die of answering a request that the application has given up on.
+        signal.signal(signal.SIGPIPE, signal.SIG_IGN)
     server = _Server(("127.0.0.1", 0), _Handler)
     threading.Thread(target=server.serve_forever, daemon=True).start()
     threading.Thread(target=_watch, daemon=True).start()
