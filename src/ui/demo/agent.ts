@@ -3,11 +3,11 @@ import type { PermissionKind } from '../../shared/reviews.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { DemoSettings } from './address.ts'
+import { FILM6_MEMORY, SAMPLE_MEMORY } from './memory.ts'
 import type { Family, PageHandlers } from './page-wire.ts'
 import viewport from './pictures/viewport.jpg'
 import type { Runs } from './runs.ts'
-import { assetsIn, BLENDER_STATES, memoryOf, SKILLS, usageSummary } from './samples.ts'
-import { playsIslandFilm } from './snapshots.ts'
+import { assetsIn, BLENDER_STATES, SKILLS, usageSummary } from './samples.ts'
 import { toneClip } from './tone.ts'
 
 /** Members of the bridge behind which nothing stands without the application. The page hides what needs them. */
@@ -36,14 +36,13 @@ interface AgentOptions {
 
 /** The agent of the page alone. What is not the matter of a run has fixed answers. */
 export function createAgent({ settings, runs, connect, isStudioRunning, play }: AgentOptions) {
-  const loadedAt = Date.now()
   const images = new Map<string, { data: string; mimeType: string }>()
-  let apiKey = ''
+  let mockStoredApiKey = ''
   /** What runs unasked, in every chat. */
-  let kinds: PermissionKind[] = []
-  let allowsAll = false
+  let chatGrants: PermissionKind[] = []
+  let chatAllowAll = false
 
-  const isAllowed = (kind: PermissionKind) => allowsAll || kinds.includes(kind)
+  const isAllowed = (kind: PermissionKind) => chatAllowAll || chatGrants.includes(kind)
 
   const handlers: PageHandlers<AgentChannel> = {
     'agent:connect': connect,
@@ -51,18 +50,18 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:run': play,
     'agent:stop': ({ runId }) => ({ stopped: runs.stop(runId) }),
     'agent:stopChat': ({ chatId }) => ({ stopped: runs.stopChat(chatId) }),
-    'agent:injectMessage': ({ runId }) => ({ injected: runs.isGoing(runId) }),
+    'agent:injectMessage': ({ runId }) => ({ injected: runs.isInterruptible(runId) }),
     'agent:listRunningChats': () => runs.going().flatMap(({ chatId }) => chatId ?? []),
     'agent:joinRun'({ chatId }) {
       const run = runs.going().find((one) => one.chatId === chatId)
       return run && { runId: run.id, seq: 0, unread: [] }
     },
-    'agent:stopSubagent': ({ runId }) => ({ stopped: runs.isGoing(runId) }),
+    'agent:stopSubagent': ({ runId }) => ({ stopped: runs.isInterruptible(runId) }),
 
     'agent:getPendingReview': ({ chatId }) => runs.pending(chatId),
     'agent:approveReview'({ toolUseID, ...options }) {
       const kind = runs.permissionOf(toolUseID)
-      if (options.alwaysAllow && kind && !kinds.includes(kind)) kinds = [...kinds, kind]
+      if (options.alwaysAllow && kind && !chatGrants.includes(kind)) chatGrants = [...chatGrants, kind]
       return runs.approve(toolUseID, options)
     },
     'agent:rejectReview': ({ toolUseID, message }) => runs.reject(toolUseID, message),
@@ -82,29 +81,29 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:exitStudioPlay': () => ({ ok: true }),
     'agent:selectScriptInStudio': () => ({ ok: true }),
 
-    'agent:listChatPermissions': () => kinds,
+    'agent:listChatPermissions': () => chatGrants,
     'agent:revokeChatPermission'({ kind }) {
-      kinds = kinds.filter((other) => other !== kind)
-      return kinds
+      chatGrants = chatGrants.filter((other) => other !== kind)
+      return chatGrants
     },
-    'agent:setChatPermissions'({ kinds: chosen }) {
-      kinds = [...new Set(chosen)]
+    'agent:setChatPermissions'({ kinds }) {
+      chatGrants = [...new Set(kinds)]
       runs.release(isAllowed)
-      return kinds
+      return chatGrants
     },
-    'agent:getChatAllowAll': () => allowsAll,
+    'agent:getChatAllowAll': () => chatAllowAll,
     'agent:setChatAllowAll'({ enabled }) {
-      allowsAll = enabled
+      chatAllowAll = enabled
       runs.release(isAllowed)
-      return allowsAll
+      return chatAllowAll
     },
     'agent:forgetChatPermissions'() {
-      kinds = []
-      allowsAll = false
+      chatGrants = []
+      chatAllowAll = false
     },
 
     'agent:rekeyProjectNotes': () => 0,
-    'agent:listMemory': () => memoryOf(playsIslandFilm(settings), loadedAt),
+    'agent:listMemory': () => (settings.FILM6 ? FILM6_MEMORY : SAMPLE_MEMORY),
     'agent:writeMemory': () => ({ ok: true }),
     'agent:deleteMemory': () => ({ ok: true }),
     'agent:getSkillsCatalog': () => SKILLS,
@@ -141,10 +140,10 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'settings:setApiKey'({ key }) {
       const given = key.trim()
       if (!given) return refuse('Enter a key first.')
-      apiKey = given
+      mockStoredApiKey = given
       return { ok: true }
     },
-    'settings:getApiKeyStatus': () => ({ hasStoredKey: apiKey !== '', envKeyActive: false }),
+    'settings:getApiKeyStatus': () => ({ hasStoredKey: mockStoredApiKey !== '', envKeyActive: false }),
     'usage:get': usageSummary,
   }
 

@@ -3,9 +3,9 @@ import { createAgent } from './agent.ts'
 import { createChats, type Seeds } from './chats.ts'
 import { createPageWire, type Family, type PageHandlers } from './page-wire.ts'
 import { createRuns, type RunsOptions } from './runs.ts'
-import { playRun } from './scripts/play.ts'
-import { snapshotOf } from './snapshots.ts'
-import { createStack } from './stack.ts'
+import { runMock } from './scripts/play.ts'
+import { snapshotFor } from './snapshots.ts'
+import { installMockStack } from './stack.ts'
 
 /** When Studio is seen to start and to answer, in the scenario that shows a person's first steps. */
 const STUDIO_STARTS_MS = 1400
@@ -32,18 +32,18 @@ export interface DemoApplicationOptions extends Seeds {
 /** Stands for the whole application behind the page: invented chats, a Studio that never fails, scripted runs. */
 export function createDemoApplication({ settings, judge, ...seeds }: DemoApplicationOptions) {
   const { scenario } = settings
-  const { raw, answer, push } = createPageWire()
+  const wire = createPageWire()
+  const { raw, answer, push } = wire
   const runs = createRuns({ push, judge })
-  const stack = createStack(settings, push)
   const chats = createChats(seeds)
 
   const isOnboarding = scenario === 'onboarding'
-  let isStudioRunning = !isOnboarding
+  let onboardingStudioRunning = false
   if (isOnboarding) {
     setTimeout(() => {
-      isStudioRunning = true
+      onboardingStudioRunning = true
     }, STUDIO_STARTS_MS)
-    setTimeout(() => push('agent:snapshot', snapshotOf(settings, 'populated')), STUDIO_ANSWERS_MS)
+    setTimeout(() => push('agent:snapshot', snapshotFor(settings, 'populated')), STUDIO_ANSWERS_MS)
   }
 
   const agent = createAgent({
@@ -52,14 +52,14 @@ export function createDemoApplication({ settings, judge, ...seeds }: DemoApplica
     connect: () =>
       scenario === 'connecting'
         ? new Promise(() => {})
-        : snapshotOf(settings, isOnboarding ? 'disconnected' : scenario),
-    isStudioRunning: () => isStudioRunning,
-    play: (request) => playRun({ settings, runs, isAllowed: agent.isAllowed }, request),
+        : snapshotFor(settings, isOnboarding ? 'disconnected' : scenario),
+    isStudioRunning: () => !isOnboarding || onboardingStudioRunning,
+    play: (request) => runMock({ settings, runs, isAllowed: agent.isAllowed }, request),
   })
   answer(WINDOW)
   answer(chats.handlers)
   answer(agent.handlers)
-  if (stack) answer(stack.handlers)
+  const updates = installMockStack(settings, wire)
 
-  return { raw, answer, push, runs, chats: chats.chats, images: agent.images, updates: stack?.updates }
+  return { raw, answer, push, runs, chats: chats.chats, images: agent.images, updates }
 }

@@ -6,14 +6,14 @@ import { MISSING_MEMBERS } from './agent.ts'
 import { createDemoApplication } from './application.ts'
 import { loadBigChat } from './big-chat.ts'
 import { seededChats } from './seeds.ts'
-import { showsLiteModel } from './snapshots.ts'
 
 // Loading this module gives the page its bridges, as the desktop window does before the page starts.
 const settings = readDemoSettings(new URLSearchParams(location.search))
 const { scenario } = settings
+const showsLiteModel = settings.SHOPBUG_UI || settings.FILM6
 
-if (scenario === 'demo' && !showsLiteModel(settings)) document.documentElement.classList.add('demo-recording')
-if (showsLiteModel(settings)) writeReasoningEffort('medium')
+if (scenario === 'demo' && !showsLiteModel) document.documentElement.classList.add('demo-recording')
+if (showsLiteModel) writeReasoningEffort('medium')
 if (scenario === 'onboarding') localStorage.removeItem('tesselyn.hasOnboarded')
 else localStorage.setItem('tesselyn.hasOnboarded', 'true')
 

@@ -47,4 +47,5 @@ export function createPageWire() {
   }
 }
 
-export type PushToPage = ReturnType<typeof createPageWire>['push']
+export type PageWire = ReturnType<typeof createPageWire>
+export type PushToPage = PageWire['push']

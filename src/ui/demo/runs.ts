@@ -26,12 +26,14 @@ export interface Answer extends ApproveReviewOptions {
 export interface Run {
   readonly id: string
   readonly chatId?: string
+  /** A demonstration acknowledges a stop and plays on to its end. */
+  readonly isDemonstration: boolean
   /** Aborted by the run's end. */
   readonly signal: AbortSignal
   /** "done", "error" and "stopped" end the run. */
   send(...events: (AgentEvent | ReviewEvent)[]): void
   wait(ms: number): Promise<void>
-  /** Shows a card until the user answers it or its countdown does. */
+  /** Shows the card of the tool call with this id until the user answers it or its countdown does. */
   ask(toolUseID: string, review: ReviewRecord): Promise<Answer>
   setPlanMode(on: boolean): void
 }
@@ -95,7 +97,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
   function stop(isMeant: (run: Run) => boolean): boolean {
     const stopped = [...going.values()].filter(({ run }) => isMeant(run))
-    for (const { run } of stopped) run.send({ type: 'stopped' })
+    for (const { run } of stopped) if (!run.isDemonstration) run.send({ type: 'stopped' })
     return stopped.length > 0
   }
 
@@ -120,7 +122,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
   return {
     /** A chat has one run at a time. */
-    start(runId: string, chatId?: string): Run {
+    start(runId: string, chatId?: string, { isDemonstration = false } = {}): Run {
       if (chatId) stop((run) => run.chatId === chatId)
       const abort = new AbortController()
       const isGoing = () => going.get(runId)?.run === run
@@ -128,6 +130,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
       const run: Run = {
         id: runId,
         chatId,
+        isDemonstration,
         signal: abort.signal,
         send(...events) {
           for (const event of events) {
@@ -162,12 +165,18 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     },
 
     isGoing: (runId: string) => going.has(runId),
+    isInterruptible: (runId: string) => going.get(runId)?.run.isDemonstration === false,
     going: (): Run[] => [...going.values()].map(({ run }) => run),
     /** Takes a run that never began away without a word. */
     withdraw: (run: Run) => end(run, false),
     /** Without an id, all of them. */
     stop: (runId?: string) => stop((run) => !runId || run.id === runId),
-    stopChat: (chatId: string) => stop((run) => run.chatId === chatId),
+    stopChat(chatId: string): boolean {
+      const isStopped = stop((run) => run.chatId === chatId)
+      // Only the cards of a demonstration are left by now. It goes on as after a rejection.
+      for (const { toolUseID } of cardsOf(chatId)) reject(toolUseID)
+      return isStopped
+    },
 
     pending(chatId?: string): PendingReview | undefined {
       const [card] = cardsOf(chatId)

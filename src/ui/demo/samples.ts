@@ -1,6 +1,5 @@
 import type { AssetCard } from '../../shared/assets.ts'
 import type { BlenderInstallState } from '../../shared/blender.ts'
-import type { MemoryEntry, MemoryListing } from '../../shared/memory.ts'
 import type { SkillsCatalog } from '../../shared/skills.ts'
 import type { UsageSummary } from '../../shared/usage.ts'
 import gunPack from './pictures/gun-pack.webp'
@@ -10,10 +9,8 @@ import purpleLaser from './pictures/purple-laser.webp'
 import rifle from './pictures/rifle.webp'
 import tommyGun from './pictures/tommy-gun.webp'
 
-const DAY_MS = 86_400_000
-
 /** The assets of the Creator Store that the page alone knows. */
-const ASSETS = new Map<number, { name: string; creator: string; type?: string; picture?: string }>([
+const REAL_ASSETS = new Map<number, { name: string; creator: string; type?: string; picture?: string }>([
   [138533090376585, { name: 'Explosion Blast Impact Boom', creator: 'SoundForge', type: 'Audio' }],
   [8640678553, { name: 'Working Pistol |Gun WORKING [Fixed Server]', creator: 'BlockArmory', picture: pistol }],
   [6880366374, { name: 'Fast Hyper laser Gun', creator: 'NovaParts', picture: laser }],
@@ -24,8 +21,8 @@ const ASSETS = new Map<number, { name: string; creator: string; type?: string; p
 ])
 
 /** The card of one of the known assets. */
-export function assetCard(assetId: number, extra: { note?: string; recommended?: boolean } = {}): AssetCard {
-  const { name = '', creator = '', type = 'Model', picture } = ASSETS.get(assetId) ?? {}
+export function realCard(assetId: number, extra: { note?: string; recommended?: boolean } = {}): AssetCard {
+  const { name = '', creator = '', type = 'Model', picture } = REAL_ASSETS.get(assetId) ?? {}
   return {
     assetId,
     name,
@@ -45,72 +42,7 @@ export function assetCard(assetId: number, extra: { note?: string; recommended?:
 export function assetsIn(text: string): AssetCard[] {
   const patterns = [/`(\d{7,19})`/g, /\basset *(?:id)? *[:#]? *`?(\d{6,19})(?!\w)/gi]
   const ids = patterns.flatMap((pattern) => Array.from(text.matchAll(pattern), ([, id]) => Number(id)))
-  return [...new Set(ids)].filter((id) => ASSETS.has(id)).map((id) => assetCard(id))
-}
-
-const CLICK_TOPIC = {
-  name: 'playtest-click-coordinates',
-  type: 'gotcha',
-  description: 'Mouse clicks of play_input take viewport pixels.',
-  body: 'Positions are pixels of the viewport, counted from its top left. Read the button’s AbsolutePosition first.',
-} as const
-
-/** What the agent remembers; the island's film has topics of its own. */
-export function memoryOf(isIsland: boolean, loadedAt: number): MemoryListing {
-  const at = (topic: Omit<MemoryEntry, 'updatedAt'>, updatedAt = 0): MemoryEntry => ({ ...topic, updatedAt })
-  if (!isIsland) {
-    return {
-      place: [
-        at({
-          name: 'handoff',
-          type: 'handoff',
-          description: 'Where the card shop stands.',
-          body: 'Goal: a shop where players open card packs and trade doubles.\n\nDone: pack opening with rarity odds, the binder, saving.\n\nNext: the trading table, then a daily free pack.',
-        }),
-        at({
-          name: 'prefers-blocky-style',
-          type: 'preference',
-          description: 'Props are chunky, bright and low-poly.',
-          body: 'Build from plain parts in strong colours. No realistic meshes, no thin details.',
-        }),
-      ],
-      global: [at(CLICK_TOPIC)],
-    }
-  }
-  return {
-    place: [
-      at(
-        {
-          name: 'boss-fight-design',
-          type: 'project',
-          description: 'How the arena’s boss is built and tuned.',
-          body: 'The boss has 2,400 hit points and three phases: 3 fireballs every 4 s, 5 every 3 s, 8 every 2.5 s.\n\nFireballs are neon balls with a touch hitbox on the server; one takes 20 health.\n\nThe shield blocks them while the player holds Q, for 2 s at most.\n\nThe health bar at the top reads the attribute BossHealth.',
-        },
-        loadedAt - 4000,
-      ),
-      at(
-        {
-          name: 'handoff',
-          type: 'handoff',
-          description: 'Where the volcano-island arena stands.',
-          body: 'Done: island, lava, spawn, the boss with its three phases.\n\nNext: a reward chest and a leaderboard of the fastest wins.',
-        },
-        loadedAt - 4000,
-      ),
-    ],
-    global: [
-      at(
-        {
-          name: 'dark-epic-mood',
-          type: 'preference',
-          description: 'Arenas are lit dark and dramatic.',
-          body: 'Dusk, low fog, warm lights against a cold sky.',
-        },
-        loadedAt - DAY_MS,
-      ),
-      at(CLICK_TOPIC, loadedAt - 2 * DAY_MS),
-    ],
-  }
+  return [...new Set(ids)].filter((id) => REAL_ASSETS.has(id)).map((id) => realCard(id))
 }
 
 export const SKILLS: SkillsCatalog = {

@@ -166,7 +166,10 @@ const WAVE_TIMER = exchange(
 )
 
 /** The chats with which this scenario starts. */
-export function seededChats({ scenario, demo, demoPlace }: DemoSettings, now = Date.now()): ChatRecord[] {
+export function seededChats(
+  { scenario, demoScenarioName: demo, demoPlace }: DemoSettings,
+  now = Date.now(),
+): ChatRecord[] {
   function chat(
     id: string,
     project: Pick<ChatRecord, 'projectId' | 'projectName'>,

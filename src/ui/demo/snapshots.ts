@@ -5,7 +5,7 @@ import type { DemoSettings } from './address.ts'
 const DEMO_ROBLOX_PLACE_ID = '5501234567'
 export const DEMO_PROJECT_KEY = `place:${DEMO_ROBLOX_PLACE_ID}`
 const SHOOTER = { name: 'Zombie Shooter', robloxPlaceId: '123456' }
-const LITE_MODEL = 'stealth/cat-jam'
+const SHOPBUG_LITE_ID = 'stealth/cat-jam'
 
 const MCP_STEP: ReadinessStep = {
   id: 'enable-mcp',
@@ -59,14 +59,8 @@ const NEEDS_TOOLS: Partial<AgentSnapshot> = {
   },
 }
 
-/** These films are about a small model, which their page shows under another name. */
-const playsShopFilm = ({ scenario, demo }: DemoSettings) =>
-  scenario === 'demo' && (demo === 'shopbug' || demo === 'arena')
-export const playsIslandFilm = ({ scenario, demo }: DemoSettings) => scenario === 'demo' && demo === 'launch6'
-export const showsLiteModel = (settings: DemoSettings) => playsShopFilm(settings) || playsIslandFilm(settings)
-
 /** What the application would say of Studio. */
-export function snapshotOf(settings: DemoSettings, scenario = settings.scenario): AgentSnapshot {
+export function snapshotFor(settings: DemoSettings, scenario = settings.scenario): AgentSnapshot {
   const isDemo = scenario === 'demo'
   const { name, robloxPlaceId } = isDemo ? { name: settings.demoPlace, robloxPlaceId: DEMO_ROBLOX_PLACE_ID } : SHOOTER
   const ready: AgentSnapshot = {
@@ -85,9 +79,9 @@ export function snapshotOf(settings: DemoSettings, scenario = settings.scenario)
     readiness: { status: 'ready', steps: [MCP_STEP, TOOLS_STEP] },
     warnings: [],
     availableModels: BUILTIN_PICKER_MODELS.map((model) =>
-      playsShopFilm(settings) && model.id === LITE_MODEL ? { ...model, label: 'Ling 3.1 Flash' } : model,
+      settings.SHOPBUG_UI && model.id === SHOPBUG_LITE_ID ? { ...model, label: 'Ling 3.1 Flash' } : model,
     ),
-    defaultModel: isDemo && showsLiteModel(settings) ? LITE_MODEL : DEFAULT_PICKER_MODEL,
+    defaultModel: isDemo && (settings.SHOPBUG_UI || settings.FILM6) ? SHOPBUG_LITE_ID : DEFAULT_PICKER_MODEL,
   }
   if (scenario === 'disconnected') return { ...ready, ...OFFLINE }
   return scenario === 'setup' ? { ...ready, ...NEEDS_TOOLS } : ready

@@ -9,7 +9,7 @@ import type {
   UpdateStatuses,
 } from '../../shared/stack.ts'
 import type { DemoSettings } from './address.ts'
-import type { Family, PageHandlers, PushToPage } from './page-wire.ts'
+import type { Family, PageHandlers, PageWire } from './page-wire.ts'
 import avatar from './pictures/avatar.webp?inline'
 
 const HOUR_MS = 3_600_000
@@ -44,8 +44,8 @@ const SCENARIOS = new Map<string | null, { version: string; app: AppUpdateStatus
 const CONSENT: ConsentState = { operationalTelemetry: true, shareTranscripts: false }
 const DONE = { ok: true, message: null }
 
-/** Accounts, updates and notices of the page alone; nothing when its address asks for none. */
-export function createStack({ stack, userName, banner }: DemoSettings, push: PushToPage) {
+/** Answers the channels of accounts, updates and notices if the address asks for them, and returns the update statuses. */
+export function installMockStack({ stack, userName, banner }: DemoSettings, { answer, push }: PageWire) {
   const scenario = SCENARIOS.get(stack)
   if (!scenario) return undefined
 
@@ -129,7 +129,8 @@ export function createStack({ stack, userName, banner }: DemoSettings, push: Pus
     'stack:getChangelog': changelog,
     'stack:getOpsNotice': () => noticeOf(banner),
   }
-  return { handlers, updates }
+  answer(handlers)
+  return updates
 }
 
 function noticeOf(level: string | null): OpsNotice {

@@ -9,7 +9,7 @@ import { readDemoSettings } from '../demo/address.ts'
 import { createDemoApplication } from '../demo/application.ts'
 import type { Seeds } from '../demo/chats.ts'
 import type { Run, RunsOptions } from '../demo/runs.ts'
-import { snapshotOf } from '../demo/snapshots.ts'
+import { snapshotFor } from '../demo/snapshots.ts'
 
 /** The agent core takes no empty answers, and a plan with remarks goes back to the agent as a yes. */
 const judgeAsTheCore: RunsOptions['judge'] = ({ kind }, { answers = [], planApproved, planFeedback }) => {
@@ -36,7 +36,7 @@ export function createTestBridge({ studio, address, ...seeds }: TestBridgeOption
   writePref('hasOnboarded', settings.scenario !== 'onboarding')
   const log: { channel: string; ask: unknown }[] = []
   let latest: Run | undefined
-  let snapshot = { ...snapshotOf(settings), ...studio }
+  let snapshot = { ...snapshotFor(settings), ...studio }
   let isMemoryEnabled = true
 
   const raw: RawWire = {

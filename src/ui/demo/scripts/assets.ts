@@ -1,5 +1,5 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
-import { assetCard } from '../samples.ts'
+import { realCard } from '../samples.ts'
 import type { Stage } from './stage.ts'
 
 const PISTOL = 8640678553
@@ -13,7 +13,7 @@ const ASSET_TURN = { input: 2000, output: 60, dollars: 0.001 }
 /** Names assets in its text, which the page shows as cards. */
 export async function listGuns({ at, begin, say, end }: Stage) {
   const lines = GUNS.map((id) => {
-    const { name, creator } = assetCard(id)
+    const { name, creator } = realCard(id)
     return `- **${id === PISTOL ? 'Working Pistol' : name}** by ${creator} — \`${id}\``
   })
   const text = `The best guns I found:\n\n${lines.join('\n')}\n\nShall I insert one of them for you?`
@@ -28,13 +28,13 @@ export async function pickGun({ runId, run, at, wait, begin, call, result, say, 
   const toolUseId = `mock-call-${runId}-pick`
   const toolName = tools.pickAsset
   const prompt = 'A gun for the player'
-  const recommended = assetCard(PISTOL, { note: 'Fires out of the box', recommended: true })
-  const candidates = [recommended, ...[LASER, GUN_PACK, 138533090376585].map((id) => assetCard(id))]
+  const recommended = realCard(PISTOL, { note: 'Fires out of the box', recommended: true })
+  const candidates = [recommended, ...[LASER, GUN_PACK, 138533090376585].map((id) => realCard(id))]
 
   await at(400)
   begin()
   call(toolUseId, toolName, { prompt })
-  const { answers } = await run.ask(`mock-tool-${runId}-pick`, {
+  const { answers } = await run.ask(toolUseId, {
     kind: 'asset-pick',
     toolName,
     prompt,
@@ -43,8 +43,9 @@ export async function pickGun({ runId, run, at, wait, begin, call, result, say, 
     autoPickAt: Date.now() + PICK_DELAY_MS,
     delayMs: PICK_DELAY_MS,
   })
-  const pickedId = answers?.[0]?.selectedOptionIds[0]
-  const { assetId, name, creator } = candidates.find((card) => String(card.assetId) === pickedId) ?? recommended
+  const mockPickedAssetId = answers?.[0]?.selectedOptionIds[0]
+  const { assetId, name, creator } =
+    candidates.find((card) => String(card.assetId) === mockPickedAssetId) ?? recommended
   result(toolUseId, `Chose asset ${assetId} "${name}".`)
   await wait(300)
   await say(`Inserting "${name}" by ${creator} into ReplicatedStorage first, then testing.`)

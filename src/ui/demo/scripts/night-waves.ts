@@ -92,7 +92,7 @@ export async function bossNight(stage: Stage) {
   think('A boss night leaves a few choices open. I should ask before I plan.', 1600)
   await at(2200)
   call(questions, tools.askQuestion, { title: 'Boss night', questions: BOSS_QUESTIONS })
-  const { isApproved, answers = [] } = await run.ask(`mock-tool-${runId}-q`, {
+  const { isApproved, answers = [] } = await run.ask(questions, {
     kind: 'questions',
     toolName: tools.askQuestion,
     title: 'Boss night',

@@ -17,7 +17,7 @@ export async function proposePlan(
   await wait(writingMs)
   call(toolUseId, toolName, { summary: plan.planSummary })
   send({ type: 'plan-updated', planId, ...plan })
-  const { isApproved } = await run.ask(`mock-tool-${runId}-wp`, { kind: 'plan', toolName, planId, ...plan })
+  const { isApproved } = await run.ask(toolUseId, { kind: 'plan', toolName, planId, ...plan })
   if (isApproved) {
     result(toolUseId, 'Plan approved')
     run.setPlanMode(false)
@@ -61,7 +61,7 @@ export async function switchToPlanning({ runId, run, at, wait, begin, call, resu
   await at(400)
   begin()
   call(toolUseId, toolName, { reason })
-  const { isApproved } = await run.ask(`mock-tool-${runId}-plan`, {
+  const { isApproved } = await run.ask(toolUseId, {
     kind: 'plan-mode',
     toolName,
     reason,

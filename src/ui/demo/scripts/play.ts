@@ -53,7 +53,7 @@ interface PlayOptions {
 }
 
 /** Answers a message of the user with the script that its words call for. */
-export function playRun({ settings, runs, isAllowed }: PlayOptions, request: RunRequest): { runId: string } {
+export function runMock({ settings, runs, isAllowed }: PlayOptions, request: RunRequest): { runId: string } {
   const { task, chatId, allowAll, runId = `run-${Date.now()}` } = request
   const { startError, runError, slow, isTooShortToCompact } = settings
   if (startError) throw new Error(startError)

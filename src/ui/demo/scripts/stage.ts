@@ -1,9 +1,9 @@
 import type { AgentEvent } from '../../../shared/agent-events.ts'
+import type { TodoItem } from '../../../shared/plans.ts'
 import type { Run } from '../runs.ts'
 
-const WORDS_IN_PIECE = 4
 /** The pace of a quick model. */
-const PIECE_MS = 90
+const CHUNK_MS = 90
 
 interface StageOptions {
   /** Stretches the script's times. */
@@ -23,15 +23,25 @@ interface Ending {
 
 type Result = Extract<AgentEvent, { type: 'tool-result' }>
 
-/** Pieces of a few words that together give the text. */
-export function piecesOf(text: string): string[] {
+/** Chunks of a few words that join to the text. */
+export function chunksOf(text: string, wordsPerChunk = 4): string[] {
   const words = text.split(' ')
-  const starts = words.map((_, at) => at).filter((at) => at % WORDS_IN_PIECE === 0)
+  const starts = words.map((_, at) => at).filter((at) => at % wordsPerChunk === 0)
   return starts.map((at) => {
-    const isLast = at + WORDS_IN_PIECE >= words.length
-    return words.slice(at, at + WORDS_IN_PIECE).join(' ') + (isLast ? '' : ' ')
+    const isLast = at + wordsPerChunk >= words.length
+    return words.slice(at, at + wordsPerChunk).join(' ') + (isLast ? '' : ' ')
   })
 }
+
+export type ChecklistSteps = readonly (readonly [content: string, activeForm: string])[]
+
+/** The checklist with this many items completed and the next one in progress. */
+export const checklistAt = (steps: ChecklistSteps, done: number): TodoItem[] =>
+  steps.map(([content, activeForm], at) => ({
+    content,
+    activeForm,
+    status: at < done ? 'completed' : at === done ? 'in_progress' : 'pending',
+  }))
 
 /** What a script needs to tell its run. */
 export function createStage(run: Run, { slow, sessionId }: StageOptions) {
@@ -49,9 +59,9 @@ export function createStage(run: Run, { slow, sessionId }: StageOptions) {
 
     async say(text: string) {
       run.send({ type: 'text-start' })
-      for (const piece of piecesOf(text)) {
-        run.send({ type: 'text-delta', text: piece })
-        await run.wait(PIECE_MS)
+      for (const chunk of chunksOf(text)) {
+        run.send({ type: 'text-delta', text: chunk })
+        await run.wait(CHUNK_MS)
       }
       run.send({ type: 'assistant-text', text })
     },

@@ -1,11 +1,10 @@
 import type { AgentEvent } from '../../../shared/agent-events.ts'
 import { CALL_REJECTED } from '../../../shared/chats.ts'
-import type { TodoItem } from '../../../shared/plans.ts'
 import type { ReviewEvent } from '../../../shared/reviews.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
 import type { Wish } from './play.ts'
-import { piecesOf, type Stage } from './stage.ts'
+import { checklistAt, chunksOf, type Stage } from './stage.ts'
 
 const FIRST_STEP_MS = 300
 const STEP_MS = 420
@@ -75,14 +74,7 @@ const TODO = [
   ['Fix the reset order', 'Fixing the reset order'],
 ] as const
 
-/** The checklist with this many items done and the next one in work. */
-function checklist(done: number): ReviewEvent {
-  const items = TODO.map(([content, activeForm], at): TodoItem => {
-    const status = at < done ? 'completed' : at === done ? 'in_progress' : 'pending'
-    return { content, activeForm, status }
-  })
-  return { type: 'checklist-set', items }
-}
+const checklist = (done: number): ReviewEvent => ({ type: 'checklist-set', items: checklistAt(TODO, done) })
 
 const THOUGHT = "I'll read the wave manager first, then check at runtime before I change anything."
 
@@ -114,7 +106,7 @@ export async function fixWaves(
 
   const steps: Events = [
     { type: 'thinking-start' },
-    ...piecesOf(THOUGHT).map((text) => ({ type: 'thinking-delta', text }) as const),
+    ...chunksOf(THOUGHT).map((text) => ({ type: 'thinking-delta', text }) as const),
     { type: 'thinking', text: THOUGHT, durationMs: 1800 },
     ...ticked(checklist(0)),
     ...look(READS),
@@ -148,7 +140,7 @@ export async function fixWaves(
   send({ type: 'tool-input-start', name: sampleEdit.name, toolUseId: edit })
   await wait(EDIT_WRITING_MS)
   call(edit, sampleEdit.name, sampleEdit.input)
-  const { isApproved } = await run.ask(`mock-tool-${runId}`, sampleEdit.review)
+  const { isApproved } = await run.ask(edit, sampleEdit.review)
   if (isApproved) {
     result(edit, sampleEdit.shortResult, { diffStat: sampleEdit.diffStat })
     send(FIXED)

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../controls/button.tsx'
-import { assetCard } from '../../demo/samples.ts'
+import { realCard } from '../../demo/samples.ts'
 import type { GalleryArea } from '../../gallery/area.ts'
 import { Row } from '../../gallery/layout.tsx'
 import { AssetIdPreview } from './asset-id-preview.tsx'
@@ -9,7 +9,7 @@ import { AssetRowThumbs } from './asset-row-thumbs.tsx'
 
 function Large({ assetId }: { assetId: number }) {
   const [isOpen, setIsOpen] = useState(false)
-  const card = { ...assetCard(assetId), priceText: '25 Robux' }
+  const card = { ...realCard(assetId), priceText: '25 Robux' }
   return (
     <>
       <Button onClick={() => setIsOpen(true)}>{card.name}</Button>

@@ -3,7 +3,7 @@ import '../../base/tokens.css'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { assetCard } from '../../demo/samples.ts'
+import { realCard } from '../../demo/samples.ts'
 import { AssetPickCard } from './asset-pick-card.tsx'
 import { PlanModeSwitchCard } from './plan-mode-switch-card.tsx'
 
@@ -61,7 +61,7 @@ const pick = (
       kind: 'asset-pick',
       toolName: '',
       prompt: ' ',
-      candidates: [PISTOL, LASER, BOOM].map((id) => assetCard(id)),
+      candidates: [PISTOL, LASER, BOOM].map((id) => realCard(id)),
       recommendedAssetId: PISTOL,
       autoPickAt: Date.now() + 30_000,
       delayMs: 30_000,

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ReviewOf } from '../../../shared/reviews.ts'
 import { runModeState } from '../../base/run-mode.ts'
-import { assetCard } from '../../demo/samples.ts'
+import { realCard } from '../../demo/samples.ts'
 import type { GalleryArea } from '../../gallery/area.ts'
 import { AssetPickCard } from './asset-pick-card.tsx'
 import { ActionReview, DiffReview, ExecuteReview } from './change-reviews.tsx'
@@ -158,7 +158,7 @@ const AssetPick = ({ ids }: { ids: number[] }) => {
         kind: 'asset-pick',
         toolName: 'pick_asset',
         prompt: 'A gun for the player',
-        candidates: ids.map((id) => assetCard(id)),
+        candidates: ids.map((id) => realCard(id)),
         recommendedAssetId: ids[0] ?? 0,
         autoPickAt,
         delayMs: 90_000,
