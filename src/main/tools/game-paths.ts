@@ -6,7 +6,7 @@ const LISTED_PATH = /^(.*?\bPath:) *([^|\n]+?)(?= *(?:\||$))/gm
 const JSON_PATH = /"fullPath"\s*:\s*"((?:[^"\\]|\\.)*)"/g
 
 /** Studio leaves "game." out of its paths, but its script tools ask for it: the model should be able to copy them. */
-export function withGamePaths(result: StudioResult): StudioResult {
+export function prefixResultPaths(result: StudioResult): StudioResult {
   if (!result.ok) return result
   const text = result.text
     .replace(LISTED_PATH, (_, label, path) => `${label} ${toScriptReadPath(path)}`)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { formatGameTree, gameTreeNodes, isTreeCut } from '../../studio/game-tree.ts'
 import { belowGame } from '../../studio/paths.ts'
-import { withGamePaths } from '../game-paths.ts'
+import { prefixResultPaths } from '../game-paths.ts'
 import { tool, wholeNumber } from '../tool.ts'
 import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
@@ -38,7 +38,7 @@ export const gameTreeTool = ({ studio, dataModel }: Toolbox) =>
         head_limit: path ? limit : Math.min(limit * 3, MAX_UNSCOPED_NODES),
       })
       const nodes = gameTreeNodes(reply)
-      if (!nodes) return toToolResult(withGamePaths(reply))
+      if (!nodes) return toToolResult(prefixResultPaths(reply))
       return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTreeCut(reply) }))
     },
   })

@@ -1,6 +1,6 @@
 import type { StudioLink } from '../../studio/client.ts'
 import { belowGame, toScriptReadPath } from '../../studio/paths.ts'
-import { withGamePaths } from '../game-paths.ts'
+import { prefixResultPaths } from '../game-paths.ts'
 import { newKeyCodes } from './key-codes.ts'
 import { type GrepHit, parseGrepHits } from './script-grep.ts'
 
@@ -21,7 +21,7 @@ export async function keyClashNote(
 ): Promise<string> {
   const clashes: string[] = []
   for (const key of newKeyCodes(oldSource, newSource)) {
-    const reply = withGamePaths(await studio.call('script_grep', { query: `Enum.KeyCode.${key}` }))
+    const reply = prefixResultPaths(await studio.call('script_grep', { query: `Enum.KeyCode.${key}` }))
     const others = reply.ok ? otherScriptsUsingKey(parseGrepHits(reply.text), targetFile, key) : []
     if (others.length > 0) clashes.push(`- Enum.KeyCode.${key} is also used in: ${others.join(', ')}`)
   }

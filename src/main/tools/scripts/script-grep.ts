@@ -17,7 +17,7 @@ export interface GrepStudio {
 }
 
 const HIT = /^(Path: *(.+?) *\| *Line: *)(\d+)( *\| ?(.*))$/s
-const PATTERN_SYNTAX = /[().%+\-*?[\]^$]/g
+const PATTERN_CHARS = /[().%+\-*?[\]^$]/g
 
 const MAX_ALTERNATIVES = 6
 const MAX_MERGED_HITS = 50
@@ -34,7 +34,7 @@ export const parseGrepHits = (reply: string): GrepHit[] =>
 
 const hasHits = (reply: string) => reply.split('\n').some((line) => HIT.test(line))
 
-const asPlainText = (query: string) => query.replace(PATTERN_SYNTAX, '%$&')
+const escapeLuauPattern = (query: string) => query.replace(PATTERN_CHARS, '%$&')
 
 /** The line of the script that a hit means. */
 export function realLineFor({ line, text }: GrepHit, source: string[]): number {
@@ -48,7 +48,7 @@ export function realLineFor({ line, text }: GrepHit, source: string[]): number {
 }
 
 /** The same reply with the line numbers of the scripts whose source is at hand put right. */
-const withRealLines = (reply: string, sources: Map<string, string[]>): string =>
+const remapGrepText = (reply: string, sources: Map<string, string[]>): string =>
   reply
     .split('\n')
     .map((line) =>
@@ -70,7 +70,7 @@ async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Out
   const asPattern = await studio.grep(query)
   // Studio fails on "open(": to it this is a broken pattern.
   const isWorthRetry = asPattern.ok ? !hasHits(asPattern.text) : /\b(?:pattern|capture)\b/i.test(asPattern.error)
-  const plainQuery = asPlainText(query)
+  const plainQuery = escapeLuauPattern(query)
   if (!isWorthRetry || plainQuery === query) return asPattern
   const asText = await studio.grep(plainQuery)
   if (asText.ok && hasHits(asText.text)) return { ...asText, note: PLAIN_TEXT_NOTE }
@@ -84,7 +84,7 @@ async function grepAlternatives(query: string, studio: GrepStudio): Promise<Foun
   if (alternatives.length < 2) return undefined
   const found: string[][] = []
   for (const alternative of alternatives) {
-    const reply = await studio.grep(asPlainText(alternative))
+    const reply = await studio.grep(escapeLuauPattern(alternative))
     found.push(reply.ok ? reply.text.split('\n').filter((line) => HIT.test(line)) : [])
   }
   const hits = [...new Set(found.flat())]
@@ -99,7 +99,7 @@ async function grepAlternatives(query: string, studio: GrepStudio): Promise<Foun
 }
 
 /** Searches all scripts for what the model most likely meant, and names the lines as script_read counts them. */
-export async function grepScripts(query: string, studio: GrepStudio): Promise<Outcome<{ text: string }>> {
+export async function correctedScriptGrep(query: string, studio: GrepStudio): Promise<Outcome<{ text: string }>> {
   const first = await grepPatternOrText(query, studio)
   if (!first.ok) return first
   const others = !hasHits(first.text) && (await grepAlternatives(query, studio))
@@ -113,5 +113,5 @@ export async function grepScripts(query: string, studio: GrepStudio): Promise<Ou
       if (listing !== undefined) sources.set(path, sourceLines(listing))
     }),
   )
-  return { ok: true, text: note + withRealLines(text, sources) }
+  return { ok: true, text: note + remapGrepText(text, sources) }
 }

@@ -35,7 +35,7 @@ function requestedRange(input: ScriptReadInput): LineRange | undefined {
   return { start, end: last === undefined ? Number.POSITIVE_INFINITY : Math.max(Math.floor(last), start) }
 }
 
-export function scriptReadArguments(input: ScriptReadInput): Record<string, unknown> {
+export function scriptReadCallArgs(input: ScriptReadInput): Record<string, unknown> {
   const range = requestedRange(input)
   if (!range) return input.should_read_entire_file === false ? {} : { should_read_entire_file: true }
   return {

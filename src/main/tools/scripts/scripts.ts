@@ -2,12 +2,12 @@ import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
 import { isPlayState } from '../../studio/result.ts'
-import { withGamePaths } from '../game-paths.ts'
+import { prefixResultPaths } from '../game-paths.ts'
 import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
-import { grepScripts } from './script-grep.ts'
-import { hasLines, scriptReadArguments, shapeScriptRead } from './script-listing.ts'
+import { correctedScriptGrep } from './script-grep.ts'
+import { hasLines, scriptReadCallArgs, shapeScriptRead } from './script-listing.ts'
 
 const PLAY_HINT =
   "Studio is in Play mode, where script tools only see the running client's copy. Call start_stop_play({ is_start: false }) to read the saved scripts (server scripts are only visible in Edit)."
@@ -23,7 +23,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
   }
 
   async function grep(query: string): Promise<Outcome<{ text: string }>> {
-    const reply = withGamePaths(await studio.call('script_grep', { query }))
+    const reply = prefixResultPaths(await studio.call('script_grep', { query }))
     return reply.ok ? reply : refuse(studioError(reply))
   }
 
@@ -49,7 +49,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
       },
       async run({ target_file, ...range }) {
         const path = toScriptReadPath(target_file)
-        const reply = await studio.call('script_read', { target_file: path, ...scriptReadArguments(range) })
+        const reply = await studio.call('script_read', { target_file: path, ...scriptReadCallArgs(range) })
         if (!reply.ok) {
           return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
         }
@@ -67,7 +67,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
           .string()
           .describe('Comma or space separated keywords matched against script names, case-insensitive.'),
       },
-      run: async ({ keywords }) => toToolResult(withGamePaths(await studio.call('script_search', { keywords }))),
+      run: async ({ keywords }) => toToolResult(prefixResultPaths(await studio.call('script_search', { keywords }))),
     }),
 
     script_grep: tool({
@@ -75,7 +75,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
         "Search every script's contents for a literal string or Luau pattern. Returns matching lines with their script path and line number, at most 50 matches. This is how to find where something is defined or referenced before opening files; to find a script by name use script_search.",
       input: { query: z.string().describe('Literal string or Luau pattern to search for across all script contents.') },
       async run({ query }) {
-        const found = await grepScripts(query, { grep, readWhole })
+        const found = await correctedScriptGrep(query, { grep, readWhole })
         return found.ok ? textResult(capToolText(found.text)) : { ...textResult(found.error), isError: true }
       },
     }),
