@@ -61,8 +61,3 @@ export const safeSend: Push = (target, channel, ...payload) => {
     return false
   }
 }
-
-/** The handler of a channel whose area of the application does not exist yet. */
-export const later = (channel: RequestChannel) => (): never => {
-  throw new Error(`${channel} is not available in this version of Orvane.`)
-}

@@ -25,7 +25,7 @@ export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker
   let failures = 0
   let markersSeen = 0
 
-  async function take(label: string) {
+  async function takeShot(label: string) {
     if (images.length >= MAX_SHOTS || failures >= MAX_FAILURES) return
     const input = { capture_id: `Tesselyn_playtest_shot_${images.length + 1}`, studio_id: studioId }
     const { result, content } = await studio.callWithContent('screen_capture', input, { timeout: SHOT_TIMEOUT_MS })
@@ -48,12 +48,12 @@ export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker
     async takeDue(playedMs: number, requested: number) {
       for (let [time] = times; time !== undefined && time * 1000 <= playedMs; [time] = times) {
         times.shift()
-        await take(`${time}s into Play`)
+        await takeShot(`${time}s into Play`)
       }
       // One that fails counts too, or the next look would try it again.
       while (onMarker && markersSeen < requested && images.length < MAX_SHOTS) {
         markersSeen += 1
-        await take(`PLAYTEST_SHOT #${markersSeen}`)
+        await takeShot(`PLAYTEST_SHOT #${markersSeen}`)
       }
     },
   }

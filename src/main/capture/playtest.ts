@@ -22,7 +22,7 @@ import { createPlaytestShots } from './playtest-shots.ts'
 
 const DEFAULT_SECONDS = 10
 const MIN_SECONDS = 3
-const MAX_SECONDS = 120
+const MAX_TIMEOUT_S = 120
 
 const CLIENT_READY_MAX_MS = 20_000
 const CLIENT_PROBE_MS = 500
@@ -35,7 +35,7 @@ const EARLY_END_MS = 2 * POLL_MS
 const CONSOLE_CAP = 12_000
 
 /** The game builds its world first; then the check itself needs time. */
-const MAX_LINT_DELAY_SECONDS = 6
+const LINT_DEFAULT_DELAY_S = 6
 const LINT_SECONDS = 4
 
 export interface PlaytestOptions {
@@ -68,10 +68,10 @@ function planPlaytest(options: PlaytestOptions) {
   const sides = (['server', 'client'] as const).filter((side) => tests[side].trim())
   const testOf = (side: HarnessSide) => (sides.includes(side) ? instrumentHarness(tests[side], runId, side) : '')
 
-  let seconds = clamp(timeout_seconds, MIN_SECONDS, MAX_SECONDS)
+  let seconds = clamp(timeout_seconds, MIN_SECONDS, MAX_TIMEOUT_S)
   let lintCode = ''
   if (lintMarker) {
-    const delay = clamp(seconds - LINT_SECONDS, 1, MAX_LINT_DELAY_SECONDS)
+    const delay = clamp(seconds - LINT_SECONDS, 1, LINT_DEFAULT_DELAY_S)
     seconds = Math.max(seconds, delay + LINT_SECONDS)
     lintCode = buildLintCode(delay, lintMarker)
   }
@@ -79,7 +79,7 @@ function planPlaytest(options: PlaytestOptions) {
     runId,
     sides,
     seconds,
-    cappedNote: timeout_seconds > MAX_SECONDS ? `, capped from ${Math.round(timeout_seconds)}s` : '',
+    cappedNote: timeout_seconds > MAX_TIMEOUT_S ? `, capped from ${Math.round(timeout_seconds)}s` : '',
     lintMarker,
     serverSource: besideTest(lintCode) + testOf('server'),
     clientSource: besideTest(FREE_MOUSE_CODE) + testOf('client'),

@@ -21,7 +21,7 @@ export function gameTreeNodes(result: StudioResult): GameTreeNode[] | undefined 
 }
 
 /** Whether Studio left out instances beyond its limit. */
-export const isTreeCut = (result: StudioResult): boolean =>
+export const isTruncated = (result: StudioResult): boolean =>
   result.ok && /Output limited to \d+ nodes/i.test(result.text)
 
 /** What a line says already. */

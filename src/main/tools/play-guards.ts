@@ -6,8 +6,8 @@ import type { Toolbox } from './toolbox.ts'
 type Work = (studioId: string) => Promise<CallToolResult>
 
 /** Does the work in the Studio window of the run, if it has one. */
-export async function withWindow({ windowId }: Toolbox, purpose: string, work: Work): Promise<CallToolResult> {
-  const studioId = await windowId()
+export async function withWindow({ resolveStudioId }: Toolbox, purpose: string, work: Work): Promise<CallToolResult> {
+  const studioId = await resolveStudioId()
   if (studioId) return work(studioId)
   return errorResult(`No active Studio place — open a place and reconnect before ${purpose}.`)
 }

@@ -4,7 +4,7 @@ import { cutHead, cutTail } from '../../shared/text.ts'
 import type { ImageBlock } from '../studio/pictures.ts'
 import type { StudioFailure, StudioResult } from '../studio/result.ts'
 
-const MAX_CHARS = 40_000
+const TOOL_RESULT_MAX_CHARS = 40_000
 const HEAD_SHARE = 0.7
 
 /** For tools that answer more than the agent runtime passes on by itself: the rest would end in a file. */
@@ -30,7 +30,7 @@ export const resultWithImages = (text: string, images: { label: string; image: I
 export const joinFacts = (...facts: (string | false | undefined)[]): string => facts.filter(Boolean).join(' · ')
 
 /** The head and the tail of a long text: what Studio adds stands at its end. */
-export function capToolText(text: string, maxChars = MAX_CHARS): string {
+export function capToolText(text: string, maxChars = TOOL_RESULT_MAX_CHARS): string {
   if (text.length <= maxChars) return text
   const head = Math.floor(maxChars * HEAD_SHARE)
   const note = `[... ${text.length - maxChars} characters omitted. Narrow the request (a smaller path, a range, a query, or fewer fields) to see the rest ...]`

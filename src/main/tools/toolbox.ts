@@ -22,12 +22,12 @@ export function createToolbox(client: StudioLink, context: ToolContext, caps: Ru
     studio,
 
     /** The data model that the user looks at, unless the agent names one. */
-    async dataModel(wanted?: string): Promise<string> {
+    async preferredDataModel(wanted?: string): Promise<string> {
       return wanted ?? (await studio.getStudioState()).state?.datamodelType ?? 'Edit'
     },
 
     /** For the Studio tools that want a window's id; none when no place is open. */
-    async windowId(): Promise<string | undefined> {
+    async resolveStudioId(): Promise<string | undefined> {
       if (context.windowId) return context.windowId
       const active = await studio.getActiveStudioId()
       // Studio often calls none of its windows active until it is told which one is.

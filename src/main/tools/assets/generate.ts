@@ -22,7 +22,7 @@ const studs = z.number().positive()
 /** Studio's AI generators, which may work for minutes. */
 export function generationTools(toolbox: Toolbox): ToolGroup {
   async function callGeneration(name: string, input: Record<string, unknown>): Promise<StudioResult> {
-    const studioId = await toolbox.windowId()
+    const studioId = await toolbox.resolveStudioId()
     if (!studioId)
       return failedResult('isError', 'No active Studio place — open a place and reconnect before generating.')
     return toolbox.studio.call(

@@ -1,7 +1,7 @@
-let captures = 0
+let captureSeqCounter = 0
 
 /** How Studio knows a capture: no other has this name while the application runs. */
 export function captureId(kind = ''): string {
-  captures += 1
-  return `Tesselyn_${kind}${captures}`
+  captureSeqCounter += 1
+  return `Tesselyn_${kind}${captureSeqCounter}`
 }

@@ -23,13 +23,16 @@ const body = z.record(z.string(), z.unknown()).optional()
 const scopes = z.array(z.string()).max(10).optional()
 
 /** Open Cloud for the user's live game. Studio signs each request, so the application holds no key. */
-export function cloudTools({ studio, dataModel, windowId }: Toolbox): ToolGroup {
+export function cloudTools({ studio, preferredDataModel, resolveStudioId }: Toolbox): ToolGroup {
   let publishedIds: CloudIds | undefined
 
   /** A place that is not published yet may be so by the next call. */
   async function resolveCloudIds(): Promise<CloudIds> {
     if (publishedIds) return publishedIds
-    const reply = await studio.call('execute_luau', { code: CLOUD_IDS_LUAU, datamodel_type: await dataModel() })
+    const reply = await studio.call('execute_luau', {
+      code: CLOUD_IDS_LUAU,
+      datamodel_type: await preferredDataModel(),
+    })
     const ids = reply.ok ? parseCloudIds(reply.text) : {}
     if (ids.universeId && ids.placeId) publishedIds = ids
     return ids
@@ -50,7 +53,7 @@ export function cloudTools({ studio, dataModel, windowId }: Toolbox): ToolGroup 
       )
     }
     if (isRead && mayChange) return errorResult('This call only reads. Use cloud_read.')
-    const studioId = await windowId()
+    const studioId = await resolveStudioId()
     if (!studioId) return errorResult('No active Studio place. Open the published place in Studio and reconnect first.')
 
     const request = toStudioCloudArgs(built.request, studioId)

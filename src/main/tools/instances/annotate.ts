@@ -25,8 +25,9 @@ return string.format("%.3f,%.3f,%.3f|%.3f,%.3f,%.3f", frame.X, frame.Y, frame.Z,
 /**
  * Notes on a Studio result that save the model its next question. Where one cannot be had, the result stays as it was.
  */
-export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' | 'dataModel'>) {
-  const runLuau = async (code: string) => studio.call('execute_luau', { code, datamodel_type: await dataModel() })
+export function createAnnotations({ studio, preferredDataModel }: Pick<Toolbox, 'studio' | 'preferredDataModel'>) {
+  const runLuau = async (code: string) =>
+    studio.call('execute_luau', { code, datamodel_type: await preferredDataModel() })
 
   return {
     /** Where a generated model stands in the place. */
@@ -35,7 +36,7 @@ export function createAnnotations({ studio, dataModel }: Pick<Toolbox, 'studio' 
       const { name, Name, title } = answerOf(result)
       const wanted = trimmedText(name || Name || title || prompt).toLowerCase()
       if (!wanted) return result
-      const search = { datamodel_type: await dataModel(), path: 'Workspace', max_depth: 1 }
+      const search = { datamodel_type: await preferredDataModel(), path: 'Workspace', max_depth: 1 }
       const nodes = gameTreeNodes(await studio.call('search_game_tree', search)) ?? []
       const model = nodes.find((node) => trimmedText(node.name).toLowerCase() === wanted)
       if (!model?.fullPath) return result

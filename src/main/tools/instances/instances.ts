@@ -71,7 +71,7 @@ const attributesField = z.looseObject({}).optional().describe('Attribute values:
 
 const instancePath = z.string().describe('Dot path of the instance, e.g. "game.Workspace.Arena.SpawnPart".')
 
-export function instanceTools({ studio, dataModel }: Toolbox): ToolGroup {
+export function instanceTools({ studio, preferredDataModel }: Toolbox): ToolGroup {
   const runInEdit = async (chunk: Chunk): Promise<CallToolResult> =>
     chunk.ok
       ? toToolResult(await studio.call('execute_luau', { code: chunk.code, datamodel_type: 'Edit' }))
@@ -134,7 +134,7 @@ export function instanceTools({ studio, dataModel }: Toolbox): ToolGroup {
           )
         }
         return toToolResult(
-          await studio.call('execute_luau', { code, datamodel_type: await dataModel(datamodel_type) }),
+          await studio.call('execute_luau', { code, datamodel_type: await preferredDataModel(datamodel_type) }),
         )
       },
     }),

@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import { formatGameTree, gameTreeNodes, isTreeCut } from '../../studio/game-tree.ts'
+import { formatGameTree, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { belowGame } from '../../studio/paths.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { tool, wholeNumber } from '../tool.ts'
 import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
-const DEFAULT_LINES = 200
+const GAME_TREE_DEFAULT_LIMIT = 200
 /** Without a path the engine's own services come too and are dropped afterwards. */
-const MAX_UNSCOPED_NODES = 800
+const GAME_TREE_UNSCOPED_SCAN = 800
 
-export const gameTreeTool = ({ studio, dataModel }: Toolbox) =>
+export const gameTreeTool = ({ studio, preferredDataModel }: Toolbox) =>
   tool({
     description:
       'List the instance hierarchy, one line per instance: game.Path (Class), with the number of unexplored children. Answers "what is in this model" and "does this folder contain X" across many instances. Without path, engine-internal services are left out. For the properties of one instance use read_instance; for scripts use script_search and script_grep.',
@@ -26,19 +26,26 @@ export const gameTreeTool = ({ studio, dataModel }: Toolbox) =>
       datamodel_type: dataModelField,
     },
     maxResultChars: LONG_RESULT_CHARS,
-    async run({ path: given = '', instance_type, keywords, max_depth, head_limit = DEFAULT_LINES, datamodel_type }) {
+    async run({
+      path: given = '',
+      instance_type,
+      keywords,
+      max_depth,
+      head_limit = GAME_TREE_DEFAULT_LIMIT,
+      datamodel_type,
+    }) {
       const path = belowGame(given)
       const limit = Math.max(head_limit, 1)
       const reply = await studio.call('search_game_tree', {
-        datamodel_type: await dataModel(datamodel_type),
+        datamodel_type: await preferredDataModel(datamodel_type),
         ...(path && { path }),
         ...(instance_type && { instance_type }),
         ...(keywords && { keywords }),
         ...(max_depth !== undefined && { max_depth }),
-        head_limit: path ? limit : Math.min(limit * 3, MAX_UNSCOPED_NODES),
+        head_limit: path ? limit : Math.min(limit * 3, GAME_TREE_UNSCOPED_SCAN),
       })
       const nodes = gameTreeNodes(reply)
       if (!nodes) return toToolResult(prefixResultPaths(reply))
-      return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTreeCut(reply) }))
+      return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTruncated(reply) }))
     },
   })

@@ -6,12 +6,12 @@ import { tool, wholeNumber } from '../tool.ts'
 import { textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
-const MAX_SCANNED = 500
+const GLOB_SCAN_LIMIT = 500
 
 const scanNote = (root?: string) =>
-  `\nOnly the first ${MAX_SCANNED} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
+  `\nOnly the first ${GLOB_SCAN_LIMIT} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
 
-export const globTool = ({ studio, dataModel }: Toolbox) =>
+export const globTool = ({ studio, preferredDataModel }: Toolbox) =>
   tool({
     description:
       'Find instances by path pattern: * is one name segment, ** is any depth, e.g. "Workspace/**/*Tree" or "ServerScriptService/*Manager". Returns paths and class names only; read one of them with read_instance. For script contents use script_grep.',
@@ -23,17 +23,21 @@ export const globTool = ({ studio, dataModel }: Toolbox) =>
     },
     async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {
       const limit = Math.min(Math.max(max_results, 1), 100)
-      const scope = { datamodel_type: await dataModel(datamodel_type), max_depth: 10, head_limit: MAX_SCANNED }
+      const scope = {
+        datamodel_type: await preferredDataModel(datamodel_type),
+        max_depth: 10,
+        head_limit: GLOB_SCAN_LIMIT,
+      }
       const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
 
       const { service, closer } = globSearch(pattern)
       const reply = await scan(service ? { path: service } : {})
       let nodes = gameTreeNodes(reply)
       if (!nodes) return toToolResult(reply)
-      let note = nodes.length >= MAX_SCANNED ? scanNote(service) : ''
+      let note = nodes.length >= GLOB_SCAN_LIMIT ? scanNote(service) : ''
       if (note && closer) {
         const found = gameTreeNodes(await scan({ ...closer })) ?? []
-        if (found.length > 0) note = found.length >= MAX_SCANNED ? scanNote(closer.path) : ''
+        if (found.length > 0) note = found.length >= GLOB_SCAN_LIMIT ? scanNote(closer.path) : ''
         const known = new Set(found.map(({ fullPath }) => fullPath))
         nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
       }

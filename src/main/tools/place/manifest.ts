@@ -1,5 +1,5 @@
 import type { StudioLink } from '../../studio/client.ts'
-import { type GameTreeNode, gameTreeNodes, isTreeCut } from '../../studio/game-tree.ts'
+import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
 import type { ProjectManifest } from '../../studio/project-manifest.ts'
 
@@ -17,7 +17,7 @@ export async function collectManifest(studio: Pick<StudioLink, 'call' | 'getStud
   const inventory = await search({ instance_type: 'LuaSourceContainer', max_depth: 10, head_limit: MAX_SCRIPTS })
   const starterPlayer = gameTreeNodes(await search({ path: 'StarterPlayer', max_depth: 1 })) ?? []
 
-  const truncated = isTreeCut(inventory)
+  const truncated = isTruncated(inventory)
   return {
     place: top.find(({ className }) => className === 'DataModel')?.name ?? top[0]?.fullPath ?? null,
     studioMode: state?.mode ?? 'unknown',

@@ -8,7 +8,7 @@ import { tool } from '../tool.ts'
 import { textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 
-const MAX_CHARS = 8000
+const INSPECT_MAX_CHARS = 8000
 
 const LIGHTING_PROPERTIES = [
   'Ambient',
@@ -40,7 +40,7 @@ end
 return table.concat(lines, "\\n")`
 
 export function readInstanceTool(toolbox: Toolbox) {
-  const { studio, dataModel } = toolbox
+  const { studio, preferredDataModel } = toolbox
   const { annotateModelBoundingBox } = createAnnotations(toolbox)
 
   return tool({
@@ -66,12 +66,12 @@ export function readInstanceTool(toolbox: Toolbox) {
       let text = summary.text
       if (names.length > 0) {
         const code = buildReadPropertiesCode(path, names)
-        const read = await studio.call('execute_luau', { code, datamodel_type: await dataModel() })
+        const read = await studio.call('execute_luau', { code, datamodel_type: await preferredDataModel() })
         text += read.ok
           ? `\n\nproperties (read directly):\n${returnedString(read.text).trim()}`
           : `\n\n(direct property read failed: ${read.error})`
       }
-      return textResult(truncateTextTail(text, MAX_CHARS).text)
+      return textResult(truncateTextTail(text, INSPECT_MAX_CHARS).text)
     },
   })
 }

@@ -8,12 +8,16 @@ import { errorResult, textResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 import { writeScript } from './write-script.ts'
 
-const CLIENT_SCRIPTS = 'game.StarterPlayer.StarterPlayerScripts'
+const DEFAULT_LAYOUT_TEMPLATE_PARENT = 'game.StarterPlayer.StarterPlayerScripts'
 
 /** Each is a file in content/templates. */
 const TEMPLATES = {
-  'wheel-spin': { scriptName: 'WheelSpinUI', parent: CLIENT_SCRIPTS, className: 'LocalScript' },
-  'vertical-reel-roll': { scriptName: 'VerticalReelRoll', parent: CLIENT_SCRIPTS, className: 'LocalScript' },
+  'wheel-spin': { scriptName: 'WheelSpinUI', parent: DEFAULT_LAYOUT_TEMPLATE_PARENT, className: 'LocalScript' },
+  'vertical-reel-roll': {
+    scriptName: 'VerticalReelRoll',
+    parent: DEFAULT_LAYOUT_TEMPLATE_PARENT,
+    className: 'LocalScript',
+  },
   'ui-kit': { scriptName: 'OrvaneUI', parent: 'game.ReplicatedStorage', className: 'ModuleScript' },
 } as const
 
@@ -36,7 +40,7 @@ export const layoutTemplateTool = (toolbox: Toolbox) =>
       parent_path: z
         .string()
         .optional()
-        .describe(`"game."-prefixed parent for the new script; default ${CLIENT_SCRIPTS}.`),
+        .describe(`"game."-prefixed parent for the new script; default ${DEFAULT_LAYOUT_TEMPLATE_PARENT}.`),
     },
     async run({ layout, name = '', parent_path = '' }) {
       const { studio } = toolbox

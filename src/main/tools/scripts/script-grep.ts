@@ -1,5 +1,5 @@
 import type { Outcome } from '../../../shared/outcome.ts'
-import { sourceLines } from './script-listing.ts'
+import { sourceLinesFromListing } from './script-listing.ts'
 
 /** One line that Studio's search in all scripts found. */
 export interface GrepHit {
@@ -21,7 +21,7 @@ const PATTERN_CHARS = /[().%+\-*?[\]^$]/g
 
 const MAX_ALTERNATIVES = 6
 const MAX_MERGED_HITS = 50
-const MAX_SCRIPTS_READ = 12
+const MAX_SCRIPTS_TO_REMAP = 12
 
 const PLAIN_TEXT_NOTE =
   'No matches for that as a Luau pattern (characters like ( ) . % - are pattern syntax), so it was searched as plain text instead:\n'
@@ -105,12 +105,12 @@ export async function correctedScriptGrep(query: string, studio: GrepStudio): Pr
   const others = !hasHits(first.text) && (await grepAlternatives(query, studio))
   const { text, note = '' } = others || first
 
-  const paths = [...new Set(parseGrepHits(text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_READ)
+  const paths = [...new Set(parseGrepHits(text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_TO_REMAP)
   const sources = new Map<string, string[]>()
   await Promise.all(
     paths.map(async (path) => {
       const listing = await studio.readWhole(path)
-      if (listing !== undefined) sources.set(path, sourceLines(listing))
+      if (listing !== undefined) sources.set(path, sourceLinesFromListing(listing))
     }),
   )
   return { ok: true, text: note + remapGrepText(text, sources) }

@@ -2,8 +2,8 @@ import { cutHead } from '../../../shared/text.ts'
 
 /** Studio answers a script as lines of "<number>→<text>", with now and then a remark of its own between them. */
 
-const DEFAULT_LINES = 500
-const MAX_CHARS = 40_000
+const SCRIPT_READ_DEFAULT_LINES = 500
+const SCRIPT_READ_MAX_CHARS = 40_000
 /** Studio wants an end for every range. */
 const OPEN_END = 1_000_000
 
@@ -73,29 +73,29 @@ export function shapeScriptRead(listing: string, input: ScriptReadInput): string
     return `No lines in ${range.start}-${end}. The script has ${lastLineNumber(lines)} lines.`
   }
 
-  const firstLeftOut = range ? undefined : numbered[DEFAULT_LINES]
+  const firstLeftOut = range ? undefined : numbered[SCRIPT_READ_DEFAULT_LINES]
   if (!firstLeftOut) return cutListing(lines)
   const shown = lines.slice(0, lines.indexOf(firstLeftOut))
   const text = joined(shown)
-  if (text.length > MAX_CHARS) return cutListing(shown)
+  if (text.length > SCRIPT_READ_MAX_CHARS) return cutListing(shown)
   return `${text}\n\n[Showing lines 1-${lastLineNumber(shown)} of ${lastLineNumber(lines)}. Read further with ${READ_ON}, or find the part you need with script_grep first.]`
 }
 
 function cutListing(lines: ListedLine[]): string {
   const text = joined(lines)
-  if (text.length <= MAX_CHARS) return text
+  if (text.length <= SCRIPT_READ_MAX_CHARS) return text
   let size = 0
   const tooMuch = lines.findIndex((line) => {
     size += line.text.length + 1
-    return size > MAX_CHARS
+    return size > SCRIPT_READ_MAX_CHARS
   })
   // One line may be too long by itself; its beginning is better than nothing.
   const kept = lines.slice(0, Math.max(tooMuch, 1))
-  return `${cutHead(joined(kept), MAX_CHARS)}\n\n[Cut at line ${lastLineNumber(kept)} of ${lastLineNumber(lines)}: too long for one read. Read the rest with ${READ_ON} (a few hundred lines at a time), or find the part you need with script_grep first.]`
+  return `${cutHead(joined(kept), SCRIPT_READ_MAX_CHARS)}\n\n[Cut at line ${lastLineNumber(kept)} of ${lastLineNumber(lines)}: too long for one read. Read the rest with ${READ_ON} (a few hundred lines at a time), or find the part you need with script_grep first.]`
 }
 
 /** The source's lines, found by their numbers. */
-export function sourceLines(listing: string): string[] {
+export function sourceLinesFromListing(listing: string): string[] {
   const source: string[] = []
   for (const { text, number, isNumbered } of readListing(listing)) {
     if (isNumbered) source[number - 1] = text.slice(text.indexOf('→') + 1)
