@@ -321,6 +321,18 @@ test('a message to a working run reaches the model with the next tool result, an
   expect(lastRequest().match(/Make it red|No, blue!/g)).toEqual(['Make it red', 'No, blue!'])
 })
 
+test('a message that waits for the next step at a stop is not sent', async () => {
+  const ended = run([{ text: 'Well', fault: 'stalls' }])
+  await heard('text-delta')
+  core.runs.say('run', 'Make it red', false)
+  await new Promise(setImmediate)
+  core.stop()
+  await ended
+  await vi.waitFor(() => expect(programs[0]?.exitCode).not.toBeNull(), PATIENT)
+  expect(model.requests).toHaveLength(1)
+  expect(events.at(-1)).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
+})
+
 test('a pick that nobody answers takes the recommended asset', async () => {
   const pick = { candidates: [{ asset_id: 1 }, { asset_id: 2, name: 'Elm' }], recommended_asset_id: 2 }
   const ended = run([{ calls: [{ name: 'mcp__orvane__pick_asset', input: pick }] }, { text: 'Fine.' }])

@@ -113,10 +113,10 @@ export function createConversation({ onMessage = () => {} }: { onMessage?: () =>
 
     hasUnannounced: () => unannounced > 0,
 
-    /** How many messages were accepted since this was last asked. */
+    /** How many messages the model has got since this was last asked. One that came during its request still waits. */
     takeUnannounced(): number {
-      const count = unannounced
-      unannounced = 0
+      const count = unannounced - unheard.length
+      unannounced = unheard.length
       return count
     },
 

@@ -299,7 +299,8 @@ test('an interrupt opens the next query, followed by what the model had not hear
     [session(), says('Yes'), result(), ({ conversation }) => expect(conversation.say('Too late', false)).toBe(false)],
   ])
   expect(await run.end()).toMatchObject({ type: 'finished' })
-  expect(run.conversation.takeUnannounced()).toBe(3)
+  // Only one of the three has reached the model.
+  expect(run.conversation.takeUnannounced()).toBe(1)
   const interrupt = (text: string) => expect.stringMatching(new RegExp(`^${text}\n\n<system-reminder>The user sent`))
   expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue'])
   expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), interrupt('No, stop that')])
