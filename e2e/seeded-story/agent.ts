@@ -24,6 +24,8 @@ const CHANGES = [
 const FAILING_CHANGE = (name: string) =>
   call('create_instance', { parent_path: 'Workspace.Nowhere', class_name: 'Folder', name })
 const READ = call('get_studio_state', {})
+const REFUSAL = { status: 400 }
+const REFUSALS_IN_A_ROW = 3
 const DELEGATION = { name: 'Agent', input: { description: 'Help', prompt: 'Help.', subagent_type: 'general-purpose' } }
 
 export function createAgent(chance: Chance) {
@@ -39,14 +41,20 @@ export function createAgent(chance: Chance) {
     () => ({ calls: [FAILING_CHANGE(thing()), READ] }),
     () => ({ text: 'That is all that I have to say on this, one word after the other.', pieceMs: 15 }),
     () => ({ text: 'Finished, but not tested.' }),
-    () => (chance.is(0.7) ? { status: 422 } : { calls: [DELEGATION] }),
+    () => (chance.is(0.7) ? REFUSAL : { calls: [DELEGATION] }),
   ]
+
+  let last: Turn = {}
+  let refusals = 0
 
   return ({ messages }: ModelRequest): Turn => {
     const lastWish = JSON.stringify(messages)
       .match(/wish\d+[^"\\]*/g)
       ?.at(-1)
     if (lastWish?.endsWith(QUESTION)) return { text: 'All of it.' }
-    return chance.among(turns)?.() ?? {}
+    // The runtime tries a refused request again before it gives up.
+    if (last === REFUSAL && ++refusals % REFUSALS_IN_A_ROW > 0) return REFUSAL
+    last = chance.among(turns)?.() ?? {}
+    return last
   }
 }

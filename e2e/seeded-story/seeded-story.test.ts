@@ -11,13 +11,14 @@ import { readingsIn, windowOf } from './window.ts'
 // The same stories every time. STORY_SEEDS=7,8,9 STORY_STEPS=40 plays others, or the one that a failure names.
 const { STORY_SEEDS = '1,2', STORY_STEPS = '16' } = process.env
 const STEPS_BETWEEN_CHECKS = 8
-const PATIENT = { timeout: 60_000, interval: 25 }
+const PATIENT = { timeout: 30_000, interval: 25 }
 
 const LIST_THINGS = `local names = {}
 for _, one in game:GetDescendants() do table.insert(names, one.Name:match("^Thing%d+$")) end
 return table.concat(names, " ")`
 
-const wishesIn = (text: string): string[] => text.match(/wish\d+/g) ?? []
+/** What is written at a card goes to the agent as the reason for a no, and is no message of the chat. */
+const wishesIn = (text: string): string[] => text.match(/(?<!Rejected by user: )wish\d+/g) ?? []
 
 /** A user, an agent and a Studio that each do what the seed says. Studio and the model outlive the application. */
 async function startStory(seed: number) {
@@ -164,17 +165,9 @@ async function startStory(seed: number) {
       // The agent knows each message of the chat at most once, and none that was taken back.
       await rest()
       await say(QUESTION)
-      await until(async () => (await window.read()).includes(`wish${wishes} ${QUESTION} All of it.`))
+      await expect.poll(window.read, PATIENT).toContain(`wish${wishes} ${QUESTION} All of it.`)
       const known = wishesIn(JSON.stringify(model.requests.at(-1)?.messages))
       const shown = wishesIn(await window.read())
-      console.info(
-        'STORY',
-        seed,
-        JSON.stringify([...readingsIn(live)].join(' ')),
-        'forgot',
-        shown.filter((w) => !known.includes(w)),
-        live,
-      )
       expect(known, live).toEqual(shown.filter((wish) => known.includes(wish)))
     },
   }

@@ -45,7 +45,7 @@ export function windowOf(page: Page) {
       await chatInSidebar.waitFor({ state: 'detached' })
     },
 
-    /** The chat with all its steps unfolded, without times, which go by the clock. */
+    /** The chat with all its steps unfolded, without the error bar and the times, which come and go. */
     async read(): Promise<string> {
       if ((await log.count()) === 0) return ''
       const folded = log.getByRole('button', {
@@ -53,7 +53,8 @@ export function windowOf(page: Page) {
         name: /^(Worked|Stopped) (for|after)|, |\d (instances|actions|commands)/,
       })
       while (await pressIfThere(folded));
-      const text = (await log.allInnerTexts()).join()
+      const [notice = ''] = await log.getByRole('alert').allInnerTexts()
+      const text = (await log.allInnerTexts()).join().replace(notice, '').trim()
       return text.replace(/\s+/g, ' ').replace(/(?:\d+m )?<?\b\d+(?:\.\d)?m?s\b|just now|\d+m ago/gi, '…')
     },
   }

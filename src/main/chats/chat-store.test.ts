@@ -199,3 +199,13 @@ test('a damaged byte costs one chat, not the history', async () => {
   expect(left.map(({ messages }) => messages[0]?.text)).toEqual(['two', 'text 0'])
   expect(left[1]?.id).toBe(id)
 })
+
+test.each([
+  ['was cut off ends with a stop at the time of its last row', false, 'system'],
+  ['came to its end with the result of a tool stays as it is', true, 'tool-result'],
+])('after a restart a run that %s', async (_, hasEnded, role) => {
+  const { store, id } = await chatWith('user', 'tool-call', 'tool-result')
+  if (hasEnded) await store.setMessageChainUuid(id, 'message-0', 'end')
+  await store.flush()
+  expect((await open().get(id))?.messages.at(-1)).toMatchObject({ role, createdAt: 4 })
+})

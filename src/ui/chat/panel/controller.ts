@@ -227,6 +227,10 @@ export function createChatController(options: ChatControllerOptions) {
       run: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
     },
     {
+      dependencies: () => [opening.state.get().historyReady],
+      run: () => inputs.get().connStatus === 'connected' && reconnect.clearLostConnection(),
+    },
+    {
       dependencies: () => {
         const { busy, modelReached } = run.state.get()
         return [busy, modelReached, reviews.state.get().review, queue.state.get().queued]

@@ -12,6 +12,7 @@ const FAILED: Partial<ChatMessage> = { role: 'error', text: 'Failed.', rawError:
 
 test.each([
   ['ended with an error', [HELLO, FAILED], { retryTask: 'hello', action: 'retry' }],
+  ['lost Studio, which is back', [HELLO, { ...FAILED, rawError: 'Studio connection lost during this run' }], undefined],
   ['went on after one', [HELLO, FAILED, HELLO], undefined],
   ['was stopped after one', [HELLO, FAILED, { role: 'system', text: 'Stopped' } as const], { retryTask: 'hello' }],
 ])('a chat that %s is shown so', async (_, messages, error) => {

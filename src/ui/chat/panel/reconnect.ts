@@ -23,7 +23,16 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
   let cutOff: (FailedTurn & { at: number }) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  /** Studio is connected, so a notice that says otherwise is out of date. */
+  function clearLostConnection() {
+    const { composerError } = problems.state.get()
+    const isOver =
+      composerError && !composerError.transient && parseError(composerError.raw).friendly === LOST_CONNECTION
+    if (isOver) problems.clear()
+  }
+
   return {
+    clearLostConnection,
     cutOff: (turn: FailedTurn) => {
       cutOff = { ...turn, at: Date.now() }
     },
@@ -31,13 +40,7 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
     connected() {
       const turn = cutOff
       cutOff = undefined
-      const { composerError } = problems.state.get()
-      if (!turn) {
-        const isOver =
-          composerError && !composerError.transient && parseError(composerError.raw).friendly === LOST_CONNECTION
-        if (isOver) problems.clear()
-        return
-      }
+      if (!turn) return clearLostConnection()
       // The user may have undone it or gone on with something else.
       const isLatest =
         run.state.get().activeRunId === turn.runId && log.rows().some(({ runId }) => runId === turn.runId)
