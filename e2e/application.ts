@@ -81,6 +81,7 @@ export function startApplication(options: ApplicationOptions = {}) {
   })
 
   return {
+    pid: app.pid,
     home,
     dataFolder: data,
     /** What it has printed, line by line. */

@@ -175,6 +175,8 @@ export async function launchOrvane(options: LaunchOptions = {}) {
     analytics,
     web,
     dataFolder: app.dataFolder,
+    /** Of the main process. */
+    pid: app.pid,
     /** What the application has printed, line by line. */
     log: app.log,
     /** Ends the application in its own order; gives its exit code. */

@@ -139,6 +139,8 @@ export const createTesselyn = (
   truncateChatFrom: (chatId: string, messageId: string) => call('chat:truncateFrom', { chatId, messageId }),
   deleteChat: (chatId: string) => call('chat:delete', { chatId }),
   renameChat: (input: Ask<'chat:rename'>) => call('chat:rename', input),
+  areChatsUnsaved: () => call('chat:isUnsaved'),
+  onChatsUnsaved: (tell: (isUnsaved: boolean) => void) => on('chat:unsavedChanged', tell),
   onChatRenamed: (tell: (news: Pushes['chat:renamed']) => void) => on('chat:renamed', tell),
   renameProject: (input: Ask<'chat:renameProject'>) => call('chat:renameProject', input),
   projects: {

@@ -110,6 +110,8 @@ export interface Requests {
   'usage:get': (ask: { range: UsageRange }) => UsageSummary
 
   'chat:listByProject': (ask: { currentProjectId?: string }) => ChatGroup[]
+  /** True while chats cannot be written to the disk. */
+  'chat:isUnsaved': () => boolean
   'chat:get': (ask: { chatId: string }) => ChatRecord | undefined
   'chat:create': (ask: { projectId: string; projectName: string; placeKey?: string; placeName?: string }) => ChatRecord
   /** Answers the chat with only the message that was stored. */
@@ -201,6 +203,7 @@ export interface Messages {
 export interface Pushes {
   'agent:event': AgentEventEnvelope
   'agent:snapshot': AgentSnapshot
+  'chat:unsavedChanged': boolean
   'chat:renamed': { chatId: string; title: string }
   'shell:systemThemeChanged': ChromeTheme
   'shell:fullScreenChanged': boolean

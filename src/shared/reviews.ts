@@ -23,6 +23,12 @@ export interface QuestionAnswer {
   freeformText?: string
 }
 
+/** Luau that an action runs, such as the server's side of a playtest. */
+export interface ActionScript {
+  label: string
+  code: string
+}
+
 /** The card of a tool call that waits for the user. */
 export type ReviewRecord = { toolName: string } & (
   | {
@@ -36,7 +42,7 @@ export type ReviewRecord = { toolName: string } & (
       diff: string
     }
   | { kind: 'execute'; permission: 'execute'; code: string; description: string }
-  | { kind: 'action'; permission: PermissionKind; title: string; detail: string }
+  | { kind: 'action'; permission: PermissionKind; title: string; detail: string; scripts?: ActionScript[] }
   | { kind: 'questions'; title?: string; questions: AskedQuestion[] }
   | { kind: 'plan-mode'; reason: string; autoAcceptAt: number; delayMs: number }
   | {

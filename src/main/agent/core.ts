@@ -28,6 +28,7 @@ import { createCards } from './control/cards.ts'
 import { createChecklists } from './control/checklists.ts'
 import { createChoices } from './control/choices.ts'
 import { createEditHistory } from './control/edit-history.ts'
+import { createLeftoverSweep } from './control/leftover-sweep.ts'
 import { createPermissionCallback } from './control/permission-callback.ts'
 import { createPermissionStore } from './control/permissions.ts'
 import { createPlanMode } from './control/plan-mode.ts'
@@ -93,6 +94,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   const link = createLiveLink({
     state,
     snapshots,
+    onSnapshot: createLeftoverSweep((): boolean => play.isFree()),
     createClient:
       options.createStudioClient ?? (() => createStudioClient({ ...resolveStudioMcpCommand(), debug: options.debug })),
   })

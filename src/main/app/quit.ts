@@ -20,11 +20,18 @@ export interface QuitOptions {
   shell: Shell
   mainWindow: MainWindow
   hasActiveRuns(): boolean
+  hasUnsavedChats?(): boolean
   steps: readonly TeardownStep[]
 }
 
-/** Asks before a run is lost, and ends the application only when everything is on disk. */
-export function guardQuit({ shell, mainWindow, hasActiveRuns, steps }: QuitOptions) {
+const STILL_WORKING = { message: 'Orvane is still working.', detail: 'Quitting now stops the current run.' }
+const NOT_SAVED = {
+  message: 'Your latest messages are not saved.',
+  detail: 'The disk may be full or read-only. Quitting now loses them and stops any run.',
+}
+
+/** Asks before a run or a chat is lost, and ends the application only when everything is on disk. */
+export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = () => false, steps }: QuitOptions) {
   const { app } = shell
   let state: 'running' | 'tearing-down' | 'done' = 'running'
   let isConfirmed = false
@@ -39,8 +46,7 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, steps }: QuitOptio
     const choice = await shell
       .messageBox(
         {
-          message: 'Orvane is still working.',
-          detail: 'Quitting now stops the current run.',
+          ...(hasUnsavedChats() ? NOT_SAVED : STILL_WORKING),
           buttons: ['Quit', 'Cancel'],
           defaultId: 1,
           cancelId: 1,
@@ -59,7 +65,7 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, steps }: QuitOptio
   }
 
   app.on('before-quit', (step) => {
-    if (state !== 'running' || isConfirmed || !hasActiveRuns()) return
+    if (state !== 'running' || isConfirmed || !(hasActiveRuns() || hasUnsavedChats())) return
     step.hold()
     if (!isAsking) void askWhetherToQuit()
   })

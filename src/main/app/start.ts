@@ -78,7 +78,13 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   // The areas of the application.
   const dataFolder = app.folder('userData')
   const usage = createUsageStore({ dataFolder })
-  const chats = createChatArea({ dataFolder, usage })
+  const chats = createChatArea({
+    dataFolder,
+    usage,
+    onUnsaved(isUnsaved) {
+      for (const window of shell.windows.all()) safeSend(window.page, 'chat:unsavedChanged', isUnsaved)
+    },
+  })
   const firstUse = createFirstUse(dataFolder)
   const agents = createAgentBridge({ shell, settings, providerKey, chats, usage, firstUse })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
@@ -114,6 +120,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     shell,
     mainWindow,
     hasActiveRuns: agents.hasActiveRuns,
+    hasUnsavedChats: chats.store.isFailing,
     steps: [
       { name: 'shortcuts', run: () => shell.shortcuts.releaseAll() },
       { name: 'language server', run: lsp.stop },

@@ -1,7 +1,8 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Bounds, Shell, ShellWindow, ShellWindowEvents, Size } from '../../platform/shell.ts'
 import { isRecord } from '../../shared/outside-data.ts'
+import { replaceFileSync } from '../stores/small-files.ts'
 
 export interface WindowState {
   /** While the window is maximised or full screen, the bounds it returns to. */
@@ -63,7 +64,7 @@ export function trackWindowState(shell: Shell, window: ShellWindow, isTracking: 
     const bounds = maximized || fullScreen ? window.normalBounds() : window.bounds()
     const state: WindowState = { bounds, maximized, fullScreen }
     try {
-      writeFileSync(stateFile(shell), JSON.stringify(state))
+      replaceFileSync(stateFile(shell), JSON.stringify(state))
     } catch {
       // The next move tries again.
     }

@@ -35,10 +35,13 @@ export async function clientScriptsName(studio: StudioLink): Promise<Outcome<{ n
   )
 }
 
+/** A crash can leave a script behind, to be published with the game. On the first line, so that line numbers stay. */
+const ONLY_IN_STUDIO = 'if not game:GetService("RunService"):IsStudio() then return end '
+
 export const createTemporaryScript = (studio: StudioLink, path: string, className: string, source: string) =>
   studio.call('multi_edit', {
     file_path: `game.${path}`,
     className,
-    edits: [{ old_string: '', new_string: source }],
+    edits: [{ old_string: '', new_string: ONLY_IN_STUDIO + source }],
     datamodel_type: 'Edit',
   })

@@ -24,11 +24,12 @@ const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking']
 
 interface ChatStoreOptions {
   dataFolder: string
+  onFailing?(isFailing: boolean): void
   now?: () => number
 }
 
 /** Every chat of the user with all its messages. A record that was handed out never changes. */
-export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions) {
+export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatStoreOptions) {
   const store = createListStore<ChatRecord>({
     dataFolder,
     fileName: 'chat-history.json',
@@ -36,6 +37,7 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
     readItem: readChat,
     onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted),
     joinMs: 400,
+    onFailing,
     log: {
       unread: '[chatStore] failed to read store, starting empty:',
       unwritten: '[chatStore] failed to write store:',
@@ -51,6 +53,7 @@ export function createChatStore({ dataFolder, now = Date.now }: ChatStoreOptions
   return {
     list: store.load,
     flush: store.flush,
+    isFailing: store.isFailing,
     get: store.get,
     delete: store.delete,
     changeAll: store.changeAll,

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
+  locateInSource,
   onlyNewDiagnostics,
   parseLuauDiagnostics,
   selectActionableAdvisories,
@@ -22,6 +23,17 @@ test.each([
   const validation = await validateLuauSource(source, patient)
   expect(validation).toMatchObject({ ran: true, advisories: [] })
   expect(validation.syntaxErrors.map(({ line }) => line)).toEqual(lines)
+})
+
+test('a message names the lines of the source, and columns count characters', async () => {
+  const { syntaxErrors } = await validateLuauSource('local a = 1\nlocal function open()\n  print(a)\n', patient)
+  expect(syntaxErrors[0]?.message).toContain("to close 'function' at line 2")
+  const finding = { line: 2, col: 21, category: 'SyntaxError', message: "Expected ')' (to close '(' at column 20)" }
+  expect(locateInSource(finding, ['local a = "éé" ..(='], 1)).toMatchObject({
+    line: 1,
+    col: 19,
+    message: "Expected ')' (to close '(' at column 18)",
+  })
 })
 
 test.each([

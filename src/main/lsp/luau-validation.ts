@@ -90,6 +90,20 @@ export function selectActionableAdvisories(diagnostics: LuauDiagnostic[], source
   ]
 }
 
+/** The analyser counts the lines of the header too, and columns in bytes; also inside its messages. */
+export function locateInSource(diagnostic: LuauDiagnostic, sourceLines: string[], headerLines: number): LuauDiagnostic {
+  const line = diagnostic.line - headerLines
+  const bytes = Buffer.from(sourceLines[line - 1] ?? '')
+  const column = (byte: number) => {
+    const before = bytes.subarray(0, byte - 1)
+    return byte - before.length + before.toString().length
+  }
+  const message = diagnostic.message
+    .replace(/(?<=\b(?:at|on) line )\d+/g, (number) => String(Number(number) - headerLines))
+    .replace(/(?<=\bat column )\d+/g, (number) => String(column(Number(number))))
+  return { ...diagnostic, line, col: column(diagnostic.col), message }
+}
+
 const unavailable = (unavailableReason: string): LuauValidation => ({
   ran: false,
   syntaxErrors: [],
@@ -144,9 +158,10 @@ export async function validateLuauSource(
       const shown = cutHead(analysis.output.trim(), MAX_SHOWN_OUTPUT)
       return unavailable(`luau-lsp exited ${analysis.code} with no parseable diagnostics: ${shown}`)
     }
-    const diagnostics = header
-      ? found.map((diagnostic) => ({ ...diagnostic, line: diagnostic.line - 1 })).filter(({ line }) => line >= 1)
-      : found
+    const lines = source.split('\n')
+    const diagnostics = found
+      .map((diagnostic) => locateInSource(diagnostic, lines, header ? 1 : 0))
+      .filter(({ line }) => line >= 1)
     const isSyntaxError = ({ category }: LuauDiagnostic) => category === 'SyntaxError'
     const others = diagnostics.filter((diagnostic) => !isSyntaxError(diagnostic))
     return {

@@ -60,8 +60,9 @@ export const MAKING_CHANGES = section(
   result that you have not seen has NOT happened. When the user rejects a call, do what they say instead, and never take
   another way to the same change.
 
-  Check after you change. For behaviour run playtest, or read get_console_output once the code has run. For the look of
-  the world take a screen_capture, framed with camera_position and look_at_position. For UI it is visual_check.
+  Check after you change. For behaviour run playtest with an assertion. For the look of the world take a screen_capture,
+  framed with camera_position and look_at_position. For UI a passing ui_layout_check comes first. Then look at it with
+  visual_check.
 
   ${NO_LEFTOVERS} Never remove more than the request covers.
 
@@ -106,9 +107,16 @@ export const VERIFICATION = section(
   the binding. Try the empty case too, such as a click that hits nothing or a slot that holds nothing: it must respond
   visibly.
 
-  Match the check to the change. One changed number needs one short look, not a test suite. When playtest answers FAILED
-  or INCOMPLETE, read all of its output, fix everything it shows, and run it once more. Name what you could not observe,
-  and ask the user to check it.
+  Run your checks after your last change and BEFORE you write the final message; a message that comes without them is
+  sent back, and the user reads it twice. Every script edit needs one playtest that answers PASSED, even for one changed
+  number: one assertion is enough there, but a console read or a picture is not. With two or more scripts changed in
+  this chat, that playtest drives the core loop. Code for a key, a click, a prompt or a button must also be pressed
+  once, with play_input or click_gui. After UI work ui_layout_check has to pass. Only then is visual_check the look at
+  it. Two or more changed scripts, three or more changed instances, and code that creates instances or changes their
+  look also need one picture, from screen_capture or from screenshot_at_seconds of the playtest. When playtest answers
+  FAILED or INCOMPLETE, read all of its output, fix everything it shows, and run it once more. When the user told you
+  not to test, run nothing and say that the change is unverified. Name what you could not observe, and ask the user to
+  check it.
   `,
 )
 
@@ -206,7 +214,8 @@ export const PLAYTESTING = section(
 
   After implementing run playtest, 10 seconds by default and 120 at most. Put every check into one run, each with a line
   of its own: print(if door.CanCollide then "FAIL door opens" else "PASS door opens"). End each script that you pass to
-  playtest with print("PLAYTEST_DONE"). ${PLAYER_IN_TEST} Put the character where it has to be with character:PivotTo.
+  playtest with print("PLAYTEST_DONE"). Each of them needs a PASS or FAIL line of its own, or the run is INCOMPLETE: a
+  client_code that only presses a key must check something too. ${PLAYER_IN_TEST} Put the character where it has to be with character:PivotTo.
   Server and client code run side by side: where one needs what the other does, let it look again for a few seconds. In
   client_code call remotes as a player's client does, and press a ProximityPrompt near the character with
   prompt:InputHoldBegin(), task.wait(prompt.HoldDuration) and prompt:InputHoldEnd(). Among the "[LINT]" lines LIGHTS and
@@ -220,8 +229,8 @@ export const PLAYTESTING = section(
   for a fault in the code.
 
   For new UI load the skill \`ui-create\`, with a layout that fits, such as "fullscreen-landing" or "hud-zone-system".
-  Measure UI with ui_layout_check: it reports OUT, OVERLAP, TEXT, CONTRAST, KEEPOUT, TAP and ZERO. Then look at it with
-  visual_check, at most 2 fix loops. A separate judge grades it when you pass independent true to visual_check. End with
+  Measure UI with ui_layout_check: it reports OUT, OVERLAP, TEXT, CONTRAST, KEEPOUT, TAP and ZERO. Once it passes,
+  look at it with visual_check, at most 2 fix loops. A separate judge grades it when you pass independent true to visual_check. End with
   one share_ui_screenshot.
 
   Open menus through their real controls, and check each state of a menu by itself. Keep setup_code for staging a shot.

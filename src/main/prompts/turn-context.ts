@@ -12,6 +12,8 @@ export interface TurnFacts {
   skills: SkillPart[]
   /** Empty when plan mode is off. */
   planMode: string
+  /** The user has approved a plan since the last turn, which is why plan mode is off. */
+  approval?: string
   /** The run continues an earlier session of the chat. */
   resumed: boolean
 }
@@ -26,7 +28,7 @@ export interface PreparedTurn {
 }
 
 /** What a session has been told. */
-interface Told extends Omit<TurnFacts, 'resumed'> {
+interface Told extends Omit<TurnFacts, 'resumed' | 'approval'> {
   sessionId: string
 }
 
@@ -73,7 +75,7 @@ export function createTurnContext() {
   return {
     /** `rewinds` when the session goes on from an earlier point, where it may know less. */
     prepare(chatKey: ChatKey, sessionId: string | undefined, rewinds: boolean, facts: TurnFacts): PreparedTurn {
-      const { studio, notes, skills, planMode, resumed } = facts
+      const { studio, notes, skills, planMode, approval, resumed } = facts
       const last = sessions.get(chatKey)
       const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined
 
@@ -89,7 +91,8 @@ export function createTurnContext() {
         ...(gone.size > 0
           ? [block('inactive_skills', `No longer active, ignore their earlier instructions: ${[...gone].join(', ')}`)]
           : []),
-        ...(planMode !== (told?.planMode ?? '') ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
+        ...(approval ? [block('plan_mode', 'Plan mode is off.', approval)] : []),
+        ...(!approval && planMode !== (told?.planMode ?? '') ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
         ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
       ]
       return {

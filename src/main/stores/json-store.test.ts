@@ -147,18 +147,31 @@ test('a file that another program holds for a moment is neither taken for damage
   expect(log).not.toHaveBeenCalled()
 })
 
-test('a machine that slept during a write writes the next change soon', async () => {
-  const store = openWords()
-  vi.spyOn(performance, 'now')
-    .mockReturnValueOnce(0)
-    .mockReturnValueOnce(8 * 3_600_000)
+test('a slow write of a small file does not delay the next one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const store = openWords({ joinMs: 400 })
+  vi.mocked(rename).mockImplementationOnce(async () => void vi.advanceTimersByTime(2000))
   await store.add('door')
   await store.flush()
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await store.add('lamp')
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(400)
   vi.useRealTimers()
   await expect.poll(stored).toEqual(['door', 'lamp'])
+})
+
+test('a failed write is tried again without another change', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const store = openWords()
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' })
+  vi.mocked(rename).mockRejectedValueOnce(full).mockRejectedValueOnce(full)
+  await store.add('lamp')
+  await store.flush()
+  expect(store.isFailing()).toBe(true)
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.useRealTimers()
+  await expect.poll(store.isFailing).toBe(false)
+  expect(await stored()).toEqual(['lamp'])
 })
 
 test('a process killed while it writes loses nothing whose flush was answered', async () => {

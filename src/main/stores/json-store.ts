@@ -5,10 +5,14 @@ import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
 import { whenFree } from './when-free.ts'
 
-/** A file that takes long to write is written less often: a busy run would else keep the disk at work without end. */
-const RESTS_PER_WRITE = 5
-/** A machine that slept during a write seems to have written for hours. */
+const RETRY_MS = 3000
+
+/** A large file is written less often: a busy run would else keep the disk at work without end. */
+const REST_FREE_MB = 4
+const REST_MS_PER_MB = 50
 const LONGEST_REST_MS = 10_000
+
+const restMs = (bytes: number) => Math.min((bytes / 1_000_000 - REST_FREE_MB) * REST_MS_PER_MB, LONGEST_REST_MS)
 
 interface JsonStoreOptions<State> {
   path: string
@@ -26,6 +30,8 @@ interface JsonStoreOptions<State> {
   joinMs: number
   /** How the log names its two failures; without it they pass in silence. */
   log?: { unread: string; unwritten: string }
+  /** Called when writes begin to fail, and when they work again. */
+  onFailing?(isFailing: boolean): void
   now?: () => number
 }
 
@@ -42,7 +48,9 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   let isUnsaved = false
   let holdsUnreadParts = false
   let hurry = new AbortController()
-  let writeMs = 0
+  let writtenBytes = 0
+  let isFailing = false
+  let retry: NodeJS.Timeout | undefined
 
   async function readState() {
     try {
@@ -69,25 +77,33 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     holdsUnreadParts = false
   }
 
+  function setFailing(next: boolean) {
+    if (isFailing === next) return
+    isFailing = next
+    options.onFailing?.(next)
+  }
+
   async function write(): Promise<boolean> {
     isUnsaved = false
-    const start = performance.now()
+    clearTimeout(retry)
     try {
       if (holdsUnreadParts) await keepUnreadParts()
-      await replaceFile(path, options.write(state))
-      writeMs = performance.now() - start
+      writtenBytes = await replaceFile(path, options.write(state))
+      setFailing(false)
       return true
     } catch (cause) {
       isUnsaved = true
-      if (log) console.error(log.unwritten, cause)
+      if (log && !isFailing) console.error(log.unwritten, cause)
+      setFailing(true)
+      retry = setTimeout(saveSoon, RETRY_MS).unref()
       return false
     }
   }
 
-  /** Writes until the file is up to date. After a failure the next change tries again. */
+  /** Writes until the file is up to date. After a failure a timer, or the next change, tries again. */
   async function saveAll() {
     do {
-      await sleep(Math.max(joinMs, Math.min(writeMs * RESTS_PER_WRITE, LONGEST_REST_MS)), hurry.signal)
+      await sleep(Math.max(joinMs, restMs(writtenBytes)), hurry.signal)
     } while ((await write()) && isUnsaved)
     saving = undefined
   }
@@ -111,6 +127,8 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
 
   return {
     load,
+    /** The last write failed: the latest changes are in memory only. */
+    isFailing: () => isFailing,
     /** Runs one change at a time, in the order asked for. A step that changes nothing does not call `save`. */
     change: <Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> =>
       inTurn(async () => step(await load(), save)),

@@ -13,6 +13,7 @@ interface ListStoreOptions<Item> {
   onLoad?(items: Item[]): Item[]
   joinMs: number
   log: { unread: string; unwritten: string }
+  onFailing?(isFailing: boolean): void
 }
 
 /**
@@ -48,6 +49,7 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
     },
     joinMs: options.joinMs,
     log: options.log,
+    onFailing: options.onFailing,
   })
 
   /** Edits every record; answers how many changed. */

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { fieldsOf } from '../../shared/outside-data.ts'
+import { whenFreeSync } from './when-free.ts'
 
 // For small files that are needed, or must be on disk, before the application goes on.
 
@@ -20,8 +21,8 @@ export function replaceFileSync(path: string, content: string | Uint8Array, mode
   try {
     // A draft that a crash left behind would keep its old mode.
     if (mode) rmSync(draft, { force: true })
-    writeFileSync(draft, content, { mode })
-    renameSync(draft, path)
+    writeFileSync(draft, content, { mode, flush: true })
+    whenFreeSync(() => renameSync(draft, path))
   } catch (cause) {
     rmSync(draft, { force: true })
     throw cause

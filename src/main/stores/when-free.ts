@@ -4,14 +4,28 @@ const PAUSE_MS = 50
 const MAX_TRIES = 20
 
 /** Windows refuses a file that a virus scanner or a backup has open. They let go of it within moments. */
+const isHeld = (cause: unknown) => ['EPERM', 'EACCES', 'EBUSY'].includes((cause as NodeJS.ErrnoException).code ?? '')
+
+/** Retries a file operation while another program holds the file. */
 export async function whenFree<Result>(attempt: () => Promise<Result>): Promise<Result> {
   for (let tries = 1; ; tries += 1) {
     try {
       return await attempt()
     } catch (cause) {
-      const isHeld = ['EPERM', 'EACCES', 'EBUSY'].includes((cause as NodeJS.ErrnoException).code ?? '')
-      if (!isHeld || tries === MAX_TRIES) throw cause
+      if (!isHeld(cause) || tries === MAX_TRIES) throw cause
       await sleep(PAUSE_MS)
+    }
+  }
+}
+
+/** The same for callers that cannot await: it blocks the process, for a second at most. */
+export function whenFreeSync<Result>(attempt: () => Result): Result {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return attempt()
+    } catch (cause) {
+      if (!isHeld(cause) || tries === MAX_TRIES) throw cause
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS)
     }
   }
 }

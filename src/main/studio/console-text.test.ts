@@ -39,3 +39,9 @@ test('a long text keeps its newest end, without half an emoji', () => {
     truncated: true,
   })
 })
+
+test('failed assertions fold only when they are the same', () => {
+  const distinct = [1, 2, 3, 4, 5].map((door) => `[ORVANE_TEST:1:server] FAIL door ${door} opens`).join('\n')
+  expect(foldRepeats(distinct)).toEqual({ text: distinct, folded: 0 })
+  expect(foldRepeats('FAIL the door opens\n'.repeat(5)).folded).toBe(4)
+})

@@ -11,7 +11,10 @@ const ID_RUNS = /0x[0-9a-f]+|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|[0-9a-f
 const STRUCTURAL =
   /^\s|^(?:stack begin|stack end|callstack:?)\s*$|,\s*line \d|:\d+(?:\s|:|$)|^(?:at|in)\s+\S+\s+(?:line|\()/i
 
-const lineShape = (line: string) => line.replace(ID_RUNS, '#').replace(/\s+/g, ' ').trim()
+/** Failed assertions that differ only in a number are different failures. */
+const FAILURE = /\bFAIL\b/
+
+const lineShape = (line: string) => (FAILURE.test(line) ? line : line.replace(ID_RUNS, '#').replace(/\s+/g, ' ').trim())
 
 function foldNote(lines: string[]): string {
   const last = lines.at(-1)?.trim() ?? ''

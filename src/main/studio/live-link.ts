@@ -17,11 +17,13 @@ export interface LiveLinkOptions {
   }
   snapshots: Snapshots
   createClient(): StudioClient
+  /** Called with each snapshot of the live client. */
+  onSnapshot?(client: StudioClient, snapshot: AgentSnapshot): void
   now?: () => number
 }
 
 /** Keeps the one live client and the last snapshot. A Studio that fails is told in the snapshot, never thrown. */
-export function createLiveLink({ state, snapshots, createClient, now = Date.now }: LiveLinkOptions) {
+export function createLiveLink({ state, snapshots, createClient, onSnapshot, now = Date.now }: LiveLinkOptions) {
   let connecting: Promise<AgentSnapshot> | undefined
   let recycledAt = 0
   let isClosed = false
@@ -47,7 +49,9 @@ export function createLiveLink({ state, snapshots, createClient, now = Date.now 
 
   async function take(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
     const snapshot = await snapshots.build(client, previous)
-    if (state.studio === client) state.snapshot = snapshot
+    if (state.studio !== client) return snapshot
+    state.snapshot = snapshot
+    onSnapshot?.(client, snapshot)
     return snapshot
   }
 

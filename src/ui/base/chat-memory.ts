@@ -1,5 +1,6 @@
 import { isFilledText, isRecord } from '../../shared/outside-data.ts'
 import { readPrefRecord, writePref } from './prefs.ts'
+import { sameItems } from './same-items.ts'
 
 /** A value for each of the latest chats, kept across restarts. */
 interface ChatMemory<Value> {
@@ -102,13 +103,28 @@ const queues = createChatMemory<string[]>({
   isEmpty: (texts) => texts.length === 0,
 })
 
+const queuedImageCounts = createChatMemory<number[]>({
+  prefKey: 'queuedImageCounts',
+  field: 'counts',
+  limit: 30,
+  parse: (stored) => (Array.isArray(stored) && stored.every(Number.isInteger) ? stored : undefined),
+  isEmpty: (counts) => counts.length === 0,
+})
+
 export const readQueuedMessages = (chatId: ChatId): string[] => (chatId && queues.get(chatId)) || []
 
-export function writeQueuedMessages(chatId: ChatId, texts: readonly string[]): void {
+/** How many images each queued message had, in the same order. The images themselves are too large to be kept here. */
+export const readQueuedImageCounts = (chatId: ChatId): number[] => (chatId && queuedImageCounts.get(chatId)) || []
+
+export function writeQueuedMessages(
+  chatId: ChatId,
+  texts: readonly string[],
+  imageCounts: readonly number[] = [],
+): void {
   if (!chatId) return
-  const stored = queues.get(chatId)
-  const isSame = stored?.length === texts.length && texts.every((text, index) => text === stored[index])
-  if (!isSame) queues.set(chatId, [...texts])
+  if (!sameItems(readQueuedMessages(chatId), texts)) queues.set(chatId, [...texts])
+  const counts = imageCounts.some(Boolean) ? imageCounts : []
+  if (!sameItems(readQueuedImageCounts(chatId), counts)) queuedImageCounts.set(chatId, [...counts])
 }
 
 /** A text of the user on its way between the composer and the stored chat. */

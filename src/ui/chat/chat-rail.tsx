@@ -6,7 +6,7 @@ import { RightRailPanel } from '../transcript/rail/right-rail-panel.tsx'
 import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'
 import { focusField } from './composer/focus.ts'
 import type { ChatController } from './panel/controller.ts'
-import { isPlanPending } from './panel/panel-state.ts'
+import { canBuildPlan } from './panel/panel-state.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
   panel: ChatController
@@ -32,7 +32,7 @@ interface RailInsideProps extends Pick<ChatRailProps, 'panel' | 'field' | 'theme
 
 function RailInside({ panel, field, plans, theme, rail }: RailInsideProps) {
   const { log, busy, mutating } = useFields(panel, 'log', 'busy', 'mutating')
-  const canBuild = useStore(panel, isPlanPending)
+  const canBuild = useStore(panel, canBuildPlan)
   return (
     <RightRailPanel
       tab={rail.tab}

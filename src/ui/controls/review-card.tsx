@@ -62,7 +62,7 @@ export function ReviewCard({
   }
 
   return (
-    <section className={styles.card} aria-label={ariaLabel}>
+    <section className={styles.card} aria-label={ariaLabel} data-shrinks={Boolean(children)}>
       <header className={styles.head}>
         {icon}
         <span className={styles.title} title={title}>

@@ -127,6 +127,7 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds) {
         if (!name) return chat
         return { ...chat, title: name.length > TITLE_MAX ? `${cutHead(name, TITLE_MAX)}…` : name }
       }),
+    'chat:isUnsaved': () => false,
     'chat:setUnread': ({ chatId, unread }) =>
       change(chatId, (chat) => ({ ...chat, unread: unread === true || undefined })),
     'chat:move': ({ chatId, projectId, projectName }) =>

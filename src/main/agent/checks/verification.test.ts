@@ -127,3 +127,22 @@ test('the user, time and a new run end the asking; the chat remembers what it bu
   tracker.beginRun(false)
   expect(tracker.reasonToVerify()).toBeUndefined()
 })
+
+test.each([
+  ['only quotes', 'if open then\n\tdoor.Transparency = 1', 'if not open then\n\tdoor.Transparency = 1', false],
+  ['changes', 'door.Transparency = 1', 'door.Transparency = 0.5', true],
+  ['removes', 'open()\ndoor.Transparency = 1', 'open()', true],
+])('an edit that %s a line about the look', (_, old_string, new_string, owesLook) => {
+  const tracker = new VerificationTracker({ canSee: true })
+  tracker.onToolDone('edit_script', { target_file: 'game.Workspace.Door', edits: [{ old_string, new_string }] })
+  expect(tracker.reasonToVerify()?.includes('never looked at it')).toBe(owesLook)
+})
+
+test('a check that was demanded is demanded again only after another change', () => {
+  const tracker = new VerificationTracker({ canSee: false })
+  const demands = [true, false, true].map((changes) => {
+    if (changes) tracker.onToolDone('delete_instance', { path: 'Workspace.Door' })
+    return tracker.demandVerification(0) !== undefined
+  })
+  expect(demands).toEqual([true, false, true])
+})

@@ -1,7 +1,8 @@
-import { fieldsOf, isRecord, trimmedText } from '../../../shared/outside-data.ts'
+import { fieldsOf, isRecord, textOf, trimmedText } from '../../../shared/outside-data.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../../studio/play-input.ts'
 import { READ_BACK_MARKER } from '../../studio/script-edits.ts'
+import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import {
   CORE_LOOP_UNPROBED_REASON,
   INPUT_UNPROBED_REASON,
@@ -31,12 +32,23 @@ const SCENE_CHANGES_BEFORE_LOOK = 3
 /** A run that went on this long is not held up any more. */
 const VERIFY_GATE_MAX_ELAPSED_MS = 30 * 60_000
 
-// These read a call's input as JSON text, where the quotes of the code are escaped.
 const INPUT_BINDING =
   /InputBegan|InputEnded|ContextActionService|ProximityPrompt|MouseButton1Click|Activated|mouse\.Button1Down/
 const VISUAL_CODE =
   /Instance\.new\(|\.(?:Size|Color|CFrame|Position|Transparency|Material|Texture|Image|TextColor3|BackgroundColor3)\s*=|SurfaceGui|BillboardGui|ScreenGui|ParticleEmitter|Highlight|PointLight|SurfaceLight|SpotLight/
+// Reads a call's input as JSON text, where the quotes of the code are escaped.
 const SCREEN_GUI_CREATION = /Instance\.new\(\s*\\*"ScreenGui\\*"|OrvaneUI/
+
+/** The lines that an edit adds or removes, without those that it only quotes to find its place. */
+function changedLines(input: ToolInput): string {
+  const linesOf = (text: string) => text.split('\n').map((line) => line.trim())
+  return readScriptEdit(input)
+    .edits.flatMap(({ oldString, newString }) => {
+      const [before, after] = [new Set(linesOf(oldString)), new Set(linesOf(newString))]
+      return [...before, ...after].filter((line) => !before.has(line) || !after.has(line))
+    })
+    .join('\n')
+}
 
 const isRunningGame = (input: ToolInput) => input.datamodel_type === 'Server' || input.datamodel_type === 'Client'
 
@@ -100,6 +112,8 @@ const newRun = () => ({
   userSpokeSinceChange: false,
   /** Scripts that hold something else than their last edit should have left. */
   mismatched: new Set<string>(),
+  /** The reasons that the agent has been given since the last change. */
+  demanded: new Set<string>(),
 })
 
 /**
@@ -165,7 +179,8 @@ export class VerificationTracker {
     } else if (changesPlace) {
       this.#placeChanged(changesScene)
       if (name === 'edit_script') this.#scriptEdited(input, shown.text.includes(READ_BACK_MARKER))
-      if (!SCENE_CHANGE_TOOLS.includes(name) && VISUAL_CODE.test(JSON.stringify(input))) this.#run.visualEdits += 1
+      if (VISUAL_CODE.test(name === 'edit_script' ? changedLines(input) : textOf(input.code)))
+        this.#run.visualEdits += 1
     } else {
       this.#placeChecked(name, input, shown)
     }
@@ -175,6 +190,17 @@ export class VerificationTracker {
   reasonToVerify(elapsedMs = 0): string | undefined {
     const reason = elapsedMs < VERIFY_GATE_MAX_ELAPSED_MS ? this.#firstReason() : undefined
     return reason && reason + RETRY_SUMMARY_SUFFIX
+  }
+
+  /**
+   * The same, but each reason only once while the place stays as it is: the user may have forbidden tests, and an agent
+   * that has answered "unverified" must be able to end its turn.
+   */
+  demandVerification(elapsedMs: number): string | undefined {
+    const reason = this.reasonToVerify(elapsedMs)
+    if (!reason || this.#run.demanded.has(reason)) return undefined
+    this.#run.demanded.add(reason)
+    return reason
   }
 
   #firstReason(): string | undefined {
@@ -207,6 +233,7 @@ export class VerificationTracker {
     this.#looked = false
     this.#loopProbed = false
     run.changes += 1
+    run.demanded.clear()
     if (scene) run.sceneChanges += 1
     run.unverified = true
     run.effectUnobserved = false

@@ -22,7 +22,8 @@ test.each([
   ['start_stop_play', { is_start: 'true' }, 'Stop playtest (return to Edit mode)'],
   ['playtest', { timeout_seconds: '25' }, 'Playtest (25s)'],
   ['playtest', { timeout_seconds: 'long' }, 'Playtest (10s)'],
-  ['create_instance', { class_name: 'Part', description: 'Add a floor' }, 'Add a floor'],
+  ['create_instance', { class_name: 'Part', description: 'Add a floor' }, 'Create Part: Add a floor'],
+  ['delete_instance', { description: 'Read the list of parts' }, 'Delete instance: Read the list of parts'],
   ['create_instance', { class_name: 'Part' }, 'Create Part'],
   ['deploy_layout_template', {}, 'Deploy layout template'],
   ['deploy_layout_template', { layout: 'shop' }, 'Deploy shop template'],
@@ -41,6 +42,7 @@ test('every change has a title of its own', () => {
 
 test.each([
   ['create_instance', { class_name: 'Part' }, '{\n  "class_name": "Part"\n}'],
+  ['playtest', { server_code: 'print(1)', timeout_seconds: 5 }, '{\n  "timeout_seconds": 5\n}'],
   ['generate_model', { prompt: 'a tree' }, ''],
   ['blender_run_python', { code: 'import bpy' }, 'import bpy'],
   ['insert_asset', {}, /^\{\}\n\nNote: embedded scripts are not removed/],

@@ -1,6 +1,7 @@
 /** What the card of a changing call says, except for script edits and Luau, which show their code. */
 
 import { textOf, trimmedText } from '../../../shared/outside-data.ts'
+import type { ActionScript } from '../../../shared/reviews.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { describeCloudCall } from '../../studio/open-cloud.ts'
 
@@ -27,6 +28,8 @@ function playtestTitle({ timeout_seconds: seconds }: ToolInput): string {
 
 export function actionTitle(name: string, input: ToolInput): string {
   const text = (field: string) => trimmedText(input[field])
+  // The model's own words may be wrong, so they never stand alone.
+  const described = (operation: string) => (text('description') ? `${operation}: ${text('description')}` : operation)
   const tool = bareToolName(name)
   switch (tool) {
     case 'cloud_write':
@@ -65,13 +68,13 @@ export function actionTitle(name: string, input: ToolInput): string {
     case 'playtest':
       return playtestTitle(input)
     case 'create_instance':
-      return text('description') || `Create ${text('class_name') || 'instance'}`
+      return described(`Create ${text('class_name') || 'instance'}`)
     case 'update_instance':
-      return text('description') || 'Update instance'
+      return described('Update instance')
     case 'move_instance':
-      return text('description') || 'Move instance'
+      return described('Move instance')
     case 'delete_instance':
-      return text('description') || 'Delete instance'
+      return described('Delete instance')
     case 'deploy_layout_template':
       return `Deploy ${text('layout') || 'layout'} template`
     case 'click_gui':
@@ -105,5 +108,15 @@ export function actionDetail(name: string, input: ToolInput): string {
 function baseDetail(tool: string, input: ToolInput): string {
   if (tool === 'generate_model') return ''
   if (tool === 'blender_run_python') return textOf(input.code)
-  return JSON.stringify(input, null, 2)
+  const shownAsCode = luauFields(input).map(([field]) => field)
+  const rest = Object.entries(input).filter(([field]) => !shownAsCode.includes(field))
+  return rest.length === 0 && shownAsCode.length > 0 ? '' : JSON.stringify(Object.fromEntries(rest), null, 2)
 }
+
+const LUAU_LABELS = { server_code: 'Server code', client_code: 'Client code', setup_code: 'Setup code' }
+
+const luauFields = (input: ToolInput) => Object.entries(LUAU_LABELS).filter(([field]) => trimmedText(input[field]))
+
+/** The Luau that the call runs in the game. */
+export const actionScripts = (input: ToolInput): ActionScript[] =>
+  luauFields(input).map(([field, label]) => ({ label, code: textOf(input[field]) }))

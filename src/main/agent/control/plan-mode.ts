@@ -45,6 +45,8 @@ interface Planning {
   live?: { run: ActiveRun; attachTools: AttachPlanTools }
   /** In the order of their proposal; only the last can be pending. */
   plans: Plan[]
+  /** Approved while no call waited for it: the model hears of it with the next message. */
+  untoldApproval?: PlanDocument
 }
 
 export interface PlanModeOptions extends CountdownClock {
@@ -76,6 +78,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     if (runId) planning.changedBy = { runId, isOn: on }
     if (on) {
       planning.offersTools = true
+      planning.untoldApproval = undefined
       for (const { call, card } of cards.list(key)) {
         if ('permission' in card.review) cards.settle(call.toolUseId, 'rejected', deny(PLAN_MODE_BLOCKED_MESSAGE))
       }
@@ -169,6 +172,12 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       return change?.runId === run.id ? change.isOn : undefined
     },
 
+    untoldApproval: (key: PlanKey): PlanDocument | undefined => chats.get(key)?.untoldApproval,
+    markApprovalTold(key: PlanKey, document: PlanDocument) {
+      const planning = chats.get(key)
+      if (planning?.untoldApproval === document) planning.untoldApproval = undefined
+    },
+
     /** Why a call that changes the place cannot run now. */
     objection(key: PlanKey): string | undefined {
       if (latest(key, 'pending')) return PLAN_AWAITS_BUILD_MESSAGE
@@ -206,6 +215,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
         if (!plan) return refuse('no pending plan draft to approve')
         if (!place.ok) return { ...place, blocked: true }
         build(`plan-draft-${now()}`, key, plan)
+        planningOf(key).untoldApproval = plan.document
         return { ok: true }
       })
     },

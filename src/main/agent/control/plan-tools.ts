@@ -40,7 +40,7 @@ export const PROPOSE_PLAN_TOOL_DESCRIPTION = [
 export const UPDATE_PLAN_TOOL_DESCRIPTION = [
   'Patch the pending plan draft in place (required after user feedback).',
   'Requires an existing plan draft for this chat that is not yet approved. The plan rail UI reads ONLY from this tool — assistant prose does not update it.',
-  'Ops: set_summary, set_description (short teaser), set_body (full replace), patch_body {old_string,new_string}, add_step, update_step, remove_step, move_step (1-based indices).',
+  'Ops and their fields: set_summary {value}, set_description {value} (short teaser), set_body {value} (full replace), patch_body {old_string,new_string}, add_step {text, index?} (at the end without index), update_step {index,text}, remove_step {index}, move_step {from_index,to_index}. Indices are 1-based.',
 ].join('\n\n')
 
 const READ_PLAN_TOOL_DESCRIPTION =
@@ -90,16 +90,18 @@ const numbered = (steps: string[]) => steps.map((step, i) => `${i + 1}. ${step}`
 
 const UNANSWERED = 'Host bug: propose_plan resolved without approved or feedback.'
 
-export function formatProposePlanResult({ approved, feedback, planSteps, planBody }: PlanProposal): string {
+export function formatPlanApproval({ planSteps, planBody }: Pick<PlanDocument, 'planSteps' | 'planBody'>): string {
   const body = planBody.trim()
-  if (approved) {
-    return [
-      'Plan approved by the user. Execute the steps in order:',
-      ...numbered(planSteps),
-      ...(body ? ['', 'Plan body:', body] : []),
-      'Do not re-propose unless the user asks to change course.',
-    ].join('\n')
-  }
+  return [
+    'Plan approved by the user. Execute the steps in order:',
+    ...numbered(planSteps),
+    ...(body ? ['', 'Plan body:', body] : []),
+    'Do not re-propose unless the user asks to change course.',
+  ].join('\n')
+}
+
+export function formatProposePlanResult({ approved, feedback, ...plan }: PlanProposal): string {
+  if (approved) return formatPlanApproval(plan)
   if (feedback) {
     return [
       'User sent feedback before approving the plan (do not execute yet):',

@@ -117,6 +117,9 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   return {
+    /** No tool that plays is at work. */
+    isFree: (): boolean => [...working.values()].every(({ size }) => size === 0),
+
     /** True when a changing tool must wait because Play belongs to another run or is being left. */
     conflicts(owner: PlayOwner, toolName: string): boolean {
       if (hold && isOver(hold)) hold = undefined

@@ -10,7 +10,7 @@ import { proposeScriptEdit } from '../../studio/script-edits.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from '../core-state.ts'
-import { actionDetail, actionTitle } from './action-cards.ts'
+import { actionDetail, actionScripts, actionTitle } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import type { PermissionStore } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
@@ -75,9 +75,11 @@ export function createReviewGate(options: ReviewGateOptions) {
       return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
     }
     const title = actionTitle(name, input)
+    const detail = actionDetail(name, input)
+    const scripts = actionScripts(input)
     return {
       ok: true,
-      review: { toolName: name, kind: 'action', permission, title, detail: actionDetail(name, input) },
+      review: { toolName: name, kind: 'action', permission, title, detail, ...(scripts.length > 0 && { scripts }) },
     }
   }
 

@@ -23,7 +23,8 @@ beforeEach(() => {
   reads = []
   manifests = createManifestCache({
     state,
-    collect: () => new Promise((done) => reads.push((place) => done({ place } as ProjectManifest))),
+    collect: () =>
+      new Promise((done) => reads.push((place) => done({ ok: true, manifest: { place } as ProjectManifest }))),
   })
   open('w1')
 })

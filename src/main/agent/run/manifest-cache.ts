@@ -12,7 +12,7 @@ const WAIT_MS = 3_000
 
 export interface ManifestCacheOptions {
   state: CoreState
-  collect?(studio: StudioLink): Promise<ProjectManifest>
+  collect?: typeof collectManifest
   now?: () => number
 }
 
@@ -25,8 +25,9 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
   async function read(studio: StudioLink, placeId: string | null) {
     const begunAt = now()
     try {
-      const manifest = await collect(studio)
-      known = { placeId, begunAt, at: now(), manifest }
+      const read = await collect(studio)
+      if (read.ok) known = { placeId, begunAt, at: now(), manifest: read.manifest }
+      else console.warn('[agent] place manifest not read', { placeId, cause: read.error })
     } catch (cause) {
       console.warn('[agent] place manifest not read', { placeId, cause })
     }

@@ -95,7 +95,7 @@ export function createRunContext({
     if (open > 0) {
       return `${open} checklist item${open === 1 ? ' is' : 's are'} still open. Finish them before suggesting next steps.`
     }
-    const owed = verification.reasonToVerify(elapsedMs())
+    const owed = verification.demandVerification(elapsedMs())
     if (owed) {
       return `${owed.replace(RETRY_SUMMARY_SUFFIX, '')} Then write your final message and suggest next steps.`
     }

@@ -11,6 +11,7 @@ import type {
 import { isRecord } from '../../../shared/outside-data.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { PLAN_PARKED_MESSAGE } from '../../prompts/plan-messages.ts'
+import { NOT_YET } from '../../tools/chat/chat-tools.ts'
 import { createChecklistNudge, createRepeatGuard, type RunBudget } from '../checks/run-guards.ts'
 import type { VerificationTracker } from '../checks/verification.ts'
 import type { Checklists } from '../control/checklists.ts'
@@ -78,8 +79,6 @@ export function createTurnHooks({
   /** Until a turn ends by itself: when only a subagent was stuck, the main agent goes on. */
   let whyStuck: string | undefined
 
-  const stillOwed = () => verification.reasonToVerify(budget.stats().elapsedMs)
-
   /** A subagent's failures do not count against the main agent. */
   const watched = ({ tool_name, tool_input, agent_id }: ToolHookInput) => ({
     tool: bareToolName(tool_name),
@@ -101,7 +100,8 @@ export function createTurnHooks({
     if (verdict.action === 'stop') {
       hasEnded = true
       whyStuck = verdict.reason
-      return endTurn(verdict.reason)
+      // Ending the turn alone would still let this call run.
+      return { ...refuse(verdict.reason), ...endTurn(verdict.reason) }
     }
     if (tool === 'activate_skill' && call.agent_id) return withInput({ ...input, for_subagent: true }, 'allow')
     // The runtime asks nobody's permission for a subagent, so this is the only place that sees its start.
@@ -112,7 +112,8 @@ export function createTurnHooks({
 
   function afterFailure(call: PostToolUseFailureHookInput): SyncHookJSONOutput {
     const { tool, input, scope } = watched(call)
-    repeats.onFailure(tool, input, scope)
+    const isPutOff = tool === 'suggest_next_steps' && call.error.includes(NOT_YET)
+    if (!isPutOff) repeats.onFailure(tool, input, scope)
     takeFindings(call.tool_use_id)
     verify(call, { isError: true })
     return GO_ON
@@ -129,8 +130,7 @@ export function createTurnHooks({
     if (call.agent_id) return GO_ON
 
     if (tool === 'suggest_next_steps') {
-      const isDone = takeSuggested() && reader.hasFinalText && !stillOwed()
-      if (isDone) {
+      if (takeSuggested() && reader.hasFinalText) {
         hasEnded = true
         return endTurn('next steps shown')
       }
@@ -149,7 +149,7 @@ export function createTurnHooks({
     whyStuck = undefined
     if (stop_hook_active || isCompaction || planMode.isProposing(run) || run.abort.signal.aborted) return GO_ON
     if (!last_assistant_message?.trim()) return sendBack(UNFINISHED.main)
-    return sendBack(stillOwed())
+    return sendBack(verification.demandVerification(budget.stats().elapsedMs))
   }
 
   function subagentEnds({ stop_hook_active, last_assistant_message }: SubagentStopHookInput): SyncHookJSONOutput {

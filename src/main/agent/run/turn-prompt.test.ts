@@ -54,6 +54,17 @@ test('the agent hears of the user’s switch to plan mode with the next message,
 
   await turn(async (run) => control.cards.approve((await control.waiting(run, names.enterPlanMode)).id))
   expect(await turn()).toBe('Go on')
+
+  await turn(async (run) => {
+    const plan = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: '# Shop', plan_steps: ['Build it'] }
+    await control.cards.approve((await control.waiting(run, names.proposePlan, plan)).id, { planFeedback: 'Sell hats' })
+    control.planMode.plansOf(run).onUpdatePlan([{ op: 'add_step', text: 'Add hats' }])
+  })
+  await control.planMode.approveDraft('chat')
+  const building = await turn()
+  expect(building).toContain('Plan approved by the user. Execute the steps in order:\n1. Build it\n2. Add hats')
+  expect(building).not.toContain('without planning')
+  expect(await turn()).toBe('Go on')
 })
 
 test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {

@@ -4,6 +4,7 @@ import { PLAN_MODE_REMINDER } from '../../prompts/plan-messages.ts'
 import type { Prompts } from '../../prompts/prompts.ts'
 import type { TurnFacts } from '../../prompts/turn-context.ts'
 import type { PlanMode } from '../control/plan-mode.ts'
+import { formatPlanApproval } from '../control/plan-tools.ts'
 import type { ActiveRun } from '../core-state.ts'
 import { userMessage } from '../runtime/conversation.ts'
 
@@ -16,7 +17,7 @@ export interface TurnPromptOptions {
   rewinds: boolean
   facts: Pick<TurnFacts, 'studio' | 'notes'>
   prompts: Pick<Prompts, 'turns' | 'skills'>
-  planMode: Pick<PlanMode, 'isOn' | 'learnedBy'>
+  planMode: Pick<PlanMode, 'isOn' | 'learnedBy' | 'untoldApproval' | 'markApprovalTold'>
 }
 
 /** The user's task with what the session does not know yet, and the account of what it knows afterwards. */
@@ -24,6 +25,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
   const { run, task, images, sessionId, rewinds, facts, prompts, planMode } = options
   const skills = () => prompts.skills.list(run.chatKey)
   const planModeText = (isOn: boolean) => (run.mode === 'agent' && isOn ? PLAN_MODE_REMINDER : '')
+  const approved = run.mode === 'agent' ? planMode.untoldApproval(run.planKey) : undefined
   let toldPlanMode = false
   let prepared = prepare(sessionId)
   let knownBy: string | undefined
@@ -37,6 +39,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
       ...facts,
       skills: skills(),
       planMode: planModeText(toldPlanMode),
+      approval: approved && formatPlanApproval(approved),
       resumed: sessionId !== undefined,
     })
     // So that the agent gets them again when it asks for them.
@@ -62,6 +65,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
     commit(session = knownBy) {
       knownBy = session
       if (!session || !isTold || isCompacted) return
+      if (approved) planMode.markApprovalTold(run.planKey, approved)
       prepared.commit(session, skills(), planModeText(planMode.learnedBy(run) ?? toldPlanMode))
     },
 

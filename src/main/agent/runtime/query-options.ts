@@ -7,6 +7,7 @@ import type { ActiveRun } from '../core-state.ts'
 import type { AgentRunRequest } from '../run-request.ts'
 import { buildAgentEnv } from './provider-env.ts'
 import type { QueryStart } from './query-loop.ts'
+import { spawnRuntime } from './runtime-process.ts'
 
 const MAX_TURNS = { ask: 30, agent: 200 }
 
@@ -67,5 +68,6 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
     env: buildAgentEnv({ provider, model, limits, configFolder: home.configFolder, inherited: home.environment }),
     cwd: home.folder,
     pathToClaudeCodeExecutable: home.program,
+    spawnClaudeCodeProcess: spawnRuntime,
   }
 }

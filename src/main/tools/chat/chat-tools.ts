@@ -16,6 +16,9 @@ import { errorResult, textResult } from '../tool-result.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
 import { parseShowResultInput } from './show-result.ts'
 
+/** Begins the answer to next steps that come too early. The call itself was right, and is to be repeated. */
+export const NOT_YET = 'Not yet:'
+
 /** Some models send a list as JSON text. */
 const listOrJson = <Item extends z.ZodType>(list: z.ZodArray<Item>) =>
   z.preprocess((given) => {
@@ -195,7 +198,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
       if (!suggestion.ok) return errorResult(suggestion.error)
       const blocker = chat.nextStepsBlocker()
       if (blocker) {
-        return errorResult(`Not yet: ${blocker} Call suggest_next_steps again as the last thing you do.`)
+        return errorResult(`${NOT_YET} ${blocker} Call suggest_next_steps again as the last thing you do.`)
       }
       const { tasks } = suggestion.value
       chat.suggestNextSteps(tasks)

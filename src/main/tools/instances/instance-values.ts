@@ -61,6 +61,26 @@ export function encodePropertyValue(key: string, value: unknown): string | undef
   return typeof min === 'number' && typeof max === 'number' ? `NumberRange.new(${min}, ${max})` : undefined
 }
 
+/** A name only hints at a type: Lighting.Ambient is a colour, and an emitter's Shape has an enum of its own. */
+const SET_PROPERTY = `local function setProperty(name, given, assignGuess)
+	local fits, problem = pcall(assignGuess)
+	if fits then return end
+	local current = inst[name]
+	local kind = typeof(current)
+	local value
+	if type(given) == "table" then
+		local color = if math.max(unpack(given)) > 1 then Color3.fromRGB(unpack(given)) else Color3.new(unpack(given))
+		if kind == "Color3" then value = color
+		elseif kind == "BrickColor" then value = BrickColor.new(color)
+		elseif kind == "Vector3" then value = Vector3.new(unpack(given))
+		elseif kind == "CFrame" then value = CFrame.new(unpack(given)) * current.Rotation end
+	elseif kind == "BrickColor" then value = BrickColor.new(given)
+	elseif kind == "EnumItem" then value = current.EnumType[string.match(given, "[^.]*$")]
+	elseif kind == "string" then value = given end
+	if value == nil then error(problem, 0) end
+	inst[name] = value
+end`
+
 function propertyLine(name: string, value: unknown): Outcome<{ line: string }> {
   if (name === 'Source') return refuse('Property "Source" is the text of a script. Change it with edit_script.')
   if (!isIdentifier(name)) return refuse(`Property "${name}" is not a property name.`)
@@ -75,7 +95,8 @@ function propertyLine(name: string, value: unknown): Outcome<{ line: string }> {
     name === 'Position' && expression.startsWith('CFrame.')
       ? `inst.CFrame = ${expression} * inst.CFrame.Rotation`
       : `inst.${name} = ${expression}`
-  return { ok: true, line }
+  const given = typeof value === 'string' ? luauString(value) : isTriple(value) && `{ ${value.join(', ')} }`
+  return { ok: true, line: given ? `setProperty("${name}", ${given}, function() ${line} end)` : line }
 }
 
 function attributeLine(name: string, value: unknown): Outcome<{ line: string }> {
@@ -98,5 +119,6 @@ export function valueLines({ properties, attributes }: InstanceValues): Outcome<
   ]
   const errors = encoded.flatMap((result) => (result.ok ? [] : result.error))
   if (errors.length > 0) return refuse(errors.join('; '))
-  return { ok: true, lines: encoded.flatMap((result) => (result.ok ? result.line : [])) }
+  const lines = encoded.flatMap((result) => (result.ok ? result.line : []))
+  return { ok: true, lines: lines.length > 0 ? [SET_PROPERTY, ...lines] : [] }
 }

@@ -23,6 +23,11 @@ test.each([
   ['Part', 'Anchored', true, 'true'],
   ['Part', 'Anchored', null, 'false'],
   ['ParticleEmitter', 'Lifetime', { min: 1, max: 5 }, '1 5 '],
+  ['ParticleEmitter', 'Shape', 'Cylinder', 'Enum.ParticleEmitterShape.Cylinder'],
+  ['Explosion', 'Position', [1, 2, 3], '1, 2, 3'],
+  ['SpawnLocation', 'TeamColor', 'Really red', 'Really red'],
+  ['SpawnLocation', 'TeamColor', [255, 0, 0], 'Really red'],
+  ['Atmosphere', 'Decay', [255, 0, 255], '1, 0, 1'],
   ['ImageLabel', 'ResampleMode', 'Pixelated', 'Enum.ResamplerMode.Pixelated'],
   ['TextLabel', 'Text', 'a "b"\r\n\\c\0 é🎈', 'a "b"\r\n\\c\0 é🎈'],
 ])('%s.%s = %j', async (class_name, property, value, expected) => {
@@ -45,6 +50,8 @@ test.each([
   [{ Source: 'print()' }, {}, 'Change it with edit_script.'],
   [{ 'x = 1 --': 1 }, {}, 'Property "x = 1 --"'],
   [{ Size: {} }, { a: [] }, 'Set it with execute_luau instead.; Attribute "a" must be string|number|boolean'],
+  [{ Anchored: [1, 2, 3] }, {}, 'Anchored'],
+  [{ Material: 'Cheese' }, {}, 'Cheese'],
   [{ Wheels: 4 }, {}, 'Wheels is not a valid member of Part'],
 ])('nothing is created with %j', async (properties, attributes, complaint) => {
   const input = { description, parent_path: 'Workspace', class_name: 'Part', name: 'Bad', properties, attributes }

@@ -64,7 +64,7 @@ const propertiesField = z
   .looseObject({})
   .optional()
   .describe(
-    '[x,y,z] becomes a Vector3 and Position a CFrame; a *Color or *Color3 key takes [r,g,b] 0-255; enums go by member name ("Neon"); {min,max} is a NumberRange. UDim2, Font and sequences need execute_luau.',
+    '[x,y,z] becomes a Vector3 and Position a CFrame; a colour property takes [r,g,b] 0-255; enums go by member name ("Neon"); {min,max} is a NumberRange. UDim2, Font and sequences need execute_luau.',
   )
 
 const attributesField = z.looseObject({}).optional().describe('Attribute values: text, number or boolean only.')

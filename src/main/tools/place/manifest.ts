@@ -1,3 +1,4 @@
+import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { StudioLink } from '../../studio/client.ts'
 import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
@@ -6,19 +7,25 @@ import type { ProjectManifest } from '../../studio/project-manifest.ts'
 const MAX_SCRIPTS = 1000
 const MAX_CHARS = 90_000
 
-/** What the place is made of: its services and all its scripts. Never fails; a silent Studio gives an empty one. */
-export async function collectManifest(studio: Pick<StudioLink, 'call' | 'getStudioState'>): Promise<ProjectManifest> {
+/** What the place is made of: its services and all its scripts. */
+export async function collectManifest(
+  studio: Pick<StudioLink, 'call' | 'getStudioState'>,
+): Promise<Outcome<{ manifest: ProjectManifest }>> {
   const { state } = await studio.getStudioState()
   const datamodelType = state?.datamodelType ?? 'Edit'
   const search = (input: Record<string, unknown>) =>
     studio.call('search_game_tree', { ...input, datamodel_type: datamodelType })
 
-  const top = gameTreeNodes(await search({ max_depth: 1 })) ?? []
+  // A place that could not be read must not pass for an empty one.
+  const services = await search({ max_depth: 1 })
+  if (!services.ok) return refuse(services.error)
+  const top = gameTreeNodes(services) ?? []
   const inventory = await search({ instance_type: 'LuaSourceContainer', max_depth: 10, head_limit: MAX_SCRIPTS })
+  if (!inventory.ok) return refuse(inventory.error)
   const starterPlayer = gameTreeNodes(await search({ path: 'StarterPlayer', max_depth: 1 })) ?? []
 
   const truncated = isTruncated(inventory)
-  return {
+  const manifest: ProjectManifest = {
     place: top.find(({ className }) => className === 'DataModel')?.name ?? top[0]?.fullPath ?? null,
     studioMode: state?.mode ?? 'unknown',
     availableDataModels: state?.availableDataModels ?? [],
@@ -35,6 +42,7 @@ export async function collectManifest(studio: Pick<StudioLink, 'call' | 'getStud
     notes: truncated ? ['script inventory truncated at the head_limit; narrow with game_tree if needed'] : [],
     warnings: starterPlayerWarnings(starterPlayer.filter(({ parentName }) => parentName === 'StarterPlayer')),
   }
+  return { ok: true, manifest }
 }
 
 const summaryText = (summary: unknown): string =>

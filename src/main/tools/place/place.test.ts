@@ -88,8 +88,19 @@ test('glob keeps to its limit and its class', async () => {
   )
 })
 
+async function readManifest() {
+  const read = await collectManifest(place.client)
+  if (!read.ok) throw new Error(read.error)
+  return read.manifest
+}
+
+test('a place whose tree Studio refuses to read does not pass for an empty one', async () => {
+  place.studio.faults.tools.search_game_tree = { refuses: 'Busy', times: 1 }
+  expect(await place.ask('project_manifest')).toBe('Error: The place could not be read: Busy')
+})
+
 test('the manifest names services, scripts and what keeps a script from running', async () => {
-  const { warnings, truncated, scripts, ...shown } = await collectManifest(place.client)
+  const { warnings, truncated, scripts, ...shown } = await readManifest()
   expect(shown).toEqual({
     place: 'Obby',
     studioMode: 'Edit',
@@ -114,7 +125,7 @@ test('a manifest with too many scripts for the model names as many as fit', asyn
     path: `game.Workspace.${'🎈'.repeat(30)}${index}`,
     className: 'Script',
   }))
-  const text = manifestText({ ...(await collectManifest(place.client)), notes: ['first'], scripts })
+  const text = manifestText({ ...(await readManifest()), notes: ['first'], scripts })
   const shown = JSON.parse(text)
   const count = shown.scripts.items.length
   expect(text.length).toBeLessThanOrEqual(90_000)

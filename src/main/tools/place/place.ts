@@ -1,5 +1,5 @@
 import { type ToolGroup, tool } from '../tool.ts'
-import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
+import { errorResult, LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 import { gameTreeTool } from './game-tree.ts'
 import { globTool } from './glob.ts'
@@ -12,7 +12,12 @@ export const placeTools = (toolbox: Toolbox): ToolGroup => ({
       'Re-map the open place: its content services with a summary of their children, and the full script inventory with "game."-prefixed paths. You were given a snapshot of this at the start of the conversation. Call it only when the structure may have changed (scripts added or deleted, another place loaded) or when no snapshot was given.',
     input: {},
     maxResultChars: LONG_RESULT_CHARS,
-    run: async () => textResult(manifestText(await collectManifest(toolbox.studio))),
+    async run() {
+      const read = await collectManifest(toolbox.studio)
+      return read.ok
+        ? textResult(manifestText(read.manifest))
+        : errorResult(`The place could not be read: ${read.error}`)
+    },
   }),
 
   game_tree: gameTreeTool(toolbox),

@@ -12,6 +12,12 @@ function labelOf({ text, attachments }: QueuedMessage): string {
   return images === 0 ? text : `${text} (+${countOf(images, 'image')})`
 }
 
+function noteOf({ delivered, restored, lostImages }: QueuedMessage): string | undefined {
+  if (lostImages) return `Not sent · ${countOf(lostImages, 'image')} lost, edit to attach again`
+  if (delivered) return 'Next step'
+  return restored ? 'Not sent' : undefined
+}
+
 interface QueuedMessagesProps {
   panel: ChatController
   /** A message came back to be changed. */
@@ -29,8 +35,8 @@ export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
   return (
     <ul className={styles.queue} aria-label="Queued messages">
       {queued.map((message) => {
-        const { id, delivered, restored } = message
-        const note = delivered ? 'Next step' : restored && 'Not sent'
+        const { id, delivered } = message
+        const note = noteOf(message)
         return (
           <li key={id} className={styles.message}>
             <span className={styles.text}>{labelOf(message)}</span>

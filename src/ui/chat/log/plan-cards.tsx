@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
-import { useFields } from '../../base/store.ts'
+import { useFields, useStore } from '../../base/store.ts'
 import { PlanCard } from '../../transcript/cards/plan-card.tsx'
 import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
+import { canBuildPlan } from '../panel/panel-state.ts'
 
 /** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
 export function useProgressCard(panel: ChatController, inProgress: boolean): ReactNode {
@@ -25,6 +26,7 @@ function pendingPlanOf({ review, pendingPlanDraft }: Pick<ChatPanelState, 'revie
 
 export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onViewPlan: () => void }) {
   const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode', 'mutating')
+  const canBuild = useStore(panel, canBuildPlan)
   const plan = pendingPlanOf(state)
   if (!plan || !state.planMode) return null
   return (
@@ -33,7 +35,7 @@ export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onVi
       description={plan.description}
       disabled={state.mutating}
       onViewPlan={onViewPlan}
-      onBuild={() => void panel.approvePlanBuild()}
+      onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onDiscard={() => void panel.discardPlan()}
     />
   )

@@ -61,8 +61,21 @@ const StatusBar = ({ notice: { title, action } }: { notice: StatusNotice }) => (
   />
 )
 
-const WarningBar = ({ notice: { title, detail }, onClose }: { notice: WarningNotice; onClose: () => void }) => (
-  <Bar tone="warning" mark={<IconWarn />} title={title} detail={detail} onClose={onClose} />
+const WarningBar = ({
+  notice: { title, detail, isError },
+  onClose,
+}: {
+  notice: WarningNotice
+  onClose: () => void
+}) => (
+  <Bar
+    tone={isError ? 'danger' : 'warning'}
+    isAlert={isError}
+    mark={<IconWarn />}
+    title={title}
+    detail={detail}
+    onClose={onClose}
+  />
 )
 
 const NudgeBar = ({ notice: { tone, title, detail, progress, actions, onDismiss } }: { notice: NudgeNotice }) => (

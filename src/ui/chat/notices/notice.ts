@@ -17,6 +17,8 @@ export interface StatusNotice {
 
 export interface WarningNotice {
   kind: 'warning'
+  /** Drawn and announced as an error. */
+  isError?: boolean
   title: string
   detail: string
 }

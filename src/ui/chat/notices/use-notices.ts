@@ -10,6 +10,7 @@ import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { type ErrorNotice, plainNotice } from '../panel/problems.ts'
 import { type ComposerNotice, isCalm, type NudgeNotice, type StatusNotice, type WarningNotice } from './notice.ts'
 import { useBlenderNudge } from './use-blender-nudge.ts'
+import { useUnsavedWarning } from './use-unsaved-warning.ts'
 
 /** A lasting error belongs to the turn that failed. One that comes and goes, or has no turn, stands at the composer. */
 export const errorInLog = ({ composerError, waitReason, log }: ChatPanelState): ErrorNotice | undefined =>
@@ -135,6 +136,7 @@ interface NoticeOptions {
 /** What the chat has to tell above its composer: all that is wrong, and one advice at most. */
 export function useNotices(panel: ChatController, { studioPlayActive, onNewChat }: NoticeOptions): ComposerNotice[] {
   const facts = [
+    useUnsavedWarning(),
     usePlaceWarning(panel),
     useBlockedWarning(panel),
     usePlayStatus(panel, studioPlayActive),

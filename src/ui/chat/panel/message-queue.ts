@@ -2,7 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { MidRunMessage } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { agentFn } from '../../base/bridges.ts'
-import { readQueuedMessages, writeQueuedMessages } from '../../base/chat-memory.ts'
+import { readQueuedImageCounts, readQueuedMessages, writeQueuedMessages } from '../../base/chat-memory.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { ChatLog } from './chat-log.ts'
@@ -21,6 +21,8 @@ export interface QueuedMessage {
   attachments: readonly ComposerAttachment[]
   /** Left from an earlier page: it goes only when the user says so. */
   restored?: boolean
+  /** How many images it had on that page. They are not kept. */
+  lostImages?: number
   /** The running agent has it and will read it with its next step. */
   delivered?: boolean
 }
@@ -44,7 +46,9 @@ export interface QueueOptions {
 /** What the user wrote while the agent was busy. */
 export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
   const state = createStore<QueueState>({
-    queued: readQueuedMessages(draftKey.current()).map(restoredMessage),
+    queued: readQueuedMessages(draftKey.current()).map((text, i) =>
+      restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]),
+    ),
     offered: [],
   })
   /** The agent may have taken the message already. */
@@ -58,6 +62,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     writeQueuedMessages(
       draftKey.current(),
       waiting.map(({ text }) => text),
+      waiting.map(({ attachments, lostImages = 0 }) => attachments.length + lostImages),
     )
   }
   function remove(id: string) {
@@ -177,9 +182,10 @@ export type MessageQueue = ReturnType<typeof createMessageQueue>
 
 const newMessage = ({ text, attachments }: Message): QueuedMessage => ({ id: `q-${newId(4)}`, text, attachments })
 
-const restoredMessage = (text: string): QueuedMessage => ({
+const restoredMessage = (text: string, lostImages?: number): QueuedMessage => ({
   id: `q-restored-${newId(4)}`,
   text,
   attachments: [],
   restored: true,
+  ...(lostImages && { lostImages }),
 })

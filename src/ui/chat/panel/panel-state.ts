@@ -53,6 +53,14 @@ export function panelStatusOf(state: ChatPanelState): PanelStatus {
 export const isPlanPending = ({ review, pendingPlanDraft }: ReviewsState & PlansState): boolean =>
   review?.review.kind === 'plan' || pendingPlanDraft !== undefined
 
+/** A revised plan can be built only once its run has ended: until then the agent may still be changing it. */
+export const canBuildPlan = ({
+  review,
+  pendingPlanDraft,
+  isLive,
+}: ReviewsState & PlansState & CurrentRunState): boolean =>
+  review?.review.kind === 'plan' || (pendingPlanDraft !== undefined && !isLive)
+
 /** The agent works, or asks in the middle of its work; what is written now goes to this turn. */
 export const isTurnInProgress = ({ busy, review }: CurrentRunState & ReviewsState): boolean =>
   busy && review?.review.kind !== 'plan' && !isMutatingReview(review)

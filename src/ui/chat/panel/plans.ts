@@ -7,7 +7,7 @@ import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import { isPlanPending } from './panel-state.ts'
+import { canBuildPlan, isPlanPending } from './panel-state.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { Problems } from './problems.ts'
 import type { Reviews } from './reviews.ts'
@@ -173,8 +173,9 @@ export function createPlans(options: PlansOptions) {
     },
 
     async approvePlanBuild(): Promise<void> {
+      if (!canBuildPlan({ ...reviews.state.get(), ...state.get(), ...run.state.get() })) return
       await reviews.decide(async () => {
-        if (!reviews.parkedPlan()) return state.get().pendingPlanDraft && approveDraft()
+        if (!reviews.parkedPlan()) return approveDraft()
         if (await reviews.approveWith({ planApproved: true })) planMode.switched(false)
       })
     },

@@ -9,7 +9,8 @@ interface PlanCreatedCardProps {
   description: string
   disabled: boolean
   onViewPlan: () => void
-  onBuild: () => void
+  /** Left out while the plan is being revised. */
+  onBuild?: () => void
   onDiscard: () => void
 }
 
@@ -29,7 +30,7 @@ export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCr
       <Button kind="ghost" onClick={act.onViewPlan}>
         View Plan
       </Button>
-      <BuildButton disabled={disabled} onClick={act.onBuild} />
+      {act.onBuild && <BuildButton disabled={disabled} onClick={act.onBuild} />}
     </div>
   </section>
 )

@@ -4,28 +4,34 @@
 
 export type MessageBlock =
   | { type: 'code'; lang: string; body: string }
-  /** Lines without a blank one between them. `listEnd` is the number on which the last numbered list before them ended. */
-  | { type: 'text'; body: string; listEnd: number }
+  /** Lines without a blank one between them. */
+  | { type: 'text'; body: string }
 
-const FENCE = /```([^\n`]*)\n?([\s\S]*?)```/g
+/** A fence opens on a line of its own, or at the end of a sentence when it names its language. */
+const FENCE_OPENING = /^[ \t]*(`{3,})([^\n`]*)(?:\n|$)|(?<!`)(```)([a-z]+)\n/gim
 
-export function splitMessageBlocks(text: string): MessageBlock[] {
+/** It closes at the start or the end of a line, so that code may hold three backticks itself. */
+const fenceClosing = (length: number) => new RegExp(`^[ \\t]*\`{${length},}|(?<!\`)\`{${length},}[ \\t]*$`, 'gm')
+
+/** A fence that is never closed is code up to the end of the text. */
+export function splitMessageBlocks(message: string): MessageBlock[] {
+  const text = message.replaceAll('\r\n', '\n')
   const blocks: MessageBlock[] = []
-  let listEnd = 0
   const addText = (stretch: string) => {
-    for (const body of stretch.split(/\n(?:[^\S\n]*\n)+/)) {
-      if (!body.trim()) continue
-      blocks.push({ type: 'text', body, listEnd })
-      listEnd = lastNumber(parseTextBlock(body, listEnd)) ?? listEnd
-    }
+    for (const body of stretch.split(/\n(?:[^\S\n]*\n)+/)) if (body.trim()) blocks.push({ type: 'text', body })
   }
 
+  const opening = new RegExp(FENCE_OPENING)
   let from = 0
-  for (const fence of text.matchAll(FENCE)) {
+  for (let fence = opening.exec(text); fence; fence = opening.exec(text)) {
     addText(text.slice(from, fence.index))
-    const [whole, lang = '', body = ''] = fence
-    blocks.push({ type: 'code', lang: lang.trim(), body: body.replace(/\n$/, '') })
-    from = fence.index + whole.length
+    const closing = fenceClosing((fence[1] ?? fence[3] ?? '').length)
+    closing.lastIndex = opening.lastIndex
+    const end = closing.exec(text)
+    const body = text.slice(opening.lastIndex, end?.index).replace(/\n$/, '')
+    blocks.push({ type: 'code', lang: (fence[2] ?? fence[4] ?? '').trim(), body })
+    from = end ? closing.lastIndex : text.length
+    opening.lastIndex = from
   }
   addText(text.slice(from))
   return blocks
@@ -37,29 +43,24 @@ export type TextPart =
   | { type: 'heading'; level: 3 | 4 | 5; text: string }
   | { type: 'paragraph'; text: string }
   | { type: 'bullets'; items: string[] }
-  | { type: 'numbers'; start: number; items: string[] }
+  | { type: 'numbers'; numbers: number[]; items: string[] }
   | { type: 'table'; alignments: Alignment[]; head: string[]; rows: string[][] }
-
-const lastNumber = (parts: readonly TextPart[]): number | undefined => {
-  const list = parts.findLast((part) => part.type === 'numbers')
-  return list && list.start + list.items.length - 1
-}
 
 const HEADING = /^(#{1,3})\s+(.+)$/
 const BULLET = /^[-*]\s+(.*)$/
-const NUMBERED = /^(\d+)\.\s+(.*)$/
+const NUMBERED = /^(\d{1,9})\.\s+(.*)$/
 const HEADING_LEVELS = [3, 4, 5] as const
 
 /** Reads lines that stand together. Marks count at the very start of a line only. */
-export function parseTextBlock(body: string, listEnd = 0): TextPart[] {
+export function parseTextBlock(body: string): TextPart[] {
   const lines = body.split('\n')
   const parts: TextPart[] = []
   let at = 0
-  /** The texts of the list items that follow each other from here. */
-  const takeItems = (item: RegExp, textGroup: number) => {
-    const items: string[] = []
+  /** The list items that follow each other from here. */
+  const takeItems = (item: RegExp) => {
+    const items: RegExpExecArray[] = []
     for (let match = item.exec(lines[at] ?? ''); match; match = item.exec(lines[at] ?? '')) {
-      items.push(match[textGroup] ?? '')
+      items.push(match)
       at++
     }
     return items
@@ -68,7 +69,6 @@ export function parseTextBlock(body: string, listEnd = 0): TextPart[] {
   while (at < lines.length) {
     const line = lines[at] ?? ''
     const heading = HEADING.exec(line)
-    const number = NUMBERED.exec(line)?.[1]
     if (!line.trim()) {
       at++
     } else if (heading) {
@@ -79,14 +79,16 @@ export function parseTextBlock(body: string, listEnd = 0): TextPart[] {
       parts.push(table)
       at += 2 + table.rows.length
     } else if (BULLET.test(line)) {
-      parts.push({ type: 'bullets', items: takeItems(BULLET, 1) })
-    } else if (number) {
-      // Steps parted by blank lines or code are still one count; any other list starts at 1.
-      const before = lastNumber(parts) ?? listEnd
+      parts.push({ type: 'bullets', items: takeItems(BULLET).map(([, text = '']) => text) })
+    } else if (NUMBERED.test(line)) {
+      const items = takeItems(NUMBERED)
+      const written = items.map(([, number]) => Number(number))
+      // "1." before every item is Markdown's way to ask for counting.
+      const isCounted = written.every((number) => number === written[0])
       parts.push({
         type: 'numbers',
-        start: Number(number) === before + 1 ? before + 1 : 1,
-        items: takeItems(NUMBERED, 2),
+        numbers: isCounted ? written.map((number, i) => number + i) : written,
+        items: items.map(([, , text = '']) => text),
       })
     } else {
       const start = at

@@ -9,7 +9,10 @@ test.each([
   ['**`a`**', ['bold:`a`']],
   ['[docs](https://x.dev) and [Main](Main.luau)', ['docs>https://x.dev', 'text: and ', 'text:Main']],
   ['![pic](HTTP://x.dev/a.png)', ['text:!', 'pic>HTTP://x.dev/a.png']],
-  ['[run](javascript:alert(1))', ['text:run', 'text:)']],
+  ['[run](javascript:alert(1))', ['text:run']],
+  ['([Luau](https://x.dev/Luau_(language)))', ['text:(', 'Luau>https://x.dev/Luau_(language)', 'text:)']],
+  ['handlers[name](player) and a[1][2](b)', ['text:handlers[name](player) and a[1][2](b)']],
+  ['Type ``` before `a`, or ```print(1)```', ['text:Type ``` before ', 'code:a', 'text:, or ', 'code:print(1)']],
   ['[a [b](https://x)', ['a [b>https://x']],
   ['[a] `b` (c)', ['text:[a] ', 'code:b', 'text: (c)']],
   ['*a* _b_ ~~c~~ https://x.dev <b>d</b>', ['text:*a* _b_ ~~c~~ https://x.dev <b>d</b>']],
@@ -21,6 +24,7 @@ test.each([
   ['Open `Door', 'Open '],
   ['Be **quick', 'Be '],
   ['See `a` and [docs](https://x', 'See `a` and '],
+  ['Call handlers[na', 'Call handlers[na'],
   ['All `a` done', 'All `a` done'],
 ])('while it appears, %j shows %j', (text, shown) => {
   expect(trimTrailingPartialToken(text)).toBe(shown)
@@ -29,6 +33,6 @@ test.each([
 test('half a million open brackets do not stop the window', () => {
   const start = performance.now()
   parseInline('['.repeat(500_000))
-  parseInline('[a](x'.repeat(200_000))
+  parseInline('[a](-'.repeat(200_000))
   expect(performance.now() - start).toBeLessThan(4000)
 })

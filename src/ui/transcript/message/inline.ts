@@ -3,8 +3,13 @@ export type InlinePart =
   /** Only web addresses are links; any other target leaves just the label. */
   | { type: 'link'; text: string; url: string }
 
-const MARK = /`([^`]+)`|\*\*([^*]+)\*\*|\[/g
-const TARGET_END = /[)\s]/g
+/** Right after a name or an index, "[" indexes a table: `handlers[name](player)`. */
+const LINK_START = String.raw`(?<![\p{L}\p{N}_\]])\[`
+/** Code between three backticks, three that enclose nothing, code between single ones, bold text, a link. */
+const MARK = ['```([^\\s`](?:[^`\\n]*[^\\s`])?)```', '`{3,}', '`([^`]+)`', '\\*\\*([^*]+)\\*\\*', LINK_START].join('|')
+const OPEN_MARK = new RegExp(`\`|\\*\\*|${LINK_START}`, 'u')
+/** In round brackets and without blanks. It may hold pairs of round brackets itself. */
+const TARGET = /\(([^\s()]*(?:\([^\s()]*\)[^\s()]*)*)\)/y
 const WEB_ADDRESS = /^https?:\/\//i
 
 interface Token {
@@ -16,26 +21,20 @@ interface Token {
 /** The complete marks of a line or paragraph, from left to right. Marks inside a mark are text. */
 function inlineTokens(text: string): Token[] {
   const tokens: Token[] = []
-  const mark = new RegExp(MARK)
+  const mark = new RegExp(MARK, 'gu')
   // Brackets before this point lead to a target that is none: asking again for each would take forever.
   let noLinkUntil = 0
-  let targetEnd = 0
-  /** What stands between round brackets from here on, unless blanks are in it. */
-  const targetAt = (open: number): string => {
-    if (text[open] !== '(') return ''
-    if (targetEnd <= open) {
-      TARGET_END.lastIndex = open + 1
-      targetEnd = TARGET_END.exec(text)?.index ?? text.length
-    }
-    return text[targetEnd] === ')' ? text.slice(open + 1, targetEnd) : ''
+  const targetAt = (open: number): string | undefined => {
+    TARGET.lastIndex = open
+    return TARGET.exec(text)?.[1]
   }
   for (let match = mark.exec(text); match; match = mark.exec(text)) {
     const { index: start } = match
-    const [, code, bold] = match
+    const [whole, fenced, code = fenced, bold] = match
     if (code !== undefined || bold !== undefined) {
       const part: InlinePart = code !== undefined ? { type: 'code', text: code } : { type: 'bold', text: bold ?? '' }
       tokens.push({ part, start, end: mark.lastIndex })
-    } else if (start >= noLinkUntil) {
+    } else if (whole === '[' && start >= noLinkUntil) {
       const close = text.indexOf(']', start)
       const target = close > start + 1 && targetAt(close + 1)
       if (target) {
@@ -68,6 +67,6 @@ export function parseInline(text: string): InlinePart[] {
 /** Holds back a mark that is only half there, while a text appears letter by letter. */
 export function trimTrailingPartialToken(text: string): string {
   const whole = inlineTokens(text).at(-1)?.end ?? 0
-  const open = text.slice(whole).search(/`|\*\*|\[/)
+  const open = text.slice(whole).search(OPEN_MARK)
   return open < 0 ? text : text.slice(0, whole + open)
 }

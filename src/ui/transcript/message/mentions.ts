@@ -35,6 +35,8 @@ const SERVICES = [
 
 const LENGTH_MAX = 120
 const NOT_A_NAME = /\s{2}|[(){};=,]/
+/** `Workspace.Gravity/2` and `Workspace.Gravity - 10` are sums, not paths. */
+const ARITHMETIC = /\/\d+(?:[./]|$)| [/-]|[/-] /
 const ASSET = /^(?:(?:rbxassetid:\/\/|rbxasset:\/\/)?(\d{6,})|rbxassetid:\/\/(\d+))$/
 const SCRIPT_FILE = /^([\w-]+?)(?:\.(server|client))?\.luau?$/
 const PATH = new RegExp(`^(?:game\\.)?((?:${SERVICES.join('|')})(?:[./][\\w -]+)*)$`)
@@ -56,7 +58,7 @@ export function classifyMention(raw: string): MessageMention | undefined {
     return { kind: 'script', label: text, path: fileName, scriptClass }
   }
 
-  const path = text.includes('.') ? PATH.exec(text)?.[1] : undefined
+  const path = text.includes('.') && !ARITHMETIC.test(text) ? PATH.exec(text)?.[1] : undefined
   if (!path) return undefined
   const label = path.split(/[./]/).at(-1) ?? path
   const isService = ['Workspace', 'Lighting', 'Players'].includes(label)

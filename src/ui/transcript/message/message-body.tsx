@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { parseTextBlock, splitMessageBlocks, type TextPart } from './blocks.ts'
 import { CodeFence } from './code-fence.tsx'
 import { DataTable } from './data-table.tsx'
-import { type InlinePart, parseInline } from './inline.ts'
+import { type InlinePart, parseInline, trimTrailingPartialToken } from './inline.ts'
 import { MentionChip } from './mention-chip.tsx'
 import { classifyMention } from './mentions.ts'
 import styles from './message-body.module.css'
@@ -12,30 +12,32 @@ import styles from './message-body.module.css'
  * place and its props, so that a growing reply draws nothing but its last part.
  */
 
+interface MessageBodyProps {
+  text: string
+  /** The text is still appearing, and may end in the middle of a mark. */
+  isPartial?: boolean
+}
+
 /** A message of the model or the user. Nothing in it is markup but the few marks that are read here. */
-export const MessageBody = ({ text }: { text: string }) => (
+export const MessageBody = ({ text, isPartial = false }: MessageBodyProps) => (
   <div className={styles.message}>
-    {splitMessageBlocks(text).map((block, i) =>
+    {splitMessageBlocks(isPartial ? text.replace(HALF_FENCE, '') : text).map((block, i, { length }) =>
       block.type === 'code' ? (
         // biome-ignore lint/suspicious/noArrayIndexKey: see above.
         <CodeFence key={i} lang={block.lang} body={block.body} />
       ) : (
         // biome-ignore lint/suspicious/noArrayIndexKey: see above.
-        <TextChunk key={i} body={block.body} listEnd={block.listEnd} />
+        <TextChunk key={i} body={isPartial && i === length - 1 ? trimTrailingPartialToken(block.body) : block.body} />
       ),
     )}
   </div>
 )
 
-interface TextChunkProps {
-  body: string
-  /** The number on which the message's last numbered list ended. */
-  listEnd?: number
-}
+const HALF_FENCE = /\n`{1,2}$/
 
-export const TextChunk = memo(function TextChunk({ body, listEnd }: TextChunkProps) {
+export const TextChunk = memo(function TextChunk({ body }: { body: string }) {
   // biome-ignore lint/suspicious/noArrayIndexKey: see above.
-  return parseTextBlock(body, listEnd).map((part, i) => <Part key={i} part={part} />)
+  return parseTextBlock(body).map((part, i) => <Part key={i} part={part} />)
 })
 
 function Part({ part }: { part: TextPart }) {
@@ -62,8 +64,11 @@ function Part({ part }: { part: TextPart }) {
       )
     case 'numbers':
       return (
-        <ol className={styles.numbers} start={part.start}>
-          <Items texts={part.items} />
+        <ol
+          className={styles.numbers}
+          style={{ '--digits': String(part.numbers.reduce((a, b) => Math.max(a, b))).length }}
+        >
+          <Items texts={part.items} numbers={part.numbers} />
         </ol>
       )
     case 'table':
@@ -77,10 +82,10 @@ function Part({ part }: { part: TextPart }) {
   }
 }
 
-const Items = ({ texts }: { texts: string[] }) =>
+const Items = ({ texts, numbers }: { texts: string[]; numbers?: number[] }) =>
   texts.map((text, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: see above.
-    <li key={i} className={styles.text}>
+    <li key={i} className={styles.text} value={numbers?.[i]}>
       <Inline text={text} />
     </li>
   ))

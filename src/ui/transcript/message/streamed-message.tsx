@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { cutHead } from '../../../shared/text.ts'
 import { prefersReducedMotion } from '../../base/media-query.ts'
-import { trimTrailingPartialToken } from './inline.ts'
 import { MessageBody } from './message-body.tsx'
 
 /** Texts that began to appear since the page was opened: drawn anew, they stand there at once. */
@@ -51,5 +50,5 @@ export function StreamedMessage({ text, animate = false, revealId = '' }: Stream
 
   // Without the appearance the text is never a step behind.
   const whole = !appears || shown === text
-  return <MessageBody text={whole ? text : trimTrailingPartialToken(shown)} />
+  return <MessageBody text={whole ? text : shown} isPartial={!whole} />
 }

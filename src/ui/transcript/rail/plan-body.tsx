@@ -11,7 +11,7 @@ export const PlanBody = ({ text, theme }: { text: string; theme: Theme }) => (
     {splitMessageBlocks(text).map((block, i) => {
       if (block.type === 'text') {
         // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text is known by its place.
-        return <TextChunk key={i} body={block.body} listEnd={block.listEnd} />
+        return <TextChunk key={i} body={block.body} />
       }
       return block.lang.toLowerCase() === 'mermaid' ? (
         // biome-ignore lint/suspicious/noArrayIndexKey: see above.

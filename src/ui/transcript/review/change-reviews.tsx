@@ -1,12 +1,13 @@
 import { useMemo } from 'react'
-import type { ReviewOf } from '../../../shared/reviews.ts'
+import type { ActionScript, ReviewOf } from '../../../shared/reviews.ts'
 import { IconFile, IconSparkle, IconTerminal } from '../../base/icons.tsx'
 import { Badge } from '../../controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../controls/review-card.tsx'
+import { CodeLines } from '../edits/code-lines.tsx'
 import { buildReviewDiffRows, plainRows } from '../edits/diff-rows.ts'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import styles from './change-reviews.module.css'
-import { ReviewCodePane } from './code-pane.tsx'
+import { ReviewCodePane, ReviewPane } from './code-pane.tsx'
 
 type Answering = Pick<
   ReviewCardProps,
@@ -35,12 +36,13 @@ export function DiffReview({ review, ...answering }: Answering & { review: Revie
 /** Luau that the agent wants to run in Studio. */
 export function ExecuteReview({ review, ...answering }: Answering & { review: ReviewOf<'execute'> }) {
   const rows = useMemo(() => plainRows(review.code), [review.code])
+  const description = spellOutDirectionMarks(review.description.trim())
   return (
     <ReviewCard
       {...answering}
       ariaLabel="Review Luau code"
       icon={<IconTerminal />}
-      title={spellOutDirectionMarks(review.description.trim()) || 'Run Luau code'}
+      title={description ? `Run Luau code: ${description}` : 'Run Luau code'}
       approveLabel="Approve & run"
     >
       <ReviewCodePane rows={rows} />
@@ -50,6 +52,7 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
 
 /** Any other change that the agent asks for, told in words. */
 export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
+  const { scripts = [] } = review
   const detail = spellOutDirectionMarks(review.detail.trim())
   return (
     <ReviewCard
@@ -59,7 +62,24 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
       title={spellOutDirectionMarks(review.title)}
       approveLabel="Approve"
     >
-      {detail && <pre className={styles.detail}>{detail}</pre>}
+      {(detail || scripts.length > 0) && (
+        <ReviewPane label="Details">
+          {scripts.map((script) => (
+            <Script key={script.label} {...script} />
+          ))}
+          {detail && <pre className={styles.detail}>{detail}</pre>}
+        </ReviewPane>
+      )}
     </ReviewCard>
+  )
+}
+
+function Script({ label, code }: ActionScript) {
+  const rows = useMemo(() => plainRows(code), [code])
+  return (
+    <>
+      <p className={styles.label}>{label}</p>
+      <CodeLines rows={rows} language="luau" wraps />
+    </>
   )
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { CodeLines } from '../edits/code-lines.tsx'
 import type { ReviewDiffRow } from '../edits/diff-rows.ts'
 import type { CodeLanguage } from '../message/highlight.ts'
@@ -8,10 +9,16 @@ interface ReviewCodePaneProps {
   language?: CodeLanguage
 }
 
-/** Code to be approved: all of it can be read, by scrolling down alone. */
-export const ReviewCodePane = ({ rows, language = 'luau' }: ReviewCodePaneProps) => (
+/** What is to be approved: all of it can be read, by scrolling down alone. */
+export const ReviewPane = ({ label, children }: { label: string; children: ReactNode }) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
-  <section className={styles.pane} aria-label="Code" tabIndex={0}>
-    <CodeLines rows={rows} language={language} wraps />
+  <section className={styles.pane} aria-label={label} tabIndex={0}>
+    {children}
   </section>
+)
+
+export const ReviewCodePane = ({ rows, language = 'luau' }: ReviewCodePaneProps) => (
+  <ReviewPane label="Code">
+    <CodeLines rows={rows} language={language} wraps />
+  </ReviewPane>
 )
