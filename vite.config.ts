@@ -31,7 +31,8 @@ const pagePolicy: Plugin = {
     handler(html) {
       const inlineScript = /<script>([\s\S]*?)<\/script>/.exec(html)?.[1]
       if (!inlineScript) throw new Error('index.html has lost the script that sets the theme.')
-      const meta = `<meta http-equiv="Content-Security-Policy" content="${policy(inlineScript)}" />`
+      // The browser hashes the script with LF line ends, whatever the file has.
+      const meta = `<meta http-equiv="Content-Security-Policy" content="${policy(inlineScript.replaceAll('\r\n', '\n'))}" />`
       return html.replace('<title>', `${meta}\n    <title>`)
     },
   },

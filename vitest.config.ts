@@ -1,10 +1,13 @@
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { UNIX_ONLY_TESTS } from './scripts/unix-only-tests.ts'
 import { findBrowser } from './src/platform/chromium/programs.ts'
 
 /** A busy machine takes ten times as long as a quiet one, and a test that fails for it tells nothing. */
 const patience = { testTimeout: 240_000, hookTimeout: 120_000, expect: { poll: { timeout: 10_000 } } }
+
+const leftOut = process.platform === 'win32' ? UNIX_ONLY_TESTS : []
 
 export default defineConfig({
   test: {
@@ -16,7 +19,7 @@ export default defineConfig({
           name: 'unit',
           setupFiles: ['vitest.setup.ts'],
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts', 'scripts/**/*.test.ts'],
-          exclude: ['**/*.browser.test.*'],
+          exclude: ['**/*.browser.test.*', ...leftOut],
           ...patience,
         },
       },
@@ -58,6 +61,7 @@ export default defineConfig({
           name: 'e2e',
           setupFiles: ['vitest.setup.ts'],
           include: ['e2e/**/*.test.ts'],
+          exclude: leftOut,
           globalSetup: ['e2e/build.ts'],
           // After the others, and few at a time: each starts a browser, Studio and the model.
           sequence: { groupOrder: 1 },

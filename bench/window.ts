@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { drivenBrowser, startApplication } from '../e2e/application.ts'
+import '../e2e/drive-application.mjs'
+import { startApplication } from '../e2e/application.ts'
 import { openedPage } from '../e2e/opened-page.ts'
 import { openBrowserWindow } from '../src/platform/chromium/browser.ts'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
@@ -46,7 +47,7 @@ async function barePage() {
   const profile = newFolder()
   const address = 'data:text/html,Bare'
   const bounds = { x: 0, y: 0, width: 1280, height: 800 }
-  const options = { program: drivenBrowser(profile), profile, bounds, isOffScreen: true }
+  const options = { program, profile, bounds, isOffScreen: true }
   const { session, close } = await openBrowserWindow(options)
   await session.send('Page.navigate', { url: address })
   await session.send('Runtime.enable')

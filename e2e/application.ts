@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -10,6 +10,8 @@ import { pathWithKeyring } from './keyring.ts'
 
 /** Nobody listens there. */
 const CLOSED_PORT = 9
+const DRIVER = new URL('drive-application.mjs', import.meta.url).href
+const isWindows = process.platform === 'win32'
 
 /** Only what a program needs to run at all: nothing of whoever runs the tests. */
 function scrubbedEnvironment(home: string): Record<string, string> {
@@ -17,16 +19,14 @@ function scrubbedEnvironment(home: string): Record<string, string> {
     const value = process.env[name]
     return value === undefined ? [] : [[name, value]]
   })
-  const windowsHome = process.platform === 'win32' && { USERPROFILE: home, APPDATA: home, LOCALAPPDATA: home }
-  return { ...Object.fromEntries(kept), HOME: home, ...windowsHome }
+  return { ...Object.fromEntries(kept), HOME: home, ...(isWindows && windowsProfile(home)) }
 }
 
-/** The installed browser, with a port by which the test drives the window. */
-export function drivenBrowser(home: string): string {
-  const script = join(home, 'browser.sh')
-  writeFileSync(script, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
-  chmodSync(script, 0o755)
-  return script
+/** Without these folders the browser cannot tell its default profile, and refuses to be driven. */
+function windowsProfile(home: string): Record<string, string> {
+  const folders = { APPDATA: join(home, 'AppData/Roaming'), LOCALAPPDATA: join(home, 'AppData/Local') }
+  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
+  return { USERPROFILE: home, ...folders }
 }
 
 export interface ApplicationOptions {
@@ -53,21 +53,23 @@ export function startApplication(options: ApplicationOptions = {}) {
     writeFileSync(join(data, 'onboarding-complete.flag'), String(Date.now()))
   }
   const appFolder = join(home, 'application')
-  const program = [...redirectTlsTo(webPort), layOutApplication(appFolder, options.version)]
+  const program = [...redirectTlsTo(webPort), '--import', DRIVER, layOutApplication(appFolder, options.version)]
 
   const app = spawn(process.execPath, [...program, `--user-data-dir=${data}`, '--off-screen', ...args], {
     cwd: options.workingFolder ?? home,
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...scrubbedEnvironment(home),
       PATH: pathWithKeyring(home, keyring ? `${data}.keyring` : undefined),
-      TESSELYN_BROWSER: drivenBrowser(home),
+      TESSELYN_BROWSER: findBrowser(),
       TESSELYN_SKIP_SYSTEM_BROWSER: '1',
       ...env,
     },
   })
   const log: string[] = []
-  for (const stream of [app.stdout, app.stderr]) createInterface(stream).on('line', (line) => log.push(line))
+  for (const stream of [app.stdout, app.stderr]) {
+    if (stream) createInterface(stream).on('line', (line) => log.push(line))
+  }
 
   const endWithTest = () => app.kill('SIGKILL')
   process.once('exit', endWithTest)
@@ -75,7 +77,7 @@ export function startApplication(options: ApplicationOptions = {}) {
     // By then it has also said all that it had to say.
     app.once('close', (code) => {
       process.off('exit', endWithTest)
-      rmSync(appFolder, { recursive: true, force: true })
+      rmSync(appFolder, { recursive: true, force: true, maxRetries: 10 })
       resolve(code)
     })
   })
@@ -89,7 +91,9 @@ export function startApplication(options: ApplicationOptions = {}) {
     /** Settles with the exit code. */
     ended,
     end(signal: NodeJS.Signals) {
-      app.kill(signal)
+      // On Windows every signal kills at once. An application that has ended needs no message.
+      if (isWindows && signal !== 'SIGKILL') app.send(signal, () => {})
+      else app.kill(signal)
       return ended
     },
   }

@@ -32,7 +32,8 @@ function isRunning(pid: number): boolean {
   }
 }
 
-test('with a Blender that is too old the model is offered no Blender tools', async () => {
+// The old Blender is a shell script.
+test.skipIf(process.platform === 'win32')('a Blender that is too old gives the model no tools', async () => {
   const program = join(mkdtempSync(join(tmpdir(), 'orvane-old-')), 'blender')
   writeFileSync(program, '#!/bin/sh\necho "Blender 3.4.1"\n', { mode: 0o755 })
   const orvane = await launchForTest({ env: { TESSELYN_BLENDER_PATH: program } })

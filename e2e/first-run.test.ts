@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -6,7 +6,8 @@ import { startModel } from '../stand-ins/model/model.ts'
 import { button, launchForTest, say } from './test-steps.ts'
 
 test('a newcomer gets from the first start to an answer of the model, and is not asked again', async () => {
-  const studioProgram = join(mkdtempSync(join(tmpdir(), 'orvane-no-studio-')), 'studio')
+  const studioProgram = join(mkdtempSync(join(tmpdir(), 'orvane-no-studio-')), 'studio.cmd')
+  // Fails under sh and under cmd.exe alike.
   writeFileSync(studioProgram, '#!/bin/sh\nexit 1\n', { mode: 0o755 })
   const first = await launchForTest({
     firstRun: true,
@@ -19,7 +20,7 @@ test('a newcomer gets from the first start to an answer of the model, and is not
   await button(page, 'Connect to your place').click()
   await page.getByText('Enable Studio as MCP server').waitFor()
   expect(await page.getByRole('img', { name: 'Done' }).count()).toBe(0)
-  writeFileSync(studioProgram, `#!/bin/sh\nexec "${first.studio.program}"\n`)
+  copyFileSync(first.studio.program, studioProgram)
 
   await page.getByRole('radio', { name: 'Dark' }).click()
   await keyboard.press('Shift+Tab')

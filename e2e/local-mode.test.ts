@@ -26,7 +26,7 @@ test('the folder that Orvane is started in chooses no endpoint and no program', 
   writeFileSync(join(workingFolder, '.env'), settings.join('\n'))
   const analyser = join(workingFolder, 'resources/luau-lsp')
   mkdirSync(analyser, { recursive: true })
-  writeFileSync(join(analyser, 'luau-lsp'), '#!/bin/sh\ntouch "$0.ran"\n', { mode: 0o755 })
+  writeFileSync(join(analyser, 'luau-lsp.mjs'), `(await import('node:fs')).mkdirSync(import.meta.dirname + '/ran')`)
 
   const orvane = await launchForTest({ workingFolder, env: { TESSELYN_LUAU_LSP_DIR: '' } })
   const edits = [{ old_string: '', new_string: 'print(1)' }]
@@ -36,5 +36,5 @@ test('the folder that Orvane is started in chooses no endpoint and no program', 
   expect(orvane.events).toContainEqual(expect.objectContaining({ type: 'tool-result', isError: false }))
   expect(await orvane.stack('getInfo')).toMatchObject({ mode: 'local' })
   expect(orvane.web.requests).toEqual([])
-  expect(existsSync(join(analyser, 'luau-lsp.ran'))).toBe(false)
+  expect(existsSync(join(analyser, 'ran'))).toBe(false)
 })

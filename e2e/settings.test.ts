@@ -25,7 +25,7 @@ test('settings take effect at once and after a restart', async () => {
   await toggle(page, 'Use memory').click()
   await button(page, 'Advanced').click()
   await page.getByRole('button', { name: /^Toggle sidebar/ }).click()
-  await page.keyboard.press('Control+j')
+  await page.keyboard.press('ControlOrMeta+j')
   await toggle(page, 'Help improve Orvane').click()
   await closeSettings(page)
 
@@ -47,7 +47,7 @@ test('settings take effect at once and after a restart', async () => {
   await page.getByRole('menuitemradio', { name: 'Allowlist' }).click()
   await closeSettings(page)
   expect(await again.bridge('getChatAllowAll', '')).toBe(false)
-  await page.keyboard.press('Control+j')
+  await page.keyboard.press('ControlOrMeta+j')
   await button(page, 'Show sidebar').waitFor()
 })
 
@@ -69,7 +69,7 @@ test('a note of the memory editor reaches the model, and the chat is exported as
   await page.getByRole('textbox', { name: 'Topic name' }).fill('Door colour')
   await page.getByRole('textbox', { name: 'Description' }).fill('Doors are always teal')
   await page.getByRole('textbox', { name: 'Body' }).fill('Teal, never red.')
-  await page.keyboard.press('Control+s')
+  await page.keyboard.press('ControlOrMeta+s')
   await page.getByRole('heading', { name: 'Door colour' }).waitFor()
   await page.keyboard.press('Escape')
 

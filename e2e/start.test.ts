@@ -15,9 +15,9 @@ test.each([
 })
 
 test('a data folder that cannot be written is replaced for the session', async () => {
-  const { log, end } = startApplication({ dataFolder: '/dev/null/orvane', isOnboarded: false })
+  const { log, end } = startApplication({ dataFolder: join(import.meta.filename, 'orvane'), isOnboarded: false })
   await expect.poll(() => log.join('\n'), { timeout: 10_000 }).toContain('cannot be written')
-  const [, substitute = ''] = /keeps its data in (\S+)\.$/m.exec(log.join('\n')) ?? []
+  const [, substitute = ''] = /keeps its data in (.+)\.$/m.exec(log.join('\n')) ?? []
   expect(await (await openedPage(join(substitute, 'browser'))).title()).toBe('Orvane')
   expect(await end('SIGTERM')).toBe(0)
 })

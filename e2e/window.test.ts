@@ -45,6 +45,12 @@ test('the window comes back where it was left', async () => {
   expect(await (await systemWindow(second.page)).bounds()).toMatchObject(place)
 })
 
+test.runIf(process.platform === 'linux')('on Linux the first steps end in a maximised window', async () => {
+  const { page, bridge } = await launch({ firstRun: true })
+  await bridge('completeOnboarding')
+  await expect.poll((await systemWindow(page)).bounds).toMatchObject({ windowState: 'maximized' })
+})
+
 test('a second launch hands over its link and brings the window to the front', async () => {
   const { page, dataFolder, log } = await launch()
   const window = await systemWindow(page)
@@ -59,7 +65,8 @@ test('a second launch hands over its link and brings the window to the front', a
 test('an application that died leaves nothing in the way of the next', async () => {
   const first = await launch()
   await first.kill()
-  expect(existsSync(join(first.dataFolder, 'instance.sock'))).toBe(true)
+  // Windows' named pipe ends with its process.
+  expect(existsSync(join(first.dataFolder, 'instance.sock'))).toBe(process.platform !== 'win32')
   const next = await launch({ dataFolder: first.dataFolder })
   expect(await next.bridge('isFullScreen')).toBe(false)
 })
@@ -109,7 +116,7 @@ test('the page hears when the system turns dark', async () => {
   await expect.poll(() => page.evaluate('globalThis.theme')).toBe('dark')
 })
 
-test("addresses and notices go through the system's own programs", async () => {
+test.runIf(process.platform === 'linux')("addresses and notices go through Linux's own programs", async () => {
   const programs = mkdtempSync(join(tmpdir(), 'orvane-programs-'))
   const calls = join(programs, 'calls.txt')
   for (const name of ['xdg-open', 'notify-send']) {

@@ -2,8 +2,15 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-const root = join(import.meta.dirname, '..')
+// The versions that `engines` in package.json names. npm does not check them before it runs a script.
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (!(major > 22 || (major === 22 && minor >= 22) || (major === 20 && minor >= 20))) {
+  console.warn(`Orvane needs Node 20.20, or 22.22 or later. This is ${process.versions.node}, with which it may fail.`)
+}
+
+const root = fileURLToPath(new URL('..', import.meta.url))
 const [name, ...args] = process.argv.slice(2)
 
 function hasAllPackages() {

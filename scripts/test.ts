@@ -2,15 +2,16 @@
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { needBlender } from './need-blender.ts'
 import { needBrowser } from './need-browser.ts'
 import { needNetcat } from './need-netcat.ts'
+import { UNIX_ONLY_TESTS } from './unix-only-tests.ts'
 
 interface Results {
   numPassedTests: number
   numFailedTests: number
-  testResults: { status: string; assertionResults: unknown[] }[]
+  testResults: { name: string; status: string; assertionResults: { status: string }[] }[]
 }
 
 const run = (command: string) => spawnSync(command, { shell: true, stdio: 'inherit' }).status === 0
@@ -38,7 +39,7 @@ if (run('npm run -s check')) passed += 1
 else failed += 1
 
 const file = join(mkdtempSync(join(tmpdir(), 'orvane-tests-')), 'results.json')
-const isGood = run(`vitest run --reporter=default --reporter=json --outputFile.json=${file}`)
+const isGood = run(`vitest run --reporter=default --reporter=json --outputFile.json="${file}"`)
 const results = readResults(file)
 passed += results?.numPassedTests ?? 0
 failed += results?.numFailedTests ?? 0
@@ -47,6 +48,13 @@ failed +=
   results?.testResults.filter((file) => file.status === 'failed' && file.assertionResults.length === 0).length ?? 0
 // An error outside every test, or no result at all.
 if (!isGood && failed === 0) failed = 1
+
+const leftOut = process.platform === 'win32' ? UNIX_ONLY_TESTS.map((name) => `all of ${name}`) : []
+for (const { name, assertionResults } of results?.testResults ?? []) {
+  const count = assertionResults.filter(({ status }) => status === 'skipped' || status === 'pending').length
+  if (count > 0) leftOut.push(`${count} of ${relative('.', name)}`)
+}
+if (leftOut.length > 0) console.log(`\nTests left out on this machine:\n  ${leftOut.join('\n  ')}`)
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed === 0 ? 0 : 1)

@@ -90,7 +90,7 @@ export interface ShellApp {
   registerProtocolClient(scheme: string): boolean
   /** Takes the focus from other applications, where the system lets it. */
   stealFocus(): void
-  /** macOS only. */
+  /** macOS only, and not in the browser shell. */
   readonly dock?: { hide(): void; show(): void; setIcon(path: string): void; bounce(): void }
   /** One of the user's system-wide settings (macOS). */
   userDefault(name: string): string | undefined
@@ -158,6 +158,8 @@ export interface ShellWindowEvents {
 /** Created hidden, without the system's title bar, its page isolated and never throttled in the background. */
 export interface ShellWindow {
   readonly page: WebPage
+  /** The system draws a title bar of its own above `bounds`. */
+  readonly hasOuterTitleBar?: boolean
   isDestroyed(): boolean
   show(): void
   focus(): void

@@ -29,12 +29,15 @@ function classOfNew(path: string, source: string): string {
 }
 
 export async function startStudio({ places = [starterPlace()] }: StudioOptions = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'studio-'))
+  // A user's folder may have these characters, which a command interpreter reads as syntax.
+  const folder = mkdtempSync(join(tmpdir(), 'studio (a&b) '))
   const isWindows = process.platform === 'win32'
   const address = isWindows ? `\\\\.\\pipe\\${folder.split('\\').at(-1)}` : join(folder, 'socket')
   const program = join(folder, isWindows ? 'StudioMCP.cmd' : 'StudioMCP')
   const command = `"${process.execPath}" "${MCP_PROGRAM}" "${address}"`
-  writeFileSync(program, isWindows ? `@${command}\r\n` : `#!/bin/sh\nexec ${command}\n`, { mode: 0o755 })
+  // Code page 65001 makes cmd.exe read the paths as UTF-8.
+  const batch = `@chcp 65001 >nul\r\n@${command.replaceAll('%', '%%')}\r\n`
+  writeFileSync(program, isWindows ? batch : `#!/bin/sh\nexec ${command}\n`, { mode: 0o755 })
 
   const windows: StudioWindow[] = []
   const requests: StudioRequest[] = []

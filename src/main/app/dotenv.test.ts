@@ -33,6 +33,13 @@ test('settings are read line by line, and the last line of a name counts', () =>
   })
 })
 
+test.each(['little', 'big'])('a file in %s-endian UTF-16 is read', (endian) => {
+  const path = join(newFolder(), '.env')
+  const bytes = Buffer.from('\uFEFFKEY=sk-ü\r\n', 'utf16le')
+  writeFileSync(path, endian === 'big' ? bytes.swap16() : bytes)
+  expect([...loadDotenv(path)]).toEqual([['KEY', 'sk-ü']])
+})
+
 test('a missing file is empty without a word, an unreadable one with a line in the log', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const folder = newFolder()

@@ -24,9 +24,16 @@ export function loadDotenv(path: string): ReadonlyMap<string, string> {
   return settings
 }
 
+/** Windows PowerShell writes UTF-16, with a byte order mark, for `echo … > .env`. */
+function decode(bytes: Buffer): string {
+  const mark = bytes.toString('hex', 0, 2)
+  if (mark === 'fffe') return bytes.toString('utf16le')
+  return mark === 'feff' ? bytes.swap16().toString('utf16le') : bytes.toString('utf8')
+}
+
 function readLines(path: string): string[] {
   try {
-    return readFileSync(path, 'utf8')
+    return decode(readFileSync(path))
       .split('\n')
       .map((line) => line.trim())
   } catch (error) {

@@ -113,11 +113,12 @@ test('each step is taken in its order, whatever became of the one before', async
 })
 
 test.each([
-  ['darwin', undefined],
-  ['win32', 0],
-  ['linux', 0],
-])('on %s closing the last window ends with %s', async (platform, exitCode) => {
-  const { desktop } = work({ platform })
+  [{ platform: 'darwin' }, undefined],
+  [{ platform: 'darwin', hasDock: false }, 0],
+  [{ platform: 'win32' }, 0],
+  [{ platform: 'linux' }, 0],
+])('on %j closing the last window ends with %s', async (options, exitCode) => {
+  const { desktop } = work(options)
   desktop.window().close()
   await soon()
   expect(desktop.exitCode).toBe(exitCode)

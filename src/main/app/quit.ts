@@ -83,7 +83,8 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
   })
 
   app.on('window-all-closed', () => {
-    if (app.platform !== 'darwin') app.quit()
+    // Only a Dock icon can bring the window back.
+    if (!app.dock) app.quit()
   })
 
   // Neither the system's shutdown nor an update waits for an answer.

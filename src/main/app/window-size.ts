@@ -1,4 +1,5 @@
 import type { Bounds, Shell, ShellWindow, Size } from '../../platform/shell.ts'
+import { centredIn } from '../../platform/work-areas.ts'
 
 export const FULL_SIZE: Size = { width: 1320, height: 860 }
 export const FULL_MIN: Size = { width: 880, height: 600 }
@@ -34,6 +35,14 @@ export function growToWorkingArea(shell: Shell, window: ShellWindow): void {
   const current = window.bounds()
   const target = shell.displays.workAreaFor(current)
   window.setResizable(true)
+  if (window.hasOuterTitleBar) {
+    // Bounds as large as the work area would push that bar off the screen. These are the ones it is restored to.
+    const size = { width: Math.min(FULL_SIZE.width, target.width), height: Math.min(FULL_SIZE.height, target.height) }
+    window.setMinimumSize(FULL_MIN)
+    window.setBounds(centredIn(target, size))
+    window.maximize()
+    return
+  }
   if (Math.abs(target.width - current.width) <= 24 && Math.abs(target.height - current.height) <= 24) {
     window.setMinimumSize(FULL_MIN)
     window.setBounds(target)

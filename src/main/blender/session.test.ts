@@ -107,7 +107,8 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     expect(children).toHaveLength(1)
   })
 
-  test('an adapter that stays silent is given up on, and kept', async () => {
+  // Windows has no signal that pauses a process.
+  test.skipIf(process.platform === 'win32')('an adapter that stays silent is given up on, and kept', async () => {
     const { run, session, children } = open({ answerGraceMs: 0 })
     await session.start()
     children[0]?.kill('SIGSTOP')

@@ -49,6 +49,14 @@ test.each([
   })
 })
 
+test('without definitions syntax errors are still found, and the result says what is missing', async () => {
+  const options = { ...patient, resources: { ...resources, lacksDefinitions: true } }
+  expect(await validateLuauSource('local a = = 1', options)).toMatchObject({
+    syntaxErrors: [{ line: 1 }],
+    incompleteReason: expect.stringContaining(resources.definitionsPath),
+  })
+})
+
 test('of an endless list of findings the first are told', async () => {
   vi.stubEnv('LUAU_LSP_FAULT', 'flood')
   expect((await validateLuauSource('', patient)).advisories).toHaveLength(15)

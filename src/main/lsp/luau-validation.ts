@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
-import { type LuauLspResources, resolveLuauLspResources } from './resources.ts'
+import { isNodeScript, type LuauLspResources, resolveLuauLspResources } from './resources.ts'
 
 export interface LuauDiagnostic {
   line: number
@@ -20,6 +20,8 @@ export interface LuauValidation {
   /** Lint findings, and the few type errors that point at a real defect. */
   advisories: LuauDiagnostic[]
   unavailableReason?: string
+  /** Set when the analyser ran but could not check Roblox's types. */
+  incompleteReason?: string
 }
 
 const STRICT_HEADER = '--!strict\n'
@@ -119,8 +121,11 @@ function analyze(
 ): Promise<Outcome<{ output: string; code: number }>> {
   const args = ['analyze', `--definitions:@roblox=${definitionsPath}`, '--no-flags-enabled', file]
   const limits = { timeout, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT_BYTES } as const
+  const [program, ...before] = isNodeScript(binPath) ? [process.execPath, binPath] : [binPath]
+  // With this variable Electron's program runs a script as Node does.
+  const env = { ...process.env, ELECTRON_RUN_AS_NODE: '1' }
   return new Promise((done) => {
-    execFile(binPath, args, { ...limits, windowsHide: true }, (failure, _, output) => {
+    execFile(program, [...before, ...args], { ...limits, env, windowsHide: true }, (failure, _, output) => {
       if (!failure) return done({ ok: true, output, code: 0 })
       const overflowed = failure.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
       if (failure.killed && !overflowed) {
@@ -168,6 +173,9 @@ export async function validateLuauSource(
       ran: true,
       syntaxErrors: diagnostics.filter(isSyntaxError).slice(0, MAX_DIAGNOSTICS_EACH),
       advisories: selectActionableAdvisories(others, source).slice(0, MAX_DIAGNOSTICS_EACH),
+      ...(resources.lacksDefinitions && {
+        incompleteReason: `the Roblox type definitions are missing at ${resources.definitionsPath}`,
+      }),
     }
   } catch (cause) {
     return unavailable(`validation error: ${errorMessage(cause)}`)

@@ -9,6 +9,7 @@ import { createMemoryShell } from '../../platform/memory/shell.ts'
 import type { LspMessage } from '../../shared/channels.ts'
 import { createChannels } from '../channels.ts'
 import { createLspRelay, traceMsg } from './relay.ts'
+import { luauLspFiles } from './resources.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
@@ -27,7 +28,7 @@ const frame = (message: object) => {
 /** A page beside a relay whose server programs the test plays itself. */
 function openEditor() {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-lsp-'))
-  const program = join(folder, 'luau-lsp')
+  const program = luauLspFiles(folder).binPath
   writeFileSync(program, '')
   const servers: { args: string[]; stdin: PassThrough; stdout: PassThrough; exit(code: number): void }[] = []
   const relay = createLspRelay({

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 /** The files of one installation of luau-lsp. */
 export const luauLspFiles = (dir: string, platform: string = process.platform) => ({
@@ -8,6 +8,11 @@ export const luauLspFiles = (dir: string, platform: string = process.platform) =
   definitionsPath: join(dir, 'globalTypes.None.d.luau'),
   documentationPath: join(dir, 'en-us.json'),
 })
+
+/** An analyser written for Node may take the program's place, such as the syntax-only one of `npm start`. */
+const SCRIPT_NAME = 'luau-lsp.mjs'
+
+export const isNodeScript = (binPath: string): boolean => binPath.endsWith(SCRIPT_NAME)
 
 interface Machine {
   env?: NodeJS.ProcessEnv
@@ -20,6 +25,8 @@ interface Machine {
 export interface LuauLspResources extends ReturnType<typeof luauLspFiles> {
   dir: string
   found: boolean
+  /** The program then still finds syntax errors, but knows nothing of Roblox. */
+  lacksDefinitions: boolean
 }
 
 /** The Luau analyser: where the user's setting says, else beside the application. Never in the working folder. */
@@ -34,7 +41,16 @@ export function resolveLuauLspResources({
     env.TESSELYN_LUAU_LSP_DIR || undefined,
     ...[resourcesPath, applicationFolder].map((folder) => folder && join(folder, 'resources', 'luau-lsp')),
   ].filter((folder) => folder !== undefined)
-  const holder = folders.find((folder) => exists(luauLspFiles(folder, platform).binPath))
-  const dir = holder ?? folders[0] ?? ''
-  return { dir, ...luauLspFiles(dir, platform), found: holder !== undefined }
+  const binPath = folders
+    .flatMap((folder) => [luauLspFiles(folder, platform).binPath, join(folder, SCRIPT_NAME)])
+    .find((path) => exists(path))
+  const dir = binPath ? dirname(binPath) : (folders[0] ?? '')
+  const files = luauLspFiles(dir, platform)
+  return {
+    dir,
+    ...files,
+    binPath: binPath ?? files.binPath,
+    found: binPath !== undefined,
+    lacksDefinitions: binPath === files.binPath && !exists(files.definitionsPath),
+  }
 }

@@ -19,6 +19,8 @@ test('addresses are recorded, and the browser stays closed when told to', async 
 test('a record that cannot be written does not stop the opening', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const browser = vi.fn(async () => {})
-  await wrapOpenExternal(browser, { TESSELYN_CAPTURE_EXTERNAL: '/dev/null/opened.txt' })('https://a.example/')
+  await wrapOpenExternal(browser, { TESSELYN_CAPTURE_EXTERNAL: `${import.meta.filename}/opened.txt` })(
+    'https://a.example/',
+  )
   expect(browser).toHaveBeenCalledOnce()
 })

@@ -27,10 +27,7 @@ export function resolveStudioMcpCommand({
   }
   const path = env.TESSELYN_STUDIOMCP_PATH || installed[platform]
   if (!path) return { command: '', args: [], found: false }
-  const found = exists(path)
-  // Windows starts a script only through its command interpreter.
-  if (platform === 'win32' && /\.(?:bat|cmd)$/i.test(path)) {
-    return { command: env.ComSpec || 'cmd.exe', args: ['/c', path], found }
-  }
-  return { command: path, args: [], found }
+  // A batch file needs cmd.exe. The MCP transport (through cross-spawn) starts that itself and quotes the path, which
+  // it would not do for an argument of ours: "&" or brackets in the user's name would cut the command short.
+  return { command: path, args: [], found: exists(path) }
 }

@@ -17,7 +17,10 @@ const UNLOCK_WITHIN_MS = 60_000
 const MAC_ITEM_NOT_FOUND = 44
 
 const runProgram: RunProgram = (program, args, input = '') => {
-  const { status, stdout, stderr } = spawnSync(program, args, { input, encoding: 'utf8', timeout: UNLOCK_WITHIN_MS })
+  // With the module path of a PowerShell 7 terminal, Windows PowerShell cannot load its security module.
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^PSModulePath$/i.test(name)))
+  const options = { input, env, encoding: 'utf8', timeout: UNLOCK_WITHIN_MS } as const
+  const { status, stdout, stderr } = spawnSync(program, args, options)
   return { code: status, output: stdout?.trim() ?? '', errors: stderr?.trim() ?? '' }
 }
 

@@ -3,7 +3,7 @@ import type { Protocol } from 'devtools-protocol'
 import { createEvents } from '../events.ts'
 import type { MessageBox, WebPage, WebPageEvents } from '../shell.ts'
 import { type DevToolsSession, GoneError } from './devtools.ts'
-import { answerFromFolder, EMPTY_DOCUMENT, PAGE_ORIGIN } from './page-files.ts'
+import { answerFromFolder, PAGE_ORIGIN } from './page-files.ts'
 import type { FromPage, ToPage } from './page-messages.ts'
 import { watchPulse } from './pulse.ts'
 
@@ -110,7 +110,7 @@ export function createChromiumPage(desk: PageDesk) {
     await isPrepared
     const { origin } = new URL(request.url)
     if (origin === PAGE_ORIGIN) {
-      const answer = folder ? await answerFromFolder(folder, request.url) : EMPTY_DOCUMENT
+      const answer = await answerFromFolder(folder, request.url)
       await session?.send('Fetch.fulfillRequest', { requestId, ...answer })
     } else if (origin === new URL(address).origin) await session?.send('Fetch.continueRequest', { requestId })
     else await session?.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })

@@ -106,6 +106,7 @@ export function createChromiumWindow(
 
   const window: ShellWindow = {
     page: chromiumPage.page,
+    hasOuterTitleBar: process.platform === 'linux',
     isDestroyed: () => isDestroyed,
     show: () => act(unfold),
     focus: () =>

@@ -3,6 +3,7 @@ import type * as Electron from 'electron'
 import { errorMessage } from '../../shared/outcome.ts'
 import { createEvents } from '../events.ts'
 import type { Shell, ShellAppEvents, ShellWindow, WebPage, WebPageEvents, WindowOptions } from '../shell.ts'
+import { createPageScheme, type PageScheme } from './page-scheme.ts'
 
 export interface ElectronShellOptions {
   /** The bridge script. */
@@ -15,6 +16,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   const { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain, nativeTheme, net } = electron
   const { Notification, powerMonitor, safeStorage, screen, session, shell, systemPreferences } = electron
   const events = createEvents<ShellAppEvents>()
+  const pageScheme = createPageScheme(electron.protocol)
   const pages = new WeakMap<Electron.WebContents, WebPage>()
   const windows = new Map<ShellWindow, Electron.BrowserWindow>()
   /** Kept until they are clicked: a notice that nothing refers to disappears. */
@@ -63,7 +65,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
         backgroundThrottling: false,
       },
     })
-    const window = wrapWindow(browserWindow, pageOf(browserWindow.webContents))
+    const window = wrapWindow(browserWindow, pageOf(browserWindow.webContents), pageScheme)
     windows.set(window, browserWindow)
     // By then not even its id can be asked for.
     browserWindow.once('closed', () => windows.delete(window))
@@ -83,7 +85,8 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       folder: (name) => app.getPath(name),
       requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
       whenReady: () => app.whenReady(),
-      quit: () => app.quit(),
+      // Electron ignores a quit until the "will-quit" that was held back has returned, microtasks included.
+      quit: () => void setImmediate(() => app.quit()),
       exit: (code) => app.exit(code),
       on: events.on,
       setNotificationId: (id) => app.setAppUserModelId(id),
@@ -214,7 +217,7 @@ function wrapPage(contents: Electron.WebContents): WebPage {
   }
 }
 
-function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow {
+function wrapWindow(window: Electron.BrowserWindow, page: WebPage, pageScheme: PageScheme): ShellWindow {
   let isHanging = false
   window.on('unresponsive', () => {
     isHanging = true
@@ -222,12 +225,14 @@ function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow 
   window.on('responsive', () => {
     isHanging = false
   })
-  /** A process caught in an endless loop would never let its page go. */
-  function endIfHanging() {
-    if (!isHanging) return
-    isHanging = false
-    replaced.add(window.webContents)
-    window.webContents.forcefullyCrashRenderer()
+  function loadUrl(url: string): Promise<void> {
+    // A process caught in an endless loop would never let its page go.
+    if (isHanging) {
+      isHanging = false
+      replaced.add(window.webContents)
+      window.webContents.forcefullyCrashRenderer()
+    }
+    return window.loadURL(url)
   }
 
   return {
@@ -255,14 +260,8 @@ function wrapWindow(window: Electron.BrowserWindow, page: WebPage): ShellWindow 
     setBackgroundColor: (color) => window.setBackgroundColor(color),
     setOverlay: (overlay) => window.setTitleBarOverlay(overlay),
     flash: (on) => window.flashFrame(on),
-    loadUrl(url) {
-      endIfHanging()
-      return window.loadURL(url)
-    },
-    loadFile(path) {
-      endIfHanging()
-      return window.loadFile(path)
-    },
+    loadUrl,
+    loadFile: (path) => loadUrl(pageScheme.serve(path)),
     on(event, tell) {
       // Each event of ours has Electron's own name; its overloads know only one name at a time.
       const emitter: NodeJS.EventEmitter = window

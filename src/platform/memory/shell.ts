@@ -19,6 +19,8 @@ export interface MemoryShellOptions {
   /** Another launch holds the single-instance lock. */
   isSecondLaunch?: boolean
   workAreas?: [Bounds, ...Bounds[]]
+  /** On macOS when left out. */
+  hasDock?: boolean
   canNotify?: boolean
   canEncrypt?: boolean
 }
@@ -54,6 +56,7 @@ export function createMemoryShell({
   home = mkdtempSync(join(tmpdir(), 'orvane-')),
   isSecondLaunch = false,
   workAreas = [{ x: 0, y: 0, width: 1920, height: 1040 }],
+  hasDock = platform === 'darwin',
   canNotify = true,
   canEncrypt = true,
 }: MemoryShellOptions = {}) {
@@ -191,7 +194,7 @@ export function createMemoryShell({
         return true
       },
       stealFocus() {},
-      dock: platform === 'darwin' ? dock : undefined,
+      dock: hasDock ? dock : undefined,
       userDefault: (name) => desktop.userDefaults[name],
       setPermissionRule(rule) {
         isAllowed = rule

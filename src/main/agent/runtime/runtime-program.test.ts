@@ -1,13 +1,15 @@
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { findRuntimeProgram } from './runtime-program.ts'
 
 const linux = { platform: 'linux', arch: 'x64', musl: false } as const
 const packages = (file: string) => `/app/app.asar/node_modules/${file}`
 const GLIBC = '/app/app.asar.unpacked/node_modules/@anthropic-ai/claude-agent-sdk-linux-x64/claude'
+const SHIPPED = join('/res', 'agent-sdk', 'claude')
 const MUSL = GLIBC.replace('x64', 'x64-musl')
 
 test.each([
-  ['the shipped program first', ['/res/agent-sdk/claude', GLIBC], linux, '/res/agent-sdk/claude'],
+  ['the shipped program first', [SHIPPED, GLIBC], linux, SHIPPED],
   ['else the package, outside the packed archive', [MUSL, GLIBC], linux, GLIBC],
   ['for the C library of this machine', [MUSL, GLIBC], { ...linux, musl: true }, MUSL],
   ['none', [''], linux, undefined],

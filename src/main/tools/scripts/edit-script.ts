@@ -39,6 +39,11 @@ async function advisoryNote({ create, oldSource }: ScriptEditProposal, validatio
     : ''
 }
 
+function uncheckedNote({ ran, unavailableReason, incompleteReason }: LuauValidation): string {
+  if (!ran) return `\n(note: syntax validation unavailable — ${unavailableReason})`
+  return incompleteReason ? `\n(note: Roblox types were not checked — ${incompleteReason})` : ''
+}
+
 export const editScriptTool = (toolbox: Toolbox) =>
   tool({
     description: DESCRIPTION,
@@ -74,11 +79,8 @@ export const editScriptTool = (toolbox: Toolbox) =>
         advisoryNote(proposal, validation),
         keyClashNote(studio, proposal),
       ])
-      const unchecked = validation.ran
-        ? ''
-        : `\n(note: syntax validation unavailable — ${validation.unavailableReason})`
       return textResult(
-        `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).${notes.join('')}${unchecked}${studio.takePlayStoppedNote()}`,
+        `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).${notes.join('')}${uncheckedNote(validation)}${studio.takePlayStoppedNote()}`,
       )
     },
   })

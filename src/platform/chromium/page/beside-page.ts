@@ -57,7 +57,7 @@ export function standBesidePage(launch: { arguments: string[]; platform: string 
     on: pushes.on,
   }
   answerPage(createBridges(wire, launch))
-  keepInside((kind, url) => tell({ kind, url }))
+  keepInside(launch.platform, (kind, url) => tell({ kind, url }))
   reportLook((isFocused, isDark) => tell({ kind: 'look', isFocused, isDark }))
 }
 

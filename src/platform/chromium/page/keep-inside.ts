@@ -2,14 +2,18 @@
 const PAGE_KEYS = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '=', '0'])
 const BROWSER_KEYS = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'BrowserBack', 'BrowserForward'])
 
-export function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+export function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, platform: string): boolean {
   if (BROWSER_KEYS.has(key)) return true
+  const isCommandKey = key.length === 1 && !PAGE_KEYS.has(key.toLowerCase())
+  // On macOS, Control and Option move the caret.
+  if (platform === 'darwin') return metaKey && isCommandKey
   if (altKey && (key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home')) return !ctrlKey && !metaKey
-  return (ctrlKey || metaKey) && key.length === 1 && !PAGE_KEYS.has(key.toLowerCase())
+  // Control with Alt is AltGr, which types characters.
+  return ctrlKey && !altKey && isCommandKey
 }
 
 /** Keeps the page in its window: what would lead elsewhere, or do something to the browser, is held back. */
-export function keepInside(tell: (kind: 'navigate' | 'open', url: string) => void) {
+export function keepInside(platform: string, tell: (kind: 'navigate' | 'open', url: string) => void) {
   navigation.addEventListener('navigate', (event) => {
     if (event.destination.sameDocument || event.downloadRequest !== null) return
     event.preventDefault()
@@ -29,7 +33,7 @@ export function keepInside(tell: (kind: 'navigate' | 'open', url: string) => voi
   window.addEventListener('auxclick', holdLink)
 
   window.addEventListener('keydown', (event) => {
-    if (isBrowserShortcut(event)) event.preventDefault()
+    if (isBrowserShortcut(event, platform)) event.preventDefault()
   })
   // A file dropped beside a place that takes it would replace the page.
   window.addEventListener('dragover', (event) => event.preventDefault())

@@ -82,7 +82,9 @@ test('earlier prompts come back with the arrow keys', async () => {
     await expect.element(page.getByRole('button', { name: 'Stop' })).not.toBeInTheDocument()
   }
   await field.fill('half a thought')
-  await userEvent.keyboard('{Home}{ArrowUp}')
+  // On macOS, Home does not move the caret.
+  ;(field.element() as HTMLTextAreaElement).setSelectionRange(0, 0)
+  await userEvent.keyboard('{ArrowUp}')
   await expect.element(field).toHaveValue('Second')
   await userEvent.keyboard('{ArrowUp}')
   await expect.element(field).toHaveValue('First')

@@ -112,7 +112,7 @@ test('what is not meant for the card does not answer it', async () => {
   await screen.rerender(card([question('door')], { panelActive: false }))
   await press()
   await screen.rerender(card([question('door')]))
-  await userEvent.keyboard('{Control>}a{/Control}{Escape}')
+  await userEvent.keyboard('{ControlOrMeta>}a{/ControlOrMeta}{Escape}')
   expect(onSkip).toHaveBeenCalledOnce()
 })
 

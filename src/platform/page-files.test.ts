@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { answerFromFolder, PAGE_ORIGIN } from './page-files.ts'
+import { readPageFile } from './page-files.ts'
 
 test('the page gets the files of its folder and none beside it', async () => {
   const home = mkdtempSync(join(tmpdir(), 'orvane-files-'))
@@ -13,10 +13,17 @@ test('the page gets the files of its folder and none beside it', async () => {
   mkdirSync(`${folder}-old`)
   writeFileSync(join(`${folder}-old`, 'secret.txt'), 'not ours')
   const answer = async (path: string) => {
-    const { responseCode, responseHeaders, body } = await answerFromFolder(folder, `${PAGE_ORIGIN}/${path}`)
-    return [responseCode, responseHeaders[0]?.value, Buffer.from(body, 'base64').toString()]
+    const { status, headers, body } = await readPageFile(folder, `orvane://app/${path}`)
+    return [status, headers['content-type'], body.toString()]
   }
   expect(await answer('a%20b.js?v=1')).toEqual([200, 'text/javascript', 'ours'])
-  for (const path of ['..%2Fsecret.txt', '%2e%2e/secret.txt', '..%2Fpage-old%2Fsecret.txt', 'missing.js', '%'])
+  for (const path of [
+    '..%2Fsecret.txt',
+    '..%5Csecret.txt',
+    '%2e%2e/secret.txt',
+    '..%2Fpage-old%2Fsecret.txt',
+    'missing.js',
+    '%',
+  ])
     expect(await answer(path)).toContain(404)
 })

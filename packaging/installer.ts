@@ -1,0 +1,34 @@
+import type { Configuration } from 'electron-builder'
+import { BUNDLE_ID } from '../src/main/outside-mcp/launcher.ts'
+import { DEEP_LINK_SCHEME } from '../src/main/stack/account/deep-links.ts'
+
+interface InstallerOptions {
+  analyserFolder: string
+  outputFolder: string
+  /** Empty in a build that does not update itself. */
+  updateFeedUrl: string
+}
+
+// biome-ignore lint/suspicious/noTemplateCurlyInString: electron-builder fills these in.
+const ARTIFACT_NAME = 'Orvane-${version}-${arch}.${ext}'
+
+/** What electron-builder packs. It adds package.json and the packages under `dependencies` by itself. */
+export const installerConfig = ({ analyserFolder, outputFolder, updateFeedUrl }: InstallerOptions): Configuration => ({
+  appId: BUNDLE_ID,
+  directories: { output: outputFolder, buildResources: 'packaging' },
+  files: ['dist/main', '!dist/main/chromium.js', 'dist/page', 'dist/bridge/preload.cjs', 'content'],
+  // Programs and native libraries cannot be started or loaded from inside the archive.
+  asarUnpack: ['node_modules/@anthropic-ai/claude-agent-sdk-*/**', 'node_modules/sharp/**', 'node_modules/@img/**'],
+  extraResources: [{ from: analyserFolder, to: 'resources/luau-lsp' }],
+  // All native code comes prebuilt.
+  npmRebuild: false,
+  // This goes into Info.plist. On Windows the application registers the scheme when it starts.
+  protocols: [{ name: 'Orvane', schemes: [DEEP_LINK_SCHEME] }],
+  publish: updateFeedUrl ? { provider: 'generic', url: updateFeedUrl } : null,
+  artifactName: ARTIFACT_NAME,
+  // Updates on macOS come from the zip.
+  mac: { target: ['dmg', 'zip'], category: 'public.app-category.developer-tools' },
+  win: { target: 'nsis' },
+  // Roblox Studio does not exist there, so there is no installer.
+  linux: { target: 'dir' },
+})
