@@ -134,16 +134,16 @@ test('Stop in the middle of a clip ends Play and leaves no script behind', async
 test('a change of the live game asks every time, even when the chat may run everything', async () => {
   await orvane.page.keyboard.press('ControlOrMeta+Shift+M')
   const endpoint = '/cloud/v2/universes/70'
-  const rename = (displayName: string) => call('cloud_write', { method: 'PATCH', endpoint, body: { displayName } })
-  await say('Rename my game', [
+  const switchOff = (field: string) => call('cloud_write', { method: 'PATCH', endpoint, body: { [field]: false } })
+  const fields = ['mobileEnabled', 'voiceChatEnabled']
+  await say('No phones and no voice chat in my game', [
     call('execute_luau', { description: 'Look', code: 'return 1' }),
-    rename('First'),
-    rename('Second'),
+    ...fields.map(switchOff),
     call('cloud_read', { endpoint }),
   ])
-  for (const [done, name] of ['First', 'Second'].entries()) {
+  for (const [done, name] of fields.entries()) {
     await orvane.events.until((event) => event.type === 'review-requested' && JSON.stringify(event).includes(name))
-    await orvane.page.getByText(`"displayName": "${name}"`).waitFor()
+    await orvane.page.getByText(`"${name}": false`).waitFor()
     expect(sentTo('open_cloud_invoke')).toHaveLength(done)
     await approve()
   }

@@ -21,14 +21,16 @@ export async function fetchText(fetch: Fetch, url: string, timeoutMs: number, in
   }
 }
 
-/** A model endpoint refuses the whole chat once it holds a picture with the wrong media type. */
+/**
+ * A model endpoint refuses the whole chat once it holds a picture that is none or has the wrong media type, and a proxy
+ * or a captive portal may answer with any text.
+ */
 function imageTypeOf(bytes: Buffer): string | undefined {
-  const head = bytes.toString('latin1', 0, 64)
-  // A proxy or a captive portal answers with a web page.
-  if (head === '' || head.trimStart().startsWith('<')) return undefined
+  const head = bytes.toString('latin1', 0, 12)
+  if (head.startsWith('\x89PNG')) return 'image/png'
   if (head.startsWith('\xff\xd8\xff')) return 'image/jpeg'
   if (head.startsWith('GIF8')) return 'image/gif'
-  return head.startsWith('RIFF') && head.startsWith('WEBP', 8) ? 'image/webp' : 'image/png'
+  return head.startsWith('RIFF') && head.startsWith('WEBP', 8) ? 'image/webp' : undefined
 }
 
 /** A picture for the model; nothing when it is missing, slow or too large. */

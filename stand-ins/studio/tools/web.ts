@@ -7,6 +7,16 @@ const games = new Map<string, Record<string, unknown>>()
 
 const GAME = /^\/cloud\/v2\/universes\/(\d+)(?:\?.*)?$/
 
+/** Open Cloud ignores these in a PATCH: a game's name and description are those of its start place. */
+const READ_ONLY_FIELDS = ['path', 'displayName', 'description', 'visibility']
+
+/** The fields of a PATCH that take effect: those in its `updateMask`, when it has one. */
+function changesOf(endpoint: string, body = '{}') {
+  const mask = new URLSearchParams(endpoint.split('?')[1]).get('updateMask')?.split(',')
+  const takesEffect = (field: string) => !READ_ONLY_FIELDS.includes(field) && (mask?.includes(field) ?? true)
+  return Object.fromEntries(Object.entries(JSON.parse(body)).filter(([field]) => takesEffect(field)))
+}
+
 export const webTools = {
   http_get: tool(
     'Reads a page of the documentation.',
@@ -51,7 +61,7 @@ export const webTools = {
         desktopEnabled: true,
         mobileEnabled: true,
       }
-      if (method === 'PATCH') Object.assign(game, JSON.parse(body ?? '{}'))
+      if (method === 'PATCH') Object.assign(game, changesOf(endpoint, body))
       games.set(id, game)
       return JSON.stringify(game)
     },

@@ -30,7 +30,8 @@ test.each([
   ['missing', { status: 404, body: 'Not found' }, undefined],
   ['empty', { body: '' }, undefined],
   ['a web page', { body: '\n<!doctype html>' }, undefined],
-  ['too large', { body: Buffer.alloc(2_000_000) }, undefined],
+  ['a refusal with status 200', { body: 'Blocked by your school' }, undefined],
+  ['too large', { body: Buffer.alloc(2_000_000, '\x89PNG', 'latin1') }, undefined],
 ])('a thumbnail that is %s', async (_, reply, mimeType) => {
   const { web, call } = await openWebTools()
   web.script('tr.rbxcdn.com/401001/420/420/Image/Png/noFilter', [reply])

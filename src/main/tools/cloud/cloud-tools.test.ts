@@ -20,10 +20,12 @@ afterAll(() => place.close())
 const cloudCalls = () => place.studio.requests.filter(({ tool }) => tool === 'open_cloud_invoke')
 
 test('the live game is changed and read', async () => {
-  await place.ask('cloud_write', { method: 'PATCH', endpoint: GAME, body: { description: 'Jump!' } })
+  const body = { mobileEnabled: false, desktopEnabled: false }
+  await place.ask('cloud_write', { method: 'PATCH', endpoint: `${GAME}?updateMask=mobileEnabled`, body })
   expect(JSON.parse(await place.ask('cloud_read', { endpoint: GAME }))).toMatchObject({
     path: 'universes/70',
-    description: 'Jump!',
+    mobileEnabled: false,
+    desktopEnabled: true,
   })
 })
 
@@ -53,4 +55,15 @@ test("the game's ids are read until it is published, and then no more", async ()
   const read = () => ask('cloud_read', { endpoint: `${GAME}/places/{place}` })
   expect(await read()).toMatch(/^Error: This place is not part of a published game yet/)
   expect([await read(), await read()]).toEqual(Array(2).fill('/cloud/v2/universes/70/places/7'))
+})
+
+test('an agent without a window of its own reads the game that is open now', async () => {
+  const games = [70, 80]
+  const studio = await scriptedStudio((tool, { endpoint }) => {
+    if (tool === 'list_roblox_studios') return JSON.stringify({ studios: [{ id: 'a', active: true }] })
+    return tool === 'execute_luau' ? `{"universeId":${games.shift()},"placeId":7}` : String(endpoint)
+  })
+  const { ask } = await connectTools(studio)
+  const read = () => ask('cloud_read', { endpoint: GAME })
+  expect([await read(), await read()]).toEqual(['/cloud/v2/universes/70', '/cloud/v2/universes/80'])
 })

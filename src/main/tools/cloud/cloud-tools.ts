@@ -23,10 +23,13 @@ const body = z.record(z.string(), z.unknown()).optional()
 const scopes = z.array(z.string()).max(10).optional()
 
 /** Open Cloud for the user's live game. Studio signs each request, so the application holds no key. */
-export function cloudTools({ studio, preferredDataModel, resolveStudioId }: Toolbox): ToolGroup {
+export function cloudTools({ studio, context, preferredDataModel, resolveStudioId }: Toolbox): ToolGroup {
   let publishedIds: CloudIds | undefined
 
-  /** A place that is not published yet may be so by the next call. */
+  /**
+   * A place that is not published yet may be so by the next call. An outside agent has no window of its own, and its
+   * user may open another game between two calls.
+   */
   async function resolveCloudIds(): Promise<CloudIds> {
     if (publishedIds) return publishedIds
     const reply = await studio.call('execute_luau', {
@@ -34,7 +37,7 @@ export function cloudTools({ studio, preferredDataModel, resolveStudioId }: Tool
       datamodel_type: await preferredDataModel(),
     })
     const ids = reply.ok ? parseCloudIds(reply.text) : {}
-    if (ids.universeId && ids.placeId) publishedIds = ids
+    if (context.windowId && ids.universeId && ids.placeId) publishedIds = ids
     return ids
   }
 

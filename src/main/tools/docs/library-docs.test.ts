@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import type { BackendResult } from '../../stack/backend.ts'
+import { once } from 'node:events'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { type BackendResult, createBackendClient } from '../../stack/backend.ts'
 import { createLibraryDocs } from './library-docs.ts'
 
 const ANSWER = { title: 'Fusion', library_id: '/owner/fusion', text: ' Use Computed. ' }
@@ -71,4 +72,25 @@ test.each([
   expect(await ask()).toMatch(text)
   await ask()
   expect(world.sent).toHaveLength(2)
+})
+
+test('a backend that never answers is given up after two attempts of 20 seconds', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const backend = createBackendClient({
+    baseUrl: 'http://backend.invalid',
+    appVersion: '1.0.0',
+    getToken: async () => 'token',
+    sleep: async () => {},
+    fetchImpl: (_, init) => once(init?.signal as AbortSignal, 'abort').then(() => Promise.reject(new Error('Aborted'))),
+  })
+  const session = { getState: () => ({ status: 'signed-in' }) }
+  const startedAt = Date.now()
+  const answer = createLibraryDocs(() => ({ mode: 'remote', backend, session }))({ library: 'Fusion', query: 'Value' })
+  await vi.runAllTimersAsync()
+  expect(await answer).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('could not be reached. Do not retry.'),
+  })
+  expect(Date.now() - startedAt).toBe(40_000)
 })
