@@ -22,8 +22,8 @@ import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
 import type { LibraryDocs } from '../tools/docs/library-docs.ts'
-import { buildStudioToolServer, type OutsideOffer } from '../tools/server.ts'
-import type { ToolContext } from '../tools/tool-context.ts'
+import { buildStudioToolServer, type ExternalToolServerOptions } from '../tools/server.ts'
+import type { ToolServerContext } from '../tools/tool-context.ts'
 import { createCards } from './control/cards.ts'
 import { createChecklists } from './control/checklists.ts'
 import { createChoices } from './control/choices.ts'
@@ -119,10 +119,10 @@ export function createAgentCore(options: AgentCoreOptions) {
   const buildPrompts = createRunPrompts({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
   const buildStudioServer = (
     studio: StudioLink,
-    context: ToolContext,
+    context: ToolServerContext,
     mode: 'ask' | 'agent',
     caps: RunCaps,
-    outside?: OutsideOffer,
+    outside?: ExternalToolServerOptions,
   ) =>
     buildStudioToolServer({
       studio,

@@ -42,7 +42,7 @@ export function createSessionEdits(options: SessionEditsOptions) {
   }
 
   const edits: ScriptEditing = {
-    activeWindow: activePlace,
+    resolveEditPlace: activePlace,
     apply: (proposal) => queueEdit(() => applyProposedEdit(studio, proposal, () => placeEditBlocked(proposal.placeId))),
     onApplied(applied) {
       history = [...history, applied].slice(-UNDO_HISTORY_MAX)

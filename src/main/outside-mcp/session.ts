@@ -7,7 +7,7 @@ import type { AgentCore } from '../agent/core.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { StudioClient } from '../studio/client.ts'
 import type { ToolRunner } from '../tools/tool.ts'
-import type { ToolContext } from '../tools/tool-context.ts'
+import type { ToolServerContext } from '../tools/tool-context.ts'
 import { errorResult } from '../tools/tool-result.ts'
 import { guideTool } from './guide-tool.ts'
 import {
@@ -141,7 +141,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     return core.memory.list(state.snapshot?.projectKey ?? '')
   }
 
-  const context: ToolContext = {
+  const context: ToolServerContext = {
     runId: owner.id,
     signal: abort.signal,
     provider: { baseUrl: '', authToken: '' },

@@ -22,11 +22,11 @@ import { layoutTemplateTool } from './scripts/layout-template.ts'
 import { scriptTools } from './scripts/scripts.ts'
 import type { ToolServices } from './services.ts'
 import { offerTool, runnerOf, type Tool, type ToolGroup, type ToolRunner } from './tool.ts'
-import type { ToolContext } from './tool-context.ts'
+import type { ToolServerContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
 
 /** How a server for other coding agents differs from the one of a run. */
-export interface OutsideOffer {
+export interface ExternalToolServerOptions {
   toolNames: readonly string[]
   /** Codex asks its user before every call of any other tool. */
   readOnlyToolNames: readonly string[]
@@ -38,12 +38,12 @@ export interface OutsideOffer {
 
 export interface StudioToolServerOptions {
   studio: StudioLink
-  context: ToolContext
+  context: ToolServerContext
   mode?: 'ask' | 'agent'
   caps?: RunCaps
   skills?: SkillLibrary
   services?: ToolServices
-  outside?: OutsideOffer
+  outside?: ExternalToolServerOptions
 }
 
 /** The tools with which the agent works on the place. One server serves one query of the runtime. */

@@ -14,7 +14,7 @@ import type { LibraryDocs } from './docs/library-docs.ts'
 import type { ToolRunner } from './tool.ts'
 
 /** What the tools need of whoever offers them: a run of a chat, or the session of another agent. */
-export interface ToolContext {
+export interface ToolServerContext {
   runId: string
   /** The Studio window that the tools work on; without one it is whichever is active. */
   windowId?: string | null
@@ -57,25 +57,25 @@ export interface ScriptEditing {
   apply(proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>>
   onApplied(applied: AppliedScriptEdit, lines: DiffCounts): void
   /** Where the run has no window of its own: the one to edit now. */
-  activeWindow?(): Promise<string | undefined>
+  resolveEditPlace?(): Promise<string | undefined>
 }
 
 /** The cards and lists that the agent fills in the chat. */
 export interface ChatSurface {
-  setTaskList(items: TodoItem[]): void
+  onSetTaskList(items: TodoItem[]): void
   /** Of the approved plan. */
-  planStepCount(): number | undefined
-  reportPlanProgress(update: PlanProgressUpdate): void
+  getActivePlanStepCount(): number | undefined
+  onPlanProgress(update: PlanProgressUpdate): void
   /** Why the turn is not ready to end. */
   nextStepsBlocker(): string | undefined
-  suggestNextSteps(tasks: NextStepTask[]): void
-  showResult(value: ShowResultValue): void
-  offerAction(action: 'new_chat' | 'enable_3d'): void
+  onSuggestNextSteps(tasks: NextStepTask[]): void
+  onShowResult(value: ShowResultValue): void
+  onOfferAction(action: 'new_chat' | 'enable_3d'): void
   /** Fails when the picture cannot be kept. */
   showScreenshot(shot: { label: string; image: McpImage }): Promise<void>
   /** The agent shares one screenshot a run. */
-  hasSharedScreenshot(): boolean
-  markScreenshotShared(): void
+  hasSharedUiScreenshotThisRun(): boolean
+  markSharedUiScreenshotThisRun(): void
   saveMotionGif: MotionStore['saveMotionGif']
   onUiMotion(clip: { label: string; motionId: string; frameCount: number }): void
 }

@@ -7,10 +7,10 @@ import type { StudioLink } from '../studio/client.ts'
 import { applyProposedEdit } from '../studio/script-edits.ts'
 import { openTestPlace } from '../studio/studio-fixture.ts'
 import { buildStudioToolServer, type StudioToolServerOptions } from './server.ts'
-import type { ToolContext } from './tool-context.ts'
+import type { ToolServerContext } from './tool-context.ts'
 
 /** For tests: a run that lets every edit through and has nobody to show anything to. */
-export const toolContext = (studio: StudioLink, own: Partial<ToolContext> = {}): ToolContext => ({
+export const toolContext = (studio: StudioLink, own: Partial<ToolServerContext> = {}): ToolServerContext => ({
   runId: 'run-1',
   signal: new AbortController().signal,
   provider: { baseUrl: '', authToken: '' },
@@ -28,7 +28,7 @@ export const toolContext = (studio: StudioLink, own: Partial<ToolContext> = {}):
   ...own,
 })
 
-type ToolOptions = Partial<Omit<StudioToolServerOptions, 'context'>> & { context?: Partial<ToolContext> }
+type ToolOptions = Partial<Omit<StudioToolServerOptions, 'context'>> & { context?: Partial<ToolServerContext> }
 
 /** The tool server as the agent runtime sees it. */
 export async function connectTools(studio: StudioLink, { context, ...options }: ToolOptions = {}) {

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { RunCaps } from '../../shared/tool-names.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { sharedToolServices } from './services.ts'
-import type { ToolContext } from './tool-context.ts'
+import type { ToolServerContext } from './tool-context.ts'
 
 export const dataModelField = z
   .enum(['Edit', 'Server', 'Client'])
@@ -11,7 +11,12 @@ export const dataModelField = z
   .describe('The data model to work in. Omit to use the current one.')
 
 /** What the modules of tools share. */
-export function createToolbox(client: StudioLink, context: ToolContext, caps: RunCaps, services = sharedToolServices) {
+export function createToolbox(
+  client: StudioLink,
+  context: ToolServerContext,
+  caps: RunCaps,
+  services = sharedToolServices,
+) {
   const studio = context.windowId ? client.forWindow(context.windowId) : client
 
   return {

@@ -74,11 +74,11 @@ test('an applied edit can be taken back, and its lines are told once', async () 
 test('next steps wait for the checklist and the last words', () => {
   const { chat } = tools.context
   const item = (content: string) => ({ content, activeForm: content, status: 'pending' as const })
-  chat?.setTaskList([item('Door')])
+  chat?.onSetTaskList([item('Door')])
   expect(chat?.nextStepsBlocker()).toMatch(/^1 checklist item is still open\./)
-  chat?.setTaskList([item('Door'), item('Shop')])
+  chat?.onSetTaskList([item('Door'), item('Shop')])
   expect(chat?.nextStepsBlocker()).toMatch(/^2 checklist items are still open\./)
-  chat?.setTaskList([])
+  chat?.onSetTaskList([])
   expect(chat?.nextStepsBlocker()).toMatch(/^Write your final message to the user first/)
   reader.hasFinalText = true
   expect(chat?.nextStepsBlocker()).toBeUndefined()

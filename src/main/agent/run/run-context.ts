@@ -6,7 +6,7 @@ import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
-import type { ToolContext } from '../../tools/tool-context.ts'
+import type { ToolServerContext } from '../../tools/tool-context.ts'
 import { errorResult } from '../../tools/tool-result.ts'
 import type { VerificationTracker } from '../checks/verification.ts'
 import { RETRY_SUMMARY_SUFFIX } from '../checks/verification-reasons.ts'
@@ -20,7 +20,7 @@ import type { ManifestCache } from './manifest-cache.ts'
 
 export interface RunContextOptions
   extends Pick<
-    ToolContext,
+    ToolServerContext,
     'provider' | 'model' | 'memory' | 'console' | 'registerActiveSkill' | 'getRunAttachments' | 'trackCall'
   > {
   state: CoreState
@@ -64,7 +64,7 @@ export function createRunContext({
 }: RunContextOptions) {
   const findings = new Map<string, Record<string, unknown>>()
   const editStats: EditStat[] = []
-  let hasSharedScreenshot = false
+  let hasSharedUiScreenshotThisRun = false
   let hasSuggested = false
 
   /** An edit that needed no question may reach its turn long after it was allowed. */
@@ -103,7 +103,7 @@ export function createRunContext({
     return 'Write your final message to the user first (after your last tool call, not before), then call suggest_next_steps as the very last thing you do.'
   }
 
-  const context: ToolContext = {
+  const context: ToolServerContext = {
     ...given,
     runId: run.id,
     windowId: run.windowId,
@@ -118,23 +118,23 @@ export function createRunContext({
       },
     },
     chat: {
-      setTaskList: (items) => checklists.set(run, items),
-      planStepCount: () => planMode.stepCount(run.planKey),
-      reportPlanProgress: (update) => state.emit(run.id, { type: 'plan-progress', ...update }),
+      onSetTaskList: (items) => checklists.set(run, items),
+      getActivePlanStepCount: () => planMode.stepCount(run.planKey),
+      onPlanProgress: (update) => state.emit(run.id, { type: 'plan-progress', ...update }),
       nextStepsBlocker,
-      suggestNextSteps(tasks) {
+      onSuggestNextSteps(tasks) {
         hasSuggested = true
         state.emit(run.id, { type: 'suggest-next-steps', tasks })
       },
-      showResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
-      offerAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
+      onShowResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
+      onOfferAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
       async showScreenshot({ label, image: { base64, mimeType } }) {
         const { id } = await screenshots.save(base64, mimeType)
         state.emit(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
       },
-      hasSharedScreenshot: () => hasSharedScreenshot,
-      markScreenshotShared() {
-        hasSharedScreenshot = true
+      hasSharedUiScreenshotThisRun: () => hasSharedUiScreenshotThisRun,
+      markSharedUiScreenshotThisRun() {
+        hasSharedUiScreenshotThisRun = true
       },
       saveMotionGif: motionClips.saveMotionGif,
       onUiMotion: (clip) => state.emit(run.id, { type: 'ui-motion', ...clip }),

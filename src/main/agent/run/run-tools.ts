@@ -9,7 +9,7 @@ import type { ChatSkills } from '../../skills/chat-skills.ts'
 import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { StudioClient } from '../../studio/client.ts'
-import type { ToolContext } from '../../tools/tool-context.ts'
+import type { ToolServerContext } from '../../tools/tool-context.ts'
 import { createRunBudget } from '../checks/run-guards.ts'
 import { VerificationTracker } from '../checks/verification.ts'
 import type { Checklists } from '../control/checklists.ts'
@@ -37,7 +37,7 @@ export interface RunToolsOptions {
   screenshots: Pick<ScreenshotStore, 'save'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
   buckets: Pick<MemoryBuckets, 'memoryOf'>
-  buildStudioServer(studio: StudioClient, context: ToolContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
+  buildStudioServer(studio: StudioClient, context: ToolServerContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer
 }
 
 export interface RunToolsRequest {
@@ -48,7 +48,7 @@ export interface RunToolsRequest {
   model: string
   images?: RunImage[]
   isCompaction: boolean
-  trackCall: ToolContext['trackCall']
+  trackCall: ToolServerContext['trackCall']
 }
 
 /** Gives a run its tools, and all that watches over their use. */

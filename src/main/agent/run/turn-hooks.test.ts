@@ -14,7 +14,7 @@ import {
   toolsForMode,
 } from '../../../shared/tool-names.ts'
 import { NOT_YET } from '../../tools/chat/chat-tools.ts'
-import type { ToolContext } from '../../tools/tool-context.ts'
+import type { ToolServerContext } from '../../tools/tool-context.ts'
 import { errorResult, textResult } from '../../tools/tool-result.ts'
 import { createRunBudget } from '../checks/run-guards.ts'
 import { VerificationTracker } from '../checks/verification.ts'
@@ -47,11 +47,11 @@ beforeEach(async () => {
 
 type Answers = Record<
   string,
-  (context: ToolContext, toolUseId: string, input: Record<string, unknown>) => CallToolResult
+  (context: ToolServerContext, toolUseId: string, input: Record<string, unknown>) => CallToolResult
 >
 
 /** A few tools that answer as the test says. */
-function toolServer(answers: Answers, context: ToolContext): McpServer {
+function toolServer(answers: Answers, context: ToolServerContext): McpServer {
   const server = new McpServer({ name: 'orvane', version: '0.0.0' })
   for (const [name, answer] of Object.entries(answers)) {
     const options = { inputSchema: z.looseObject({}), _meta: { 'anthropic/alwaysLoad': true } }
@@ -159,10 +159,10 @@ test('a turn that ends in silence is sent back once', async () => {
 })
 
 const suggest = {
-  suggest_next_steps(context: ToolContext) {
+  suggest_next_steps(context: ToolServerContext) {
     const blocker = context.chat?.nextStepsBlocker()
     if (blocker) return errorResult(`${NOT_YET} ${blocker}`)
-    context.chat?.suggestNextSteps([])
+    context.chat?.onSuggestNextSteps([])
     return textResult('Suggested.')
   },
 }

@@ -5,7 +5,7 @@ import { describeModel, IMPORTED_RIGGED_MODEL, RIGGED_MODEL } from '../../blende
 import type { BlenderContext } from '../../blender/runtime.ts'
 import { stageClipChunkScripts, stageResetScript } from '../../blender/staging.ts'
 import { openTestPlace } from '../../studio/studio-fixture.ts'
-import type { ChatSurface, ToolContext } from '../tool-context.ts'
+import type { ChatSurface, ToolServerContext } from '../tool-context.ts'
 import { connectTools } from '../tool-fixture.ts'
 
 const ROBOT = { name: 'Robot', position: [10, 5, 0], animations: true }
@@ -28,7 +28,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
   afterEach(() => place.close())
 
   /** The tools of a run. Previews are left out unless `chat` is given: a render takes a second. */
-  async function openTools(context: Partial<ToolContext> = {}) {
+  async function openTools(context: Partial<ToolServerContext> = {}) {
     const { client } = place
     const forWindow = (id: string): ReturnType<typeof client.forWindow> => ({
       ...client.forWindow(id),

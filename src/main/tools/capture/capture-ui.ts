@@ -167,7 +167,7 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
           ),
         },
         async run({ label, builder_script_path = '', ...shot }) {
-          if (chat.hasSharedScreenshot()) {
+          if (chat.hasSharedUiScreenshotThisRun()) {
             return errorResult(
               'share_ui_screenshot already succeeded once this turn — do not call it again. The user already has the screenshot in chat.',
             )
@@ -181,7 +181,7 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
             } catch (cause) {
               return errorResult(`share_ui_screenshot: ${errorMessage(cause)}`)
             }
-            chat.markScreenshotShared()
+            chat.markSharedUiScreenshotThisRun()
             const builder = builder_script_path.trim()
             const provenance = builder && ` (builder: ${builder})`
             return textResult(

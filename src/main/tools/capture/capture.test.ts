@@ -36,8 +36,8 @@ let model: StandInModel
 const provider = { baseUrl: '', authToken: '' }
 
 const chat = {
-  hasSharedScreenshot: () => shown.length > 0,
-  markScreenshotShared: () => shown.push('marked'),
+  hasSharedUiScreenshotThisRun: () => shown.length > 0,
+  markSharedUiScreenshotThisRun: () => shown.push('marked'),
   async showScreenshot({ label }) {
     if (isFull) throw new Error('disk full')
     shown.push(label)

@@ -11,16 +11,16 @@ const show =
     shown.push([kind, ...what])
 
 const chat: ChatSurface = {
-  setTaskList: show('checklist'),
-  planStepCount: () => 3,
-  reportPlanProgress: show('progress'),
+  onSetTaskList: show('checklist'),
+  getActivePlanStepCount: () => 3,
+  onPlanProgress: show('progress'),
   nextStepsBlocker: () => blocker,
-  suggestNextSteps: show('next steps'),
-  showResult: show('result'),
-  offerAction: show('offer'),
+  onSuggestNextSteps: show('next steps'),
+  onShowResult: show('result'),
+  onOfferAction: show('offer'),
   showScreenshot: async () => {},
-  hasSharedScreenshot: () => false,
-  markScreenshotShared() {},
+  hasSharedUiScreenshotThisRun: () => false,
+  markSharedUiScreenshotThisRun() {},
   saveMotionGif: async () => ({ id: '', frameCount: 0 }),
   onUiMotion() {},
 }

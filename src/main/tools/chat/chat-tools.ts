@@ -155,7 +155,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
     run(input) {
       const items = parseTaskListItems(input)
       if (!items.ok) return errorResult(items.error)
-      chat.setTaskList(items.value)
+      chat.onSetTaskList(items.value)
       return textResult(formatTaskListAck(items.value))
     },
   }),
@@ -169,9 +169,9 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
       note: z.string().optional().describe('Only when blocked: by what.'),
     },
     run(input) {
-      const update = parsePlanProgressInput(input, chat.planStepCount())
+      const update = parsePlanProgressInput(input, chat.getActivePlanStepCount())
       if (!update.ok) return errorResult(update.error)
-      chat.reportPlanProgress(update.value)
+      chat.onPlanProgress(update.value)
       const { stepIndex, status, note } = update.value
       return textResult(formatPlanProgressAck(stepIndex, status, note))
     },
@@ -201,7 +201,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
         return errorResult(`${NOT_YET} ${blocker} Call suggest_next_steps again as the last thing you do.`)
       }
       const { tasks } = suggestion.value
-      chat.suggestNextSteps(tasks)
+      chat.onSuggestNextSteps(tasks)
       return textResult(`Suggested ${tasks.length} next steps as cards.`)
     },
   }),
@@ -221,7 +221,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
     run(input) {
       const card = parseShowResultInput(input)
       if (!card.ok) return errorResult(card.error)
-      chat.showResult(card.value)
+      chat.onShowResult(card.value)
       const count = card.value.blocks.length
       return textResult(`Showed ${count} result block${count === 1 ? '' : 's'} as a card.`)
     },
@@ -238,7 +238,7 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
       if (action === 'enable_3d' && isBlenderOn) {
         return errorResult('3D modeling is already on; use the 3D tools directly.')
       }
-      chat.offerAction(action)
+      chat.onOfferAction(action)
       return textResult('Showed the card.')
     },
   }),

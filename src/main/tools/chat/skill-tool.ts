@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { labelOf, type SkillLibrary, type SkillPart } from '../../skills/skill-library.ts'
 import { HOST_WRITTEN, tool } from '../tool.ts'
-import type { ToolContext } from '../tool-context.ts'
+import type { ToolServerContext } from '../tool-context.ts'
 import { errorResult, LONG_RESULT_CHARS, textResult } from '../tool-result.ts'
 
 const NO_LAYOUT_NOTE =
@@ -11,7 +11,7 @@ const labels = (parts: SkillPart[]) => parts.map(labelOf).join(', ')
 
 export const activateSkillTool = (
   library: SkillLibrary,
-  { registerActiveSkill, onShapeEvent }: Pick<ToolContext, 'registerActiveSkill' | 'onShapeEvent'>,
+  { registerActiveSkill, onShapeEvent }: Pick<ToolServerContext, 'registerActiveSkill' | 'onShapeEvent'>,
   { isBlenderOn }: { isBlenderOn: boolean },
 ) =>
   tool({

@@ -3,7 +3,7 @@ import { entriesOf, isRecord } from '../../../shared/outside-data.ts'
 import { luauString } from '../../studio/luau.ts'
 
 /** The properties that take an item of an enum, with its name where it differs. */
-const ENUM_TYPES = new Map([
+const ENUM_PROPERTY_TYPES = new Map([
   ...[
     'Material',
     'Font',
@@ -36,7 +36,7 @@ const isTriple = (value: unknown): value is number[] =>
 
 function encodeText(key: string, text: string): string | undefined {
   if (key === 'BrickColor') return `BrickColor.new(${luauString(text)})`
-  const type = ENUM_TYPES.get(key)
+  const type = ENUM_PROPERTY_TYPES.get(key)
   if (!type) return luauString(text)
   if (/^Enum\.[a-z_]\w*\.[a-z_]\w*$/i.test(text)) return text
   return isIdentifier(text) ? `Enum.${type}.${text}` : undefined
@@ -111,7 +111,10 @@ export interface InstanceValues {
 }
 
 /** The Luau lines that set the values on `inst`, or everything that is wrong with them. */
-export function valueLines({ properties, attributes }: InstanceValues): Outcome<{ lines: string[] }> {
+export function encodePropertiesAndAttributes({
+  properties,
+  attributes,
+}: InstanceValues): Outcome<{ lines: string[] }> {
   const given = (values: unknown) => entriesOf(values).filter(([, value]) => value !== null && value !== undefined)
   const encoded = [
     ...given(properties).map(([name, value]) => propertyLine(name, value)),

@@ -8,7 +8,7 @@ import { pathSegments } from '../../studio/paths.ts'
 import { expectedText, type ToolGroup, tool } from '../tool.ts'
 import { errorResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
-import { type InstanceValues, valueLines } from './instance-values.ts'
+import { encodePropertiesAndAttributes, type InstanceValues } from './instance-values.ts'
 
 type Chunk = Outcome<{ code: string }>
 
@@ -26,7 +26,7 @@ interface NewInstance extends InstanceValues {
 }
 
 export function buildCreateInstanceCode({ parent_path, class_name, name, ...values }: NewInstance): Chunk {
-  const set = valueLines(values)
+  const set = encodePropertiesAndAttributes(values)
   if (!set.ok) return set
   return chunk(
     { parent: parent_path },
@@ -41,7 +41,7 @@ export function buildCreateInstanceCode({ parent_path, class_name, name, ...valu
 }
 
 export function buildUpdateInstanceCode({ path, ...values }: InstanceValues & { path: string }): Chunk {
-  const set = valueLines(values)
+  const set = encodePropertiesAndAttributes(values)
   if (!set.ok) return set
   if (set.lines.length === 0) return refuse('update_instance requires at least one property or attribute')
   return chunk({ inst: path }, ...set.lines, 'return "updated: " .. inst:GetFullName()')

@@ -4,8 +4,8 @@ import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
 import type { ProjectManifest } from '../../studio/project-manifest.ts'
 
-const MAX_SCRIPTS = 1000
-const MAX_CHARS = 90_000
+const SCRIPT_HEAD_LIMIT = 1000
+const MANIFEST_MAX_BYTES = 90_000
 
 /** What the place is made of: its services and all its scripts. */
 export async function collectManifest(
@@ -20,7 +20,7 @@ export async function collectManifest(
   const services = await search({ max_depth: 1 })
   if (!services.ok) return refuse(services.error)
   const top = gameTreeNodes(services) ?? []
-  const inventory = await search({ instance_type: 'LuaSourceContainer', max_depth: 10, head_limit: MAX_SCRIPTS })
+  const inventory = await search({ instance_type: 'LuaSourceContainer', max_depth: 10, head_limit: SCRIPT_HEAD_LIMIT })
   if (!inventory.ok) return refuse(inventory.error)
   const starterPlayer = gameTreeNodes(await search({ path: 'StarterPlayer', max_depth: 1 })) ?? []
 
@@ -73,8 +73,8 @@ export function manifestText({ truncated: _, warnings: __, scripts, notes, ...re
     })
   let kept = scripts.length
   let text = render(kept)
-  while (text.length > MAX_CHARS && kept > 0) {
-    kept = Math.max(0, Math.min(kept - 1, Math.floor((kept * MAX_CHARS) / text.length) - 1))
+  while (text.length > MANIFEST_MAX_BYTES && kept > 0) {
+    kept = Math.max(0, Math.min(kept - 1, Math.floor((kept * MANIFEST_MAX_BYTES) / text.length) - 1))
     text = render(kept)
   }
   return text

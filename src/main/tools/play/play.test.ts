@@ -150,7 +150,7 @@ const NO_PLACE = {
 } as const
 
 test('without an open place every tool says so', async () => {
-  const chat = { hasSharedScreenshot: () => false } as ChatSurface
+  const chat = { hasSharedUiScreenshotThisRun: () => false } as ChatSurface
   const tools = await connectTools(await scriptedStudio(() => '{"studios":[]}'), { context: { chat } })
   for (const [tool, [input, purpose]] of Object.entries(NO_PLACE)) {
     expect(await tools.ask(tool, input)).toBe(
@@ -161,7 +161,7 @@ test('without an open place every tool says so', async () => {
 
 test('a stopped run starts no game, but may still stop one', async () => {
   await play(true)
-  const chat = { hasSharedScreenshot: () => false } as ChatSurface
+  const chat = { hasSharedUiScreenshotThisRun: () => false } as ChatSurface
   const signal = AbortSignal.abort()
   const tools = await connectTools(place.client, { context: { chat, signal, windowId: place.studioId } })
   for (const tool of ['playtest', 'visual_check', 'ui_layout_check', 'share_ui_screenshot'] as const) {

@@ -29,8 +29,8 @@ export async function writeScript(
   request: ScriptEditRequest,
   refusals: Refusals,
 ): Promise<Outcome<WrittenScript>> {
-  const placeId = edits.activeWindow ? await edits.activeWindow() : (windowId ?? undefined)
-  if (edits.activeWindow && !placeId) return refuse(refusals.noPlace)
+  const placeId = edits.resolveEditPlace ? await edits.resolveEditPlace() : (windowId ?? undefined)
+  if (edits.resolveEditPlace && !placeId) return refuse(refusals.noPlace)
 
   const planned = await proposeScriptEdit(studio, request)
   if (!planned.ok) return planned
