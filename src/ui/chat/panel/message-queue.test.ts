@@ -120,3 +120,18 @@ test('a chat stays open in the background until its last message is answered', a
   expect(page.stored().slice(-2)).toEqual(['user: like this', 'assistant: Done'])
   expect(hasMoreToSend(panel.get())).toBe(false)
 })
+
+test('a queued message remembers that its picture was lost, over any number of reloads', async () => {
+  const { page, panel } = await startBusy()
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  page.reload()
+  const again = await page.open(panel.get().chatId)
+  again.addAttachments([PICTURE, { ...PICTURE, id: 'second' }])
+  await page.say(again, 'or these')
+  page.reload()
+  expect((await page.open(panel.get().chatId)).get().queued).toMatchObject([
+    { text: 'like this', restored: true, lostImages: 1 },
+    { text: 'or these', restored: true, lostImages: 2 },
+  ])
+})

@@ -184,3 +184,12 @@ test('a plan is found by its own id, not by the call that proposed it', () => {
   const log = [call('propose_plan', {}, { toolUseId: 'p' }), row('plan', '', { toolUseId: 'p' })]
   expect(findPlanEntryIndex(log, 'p')).toBe(1)
 })
+
+test('a plan cannot be built while its revision is still being written', async () => {
+  const { page, panel } = await startWithPlan()
+  await page.say(panel, 'two doors')
+  await page.after(panel.approvePlanBuild)
+  await page.after(() => page.main.revisePlan(page.run()))
+  await page.after(panel.approvePlanBuild)
+  expect(page.main.asked('agent:approvePlanDraft')).toEqual([])
+})
