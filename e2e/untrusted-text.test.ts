@@ -102,7 +102,9 @@ test('a card shows what it asks for as text, and a plan only draws its diagrams'
 /** No element of theirs anywhere in the window, nothing run and nothing asked of their server. */
 async function expectNothingOfTheirs() {
   const theirs = 'img, image, script:not([src]), style, iframe, form, input[name=key], [onerror], [onload], [onclick]'
-  expect(await orvane.page.locator('#root').locator(theirs).count()).toBe(0)
+  // The composer's glow brings style sheets of its own.
+  const found = await orvane.page.locator('#root').locator(theirs).allTextContents()
+  expect(found.filter((text) => !text.startsWith('@property --beam-'))).toEqual([])
   expect(await orvane.page.evaluate('window.stolen')).toBeUndefined()
   expect(asked.filter((url) => url.includes('evil'))).toEqual([])
 }
