@@ -127,7 +127,7 @@ test('a queued message remembers that its picture was lost, over any number of r
   await page.say(panel, 'like this')
   page.reload()
   const again = await page.open(panel.get().chatId)
-  again.addAttachments([PICTURE, { ...PICTURE, id: 'second' }])
+  again.addAttachments([PICTURE, PICTURE])
   await page.say(again, 'or these')
   page.reload()
   expect((await page.open(panel.get().chatId)).get().queued).toMatchObject([
