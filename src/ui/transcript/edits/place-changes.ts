@@ -1,5 +1,6 @@
 import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
+import { toolsOfCategory } from '../steps/categories.ts'
 import { toolOf } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
 
@@ -8,16 +9,7 @@ const CHANGE_TOOLS = {
   script: ['edit_script', 'deploy_layout_template'],
   luau: ['execute_luau'],
   instance: ['create_instance', 'update_instance', 'move_instance', 'delete_instance'],
-  asset: [
-    'insert_asset',
-    'upload_image',
-    'generate_model',
-    'generate_material',
-    'generate_texture',
-    'segment_mesh',
-    'blender_import',
-    'blender_upload_image',
-  ],
+  asset: toolsOfCategory('asset'),
   cloud: ['cloud_write'],
 }
 

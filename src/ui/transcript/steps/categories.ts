@@ -66,6 +66,8 @@ const TOOL_CATEGORY = new Map<string, ActionCategory>(
 
 export const categoryOf = (tool: string): ActionCategory => TOOL_CATEGORY.get(tool) ?? 'command'
 
+export const toolsOfCategory = (category: ActionCategory): readonly string[] => TOOLS[category]
+
 export const isDelegateCall = (row: LogEntry): boolean =>
   row.kind === 'tool-call' && categoryOf(toolOf(row)) === 'delegate'
 
