@@ -3,6 +3,7 @@ import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { createChance } from '../../src/shared/chance-fixture.ts'
 import type { ChatGroup } from '../../src/shared/chats.ts'
 import { startModel } from '../../stand-ins/model/model.ts'
+import type { ToolFault } from '../../stand-ins/studio/faults.ts'
 import { startStudio } from '../../stand-ins/studio/start-studio.ts'
 import { launchOrvane } from '../launch.ts'
 import { createAgent, QUESTION } from './agent.ts'
@@ -12,6 +13,8 @@ import { readingsIn, windowOf } from './window.ts'
 const { STORY_SEEDS = '1,2', STORY_STEPS = '16' } = process.env
 const STEPS_BETWEEN_CHECKS = 8
 const PATIENT = { timeout: 30_000, interval: 25 }
+
+const WRITING_TOOLS = ['multi_edit', 'execute_luau']
 
 const LIST_THINGS = `local names = {}
 for _, one in game:GetDescendants() do table.insert(names, one.Name:match("^Thing%d+$")) end
@@ -29,6 +32,7 @@ async function startStory(seed: number) {
   let orvane = await launchOrvane({ env })
   let window = windowOf(orvane.page)
   let wishes = 0
+  let studioIsDoneAt = 0
   onTestFinished(async () => {
     await orvane.kill()
     await Promise.all([model.stop(), studio.close()])
@@ -60,10 +64,29 @@ async function startStory(seed: number) {
     await window.press('Got it')
   }
 
-  async function approve(fault = {}) {
+  /** Sends messages until the agent wants to change something. */
+  async function untilCard() {
     await untilItWaits()
-    for (const tool of ['multi_edit', 'execute_luau']) studio.faults.tools[tool] = { ...fault, times: 1 }
-    await window.press(/^Approve/)
+    for (let tries = 0; tries < 5 && !(await window.has(/^Approve/)); tries += 1) {
+      await say()
+      await sleep(100)
+      await untilItWaits()
+    }
+  }
+
+  /** With a fault, it returns once the change has reached Studio. */
+  async function approve(fault?: ToolFault) {
+    await (fault ? untilCard() : untilItWaits())
+    const { tools } = studio.faults
+    for (const tool of fault ? WRITING_TOOLS : []) tools[tool] = { ...fault, times: 1 }
+    if (!(await window.press(/^Approve/)) || !fault) return
+    // An edit may be refused before it is written.
+    const pressedAt = Date.now()
+    await until(
+      async () => WRITING_TOOLS.some((tool) => !tools[tool]) || !(await isRunning()) || Date.now() - pressedAt > 2000,
+    )
+    studio.faults.tools = {}
+    studioIsDoneAt = Math.max(studioIsDoneAt, Date.now() + (fault.delayMs ?? 0))
   }
 
   async function stop() {
@@ -88,20 +111,13 @@ async function startStory(seed: number) {
     }
   const steps: Record<string, [weight: number, step: () => Promise<unknown>]> = {
     'send or queue': [6, say],
-    approve: [5, approve],
+    approve: [5, () => approve()],
     'approve to the end': [3, () => until(async () => !(await window.press(/^Approve/)) && !(await isRunning()))],
-    reject: [1, inTurn(untilItWaits, () => window.press(/^Reject/))],
+    reject: [1, inTurn(untilCard, () => window.press(/^Reject/))],
     stop: [2, stop],
-    'stop at a card': [1, inTurn(untilItWaits, stop)],
-    'stop while Studio is slow': [
-      2,
-      inTurn(
-        () => approve({ delayMs: chance.is(0.8) ? 400 : 2500 }),
-        () => sleep(100),
-        stop,
-      ),
-    ],
-    'queue and stop': [2, inTurn(untilItWaits, () => approve({ delayMs: 400 }), say, stop)],
+    'stop at a card': [1, inTurn(untilCard, stop)],
+    'stop while Studio is slow': [3, inTurn(() => approve({ delayMs: chance.is(0.8) ? 400 : 2500 }), stop)],
+    'queue and stop': [2, inTurn(() => approve({ delayMs: 400 }), say, stop)],
     'send now': [1, inTurn(say, () => window.press(/^(Stop and send|Send) now$/))],
     retry: [2, () => window.press('Retry')],
     undo: [2, inTurn(rest, () => window.undo(chance.is(0.7)))],
@@ -117,7 +133,7 @@ async function startStory(seed: number) {
     'quit and restart': [
       1,
       async () => {
-        if (chance.is(0.7)) await (chance.is(0.5) ? untilItWaits() : approve({ delayMs: 400 }))
+        if (chance.is(0.7)) await (chance.is(0.5) ? untilCard() : approve({ delayMs: 400 }))
         await orvane.quit()
         orvane = await launchOrvane({ env, dataFolder: orvane.dataFolder })
         window = windowOf(orvane.page)
@@ -156,6 +172,7 @@ async function startStory(seed: number) {
       await reload()
       await expect.poll(window.read, { ...PATIENT, timeout: 10_000 }).toBe(live)
 
+      await sleep(Math.max(0, studioIsDoneAt - Date.now()))
       const things = (await studio.run(LIST_THINGS)).split(' ')
       const untrue = [...readingsIn(live)].filter(
         ([name, reading]) => reading !== 'unknown' && things.includes(name) !== (reading === 'done'),

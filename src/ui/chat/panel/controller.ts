@@ -189,8 +189,9 @@ export function createChatController(options: ChatControllerOptions) {
   const rules = createStandingRules([
     {
       dependencies: () => [run.state.get().activeRunId],
-      run() {
-        live.clear()
+      run(before) {
+        // A run that was joined has just been told what it is writing.
+        if (before?.[0] !== undefined) live.clear()
         time.reset(log.rows()[0]?.createdAt ?? Date.now())
       },
     },

@@ -102,3 +102,18 @@ test('a page that was loaded anew shows the run that goes on, and Stop keeps its
   const again = await page.open(run.chatId)
   expect(again.get().busy).toBe(false)
 })
+
+test('a reply that streams while its chat is being read is shown from its beginning', async () => {
+  const page = startPage()
+  await page.say(await page.open(), 'go')
+  const { agent, chatId = '', runId } = page.run()
+  page.main.answer({
+    'agent:joinRun'() {
+      agent.send({ type: 'text-start' }, { type: 'text-delta', text: 'One two' })
+      return { runId, seq: 0, unread: [] }
+    },
+  })
+  page.reload()
+  await page.after((await page.open(chatId)).stop)
+  expect(page.stored()).toEqual(['user: go', 'assistant: One two', 'system: Stopped'])
+})

@@ -73,8 +73,7 @@ function groupOf({ tool, result, playFailure }: ActionOp): 'settled' | 'failed' 
   const outcome = outcomeOf(result)
   if (outcome === 'never-run') return 'cancelled'
   if (outcome === 'unknown') return 'unknown'
-  const isRefusedSwitch = tool === 'enter_plan_mode' && outcome === 'failed'
-  return (showsAsFailed(tool, result?.toolError) && !playFailure) || isRefusedSwitch ? 'failed' : 'settled'
+  return showsAsFailed(tool, result?.toolError) && !playFailure ? 'failed' : 'settled'
 }
 
 function categoryClause(category: ActionCategory, ops: ActionOp[]): string {

@@ -62,6 +62,7 @@ test.each([
   ['edit_script', undefined, false],
   ['script_read', true, false],
   ['execute_luau', true, true],
+  ['enter_plan_mode', true, true],
 ])('%s with the error flag %s shows as failed: %s', (tool, toolError, shown) => {
   expect(showsAsFailed(tool, toolError)).toBe(shown)
 })

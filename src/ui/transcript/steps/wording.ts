@@ -245,11 +245,11 @@ export const attemptedAction = (verb: string): string => TENSES.get(verb)?.[1] ?
 export const failedActionVerb = (verb: string): string =>
   verb === 'Switched to' ? 'Skipped' : `Attempted ${attemptedAction(verb)}`
 
-/** Stored chats may hold calls of these. */
-const RETIRED_ATTEMPT_TOOLS = ['generate_mesh', 'generate_procedural_model']
+/** A switch that the user can decline, and two tools that only stored chats still hold. */
+const OTHER_ATTEMPT_TOOLS = ['enter_plan_mode', 'generate_mesh', 'generate_procedural_model']
 
 /** Its failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
-export const isRealAttemptTool = (tool: string): boolean => hasSideEffects(tool) || RETIRED_ATTEMPT_TOOLS.includes(tool)
+export const isRealAttemptTool = (tool: string): boolean => hasSideEffects(tool) || OTHER_ATTEMPT_TOOLS.includes(tool)
 
 export const showsAsFailed = (tool: string, toolError?: boolean): boolean =>
   toolError === true && isRealAttemptTool(tool)
