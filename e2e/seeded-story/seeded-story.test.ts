@@ -186,6 +186,8 @@ async function startStory(seed: number) {
       const known = wishesIn(JSON.stringify(model.requests.at(-1)?.messages))
       const shown = wishesIn(await window.read())
       expect(known, live).toEqual(shown.filter((wish) => known.includes(wish)))
+      const answered = (await window.read()).match(/wish\d+(?= what do you remember\? All of it)/g)
+      expect(known, 'the agent has lost its session').toEqual(expect.arrayContaining(answered ?? []))
     },
   }
 }

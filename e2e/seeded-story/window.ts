@@ -9,6 +9,8 @@ const pressIfThere = (buttons: Locator): Promise<boolean> =>
     return button !== undefined
   })
 
+const CLOCK_TIMES = /(?:\d+m )?<?\b\d+(?:\.\d)?m?s\b|just now|\d+m ago/gi
+
 export function windowOf(page: Page) {
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
   const log = page.getByRole('log', { name: 'Conversation' })
@@ -54,8 +56,8 @@ export function windowOf(page: Page) {
       })
       while (await pressIfThere(folded));
       const [notice = ''] = await log.getByRole('alert').allInnerTexts()
-      const text = (await log.allInnerTexts()).join().replace(notice, '').trim()
-      return text.replace(/\s+/g, ' ').replace(/(?:\d+m )?<?\b\d+(?:\.\d)?m?s\b|just now|\d+m ago/gi, '…')
+      const text = (await log.allInnerTexts()).join().replace(notice, '')
+      return text.replace(CLOCK_TIMES, '').replace(/\s+/g, ' ').trim()
     },
   }
 }

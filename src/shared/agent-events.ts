@@ -19,6 +19,13 @@ export interface RunMeter {
   dollarsSdkEstimate: number | null
 }
 
+/** Where in its session a run ended that was stopped or failed. */
+export interface EarlyEnd {
+  chainUuid?: string
+  /** Behind that entry the session may hold a message that the chat does not show as read. */
+  hasUnreadMessages?: true
+}
+
 /** One event of a run's stream. The last one is "done", "stopped" or "error"; an "error" may be followed by "done". */
 export type AgentEvent =
   | { type: 'session'; sessionId: string }
@@ -45,13 +52,8 @@ export type AgentEvent =
       outcomeUnknown?: true
     }
   | { type: 'waiting'; reason: 'provider' | 'network' | 'startup' }
-  | { type: 'error'; message: string; reason?: 'no-progress' | 'disconnect'; chainUuid?: string }
-  | {
-      type: 'stopped'
-      chainUuid?: string
-      /** Behind that entry the session may hold a message that the user gets back. */
-      hasUnreadMessages?: true
-    }
+  | ({ type: 'error'; message: string; reason?: 'no-progress' | 'disconnect' } & EarlyEnd)
+  | ({ type: 'stopped' } & EarlyEnd)
   | {
       type: 'done'
       finalText: string

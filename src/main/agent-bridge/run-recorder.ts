@@ -1,4 +1,4 @@
-import type { MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
+import type { EarlyEnd, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
 import {
   type AppendMessageRequest,
   type ChatMessage,
@@ -56,7 +56,8 @@ export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, cha
       await append({ role: 'system', text })
     }
 
-    async function setChainUuid(chainUuid?: string) {
+    async function storeResumePoint({ chainUuid, hasUnreadMessages }: EarlyEnd) {
+      if (hasUnreadMessages) await chats.setAgentSessionId(chatId, chat?.agentSessionId ?? null, chainUuid)
       const row = lastRow((message) => message.role === 'user' && message.runId === runId)
       if (row && chainUuid) await chats.setMessageChainUuid(chatId, row.id, chainUuid)
     }
@@ -109,14 +110,13 @@ export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, cha
 
       case 'stopped':
         await markCutOff(RUN_STOPPED)
-        if (event.hasUnreadMessages) await chats.setAgentSessionId(chatId, chat.agentSessionId ?? null, event.chainUuid)
-        return setChainUuid(event.chainUuid)
+        return storeResumePoint(event)
       case 'error':
         if (event.reason === 'disconnect') await markCutOff(RUN_DISCONNECTED)
         await append({ role: 'error', text: event.message, rawError: event.message, retryTask: task, runId })
-        return setChainUuid(event.chainUuid)
+        return storeResumePoint(event)
       case 'done':
-        return setChainUuid(event.chainUuid)
+        return storeResumePoint(event)
       default:
         // The others change only what is on screen.
         return

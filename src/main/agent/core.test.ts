@@ -333,6 +333,16 @@ test('a message that waits for the next step at a stop is not sent', async () =>
   expect(events.at(-1)).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
 })
 
+test('a message that the failed request held counts as read, so that it is not sent again', async () => {
+  const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
+  await heard('review-requested')
+  core.runs.say('run', 'Make it red', false)
+  core.cards.reject(core.cards.pending('c')?.toolUseID ?? '')
+  await ended
+  expect(lastRequest()).toContain('Make it red')
+  expect(events.slice(-3).map(({ type }) => type)).toEqual(['user-message-consumed', 'error', 'done'])
+})
+
 test('a pick that nobody answers takes the recommended asset', async () => {
   const pick = { candidates: [{ asset_id: 1 }, { asset_id: 2, name: 'Elm' }], recommended_asset_id: 2 }
   const ended = run([{ calls: [{ name: 'mcp__orvane__pick_asset', input: pick }] }, { text: 'Fine.' }])

@@ -48,6 +48,7 @@ export interface RunsOptions {
 /** What a run can be told while it works. */
 interface RunControls {
   conversation: Conversation
+  noteUserMessage(): void
   subagents: Subagents
   query?: Query
 }
@@ -89,6 +90,7 @@ export function createRuns(options: RunsOptions) {
     run: ActiveRun,
     request: AgentRunRequest,
     reader: RunReader,
+    conversation: Conversation,
     send: (event: AgentEvent) => void,
   ): Promise<RunMeter | undefined> {
     const { task, sessionId, resumeAt, chatId } = request
@@ -125,7 +127,8 @@ export function createRuns(options: RunsOptions) {
       trackCall: calls.track,
     })
     const control: RunControls = {
-      conversation: createConversation({ onMessage: tools.noteUserMessage }),
+      conversation,
+      noteUserMessage: tools.noteUserMessage,
       subagents,
     }
     controls.set(run.id, control)
@@ -178,7 +181,7 @@ export function createRuns(options: RunsOptions) {
     turn.commit()
     switch (end.type) {
       case 'stopped':
-        send(stopped(run, control.conversation.hasUnannounced()))
+        send(stopped(run))
         return
       case 'failed':
         send({ type: 'error', message: end.message, ...(end.reason && { reason: end.reason }) })
@@ -204,10 +207,14 @@ export function createRuns(options: RunsOptions) {
      */
     async run(request: AgentRunRequest, deliver: (event: AgentEvent) => void): Promise<RunMeter | null> {
       const reader = createRunReader()
+      const conversation = createConversation({
+        onMessage: () => controls.get(request.runId as RunId)?.noteUserMessage(),
+      })
       /** However a run ends, a later one can be resumed from where it did. */
       function send(event: AgentEvent) {
         const { chainUuid } = reader
-        deliver(chainUuid && (event.type === 'stopped' || event.type === 'error') ? { ...event, chainUuid } : event)
+        if (!chainUuid || (event.type !== 'stopped' && event.type !== 'error')) return deliver(event)
+        deliver({ ...event, chainUuid, ...(conversation.hasUnannounced() && { hasUnreadMessages: true }) })
       }
       if (request.allowWithoutStudio && !state.studio) await link.connect()
       const refusal = runRefusal(state, request, request.provider ?? options.provider())
@@ -217,7 +224,7 @@ export function createRuns(options: RunsOptions) {
       }
       const run = register(request)
       try {
-        const meter = await work(run, { ...request, model: request.model.trim() }, reader, send)
+        const meter = await work(run, { ...request, model: request.model.trim() }, reader, conversation, send)
         if (meter) return meter
       } catch (error) {
         console.error('[agent] run failed', { runId: run.id, error })
@@ -241,11 +248,11 @@ export function createRuns(options: RunsOptions) {
 
 export type Runs = ReturnType<typeof createRuns>
 
-const stopped = (run: ActiveRun, hasUnreadMessages = false): AgentEvent =>
+const stopped = (run: ActiveRun): AgentEvent =>
   stopReason(run) === 'disconnect'
     ? {
         type: 'error',
         message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
         reason: 'disconnect',
       }
-    : { type: 'stopped', ...(hasUnreadMessages && { hasUnreadMessages }) }
+    : { type: 'stopped' }

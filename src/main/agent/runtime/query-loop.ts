@@ -168,12 +168,17 @@ export async function runQueries({
       // Work that waits for a provider who may come back is continued like any other.
       if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitsModel))) {
         hasFailed = true
+        // The request that failed held these, so they are in the session.
+        const count = conversation.takeUnannounced()
+        if (count > 0) send({ type: 'user-message-consumed', count })
         send({ type: 'error', message: failureMessage(news, reader.providerError) })
       }
       outcome.usage = news.usage
       outcome.costDollars = news.costDollars
       outcome.turns += news.turns
       outcome.durationMs += news.durationMs
+      // The runtime would go on with the queued messages, while the chat sends them as a new run.
+      if (hasFailed && conversation.hasUnannounced()) return { type: 'over', isComplete: true }
     }
 
     function afterError(error: unknown): QueryEnd {

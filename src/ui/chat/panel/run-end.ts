@@ -36,7 +36,7 @@ export function runEndEvents(options: RunEndOptions) {
   }
 
   return {
-    error({ message, reason, chainUuid }, runId) {
+    error({ message, reason, chainUuid, hasUnreadMessages }, runId) {
       const turn = turnOf(runId)
       log.dropRepliesOf(message)
       session.failed(message, reason)
@@ -51,6 +51,7 @@ export function runEndEvents(options: RunEndOptions) {
       }
       problems.record(message, turn)
       log.setChainUuid(runId, chainUuid)
+      if (hasUnreadMessages) session.resumeFrom(chainUuid)
       run.end()
     },
 
