@@ -21,22 +21,26 @@ const processes = () =>
 const descendantsOf = (pid: number | undefined, all = processes()): typeof all =>
   all.filter(({ parent }) => parent === pid).flatMap((child) => [child, ...descendantsOf(child.pid, all)])
 
-test('killed in mid-run, the application leaves no process and asks the model no more', async () => {
-  // The launcher's own model ends with the application, and would miss later requests.
-  const model = await startModel()
-  onTestFinished(() => void model.stop())
-  const orvane = await launchForTest({ env: { ANTHROPIC_BASE_URL: model.url } })
-  const read = { calls: [{ name: 'mcp__orvane__game_tree', input: {} }] }
-  model.script([read, { ...read, text: 'I look once more. '.repeat(20), pieceMs: 50 }, ...Array(20).fill(read)])
-  await (await startRun(orvane)).next('text-delta')
-  const started = descendantsOf(orvane.pid)
-  expect(started.some(({ name }) => name?.endsWith('claude'))).toBe(true)
+// Windows has no `ps`.
+test.skipIf(process.platform === 'win32')(
+  'a crash in mid-run leaves no process and no further model call',
+  async () => {
+    // The launcher's own model ends with the application, and would miss later requests.
+    const model = await startModel()
+    onTestFinished(() => void model.stop())
+    const orvane = await launchForTest({ env: { ANTHROPIC_BASE_URL: model.url } })
+    const read = { calls: [{ name: 'mcp__orvane__game_tree', input: {} }] }
+    model.script([read, { ...read, text: 'I look once more. '.repeat(20), pieceMs: 50 }, ...Array(20).fill(read)])
+    await (await startRun(orvane)).next('text-delta')
+    const started = descendantsOf(orvane.pid)
+    expect(started.some(({ name }) => name?.endsWith('claude'))).toBe(true)
 
-  await orvane.kill()
-  const left = () => processes().filter(({ pid }) => started.some((one) => one.pid === pid))
-  await expect.poll(left, PATIENT).toEqual([])
-  expect(model.requests).toHaveLength(2)
-})
+    await orvane.kill()
+    const left = () => processes().filter(({ pid }) => started.some((one) => one.pid === pid))
+    await expect.poll(left, PATIENT).toEqual([])
+    expect(model.requests).toHaveLength(2)
+  },
+)
 
 test('the scripts of a playtest that a crash cut off are removed once Studio is idle again', async () => {
   const studio = await startStudio()

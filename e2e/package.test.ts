@@ -48,42 +48,48 @@ async function packForMac(): Promise<string> {
 }
 
 // electron-builder packs for macOS on no Windows machine.
-test.skipIf(process.platform === 'win32')('the package holds all that Orvane needs and nothing else', async () => {
-  const contents = await packForMac()
-  const resourcesPath = join(contents, 'Resources')
-  const app = join(data.path(), 'extracted')
-  extractAll(join(resourcesPath, 'app.asar'), app)
+test.skipIf(process.platform === 'win32')(
+  'the package holds all that Orvane needs and nothing else',
+  async () => {
+    const contents = await packForMac()
+    const resourcesPath = join(contents, 'Resources')
+    const app = join(data.path(), 'extracted')
+    extractAll(join(resourcesPath, 'app.asar'), app)
 
-  expect(readFileSync(join(contents, 'Info.plist'), 'utf8')).toMatch(/URLSchemes<\/key>\s*<array>\s*<string>tesselyn</)
-  expect(readdirSync(app).sort()).toEqual(['content', 'dist', 'node_modules', 'package.json'])
-  expect(existsSync(join(app, 'node_modules/react'))).toBe(false)
+    expect(readFileSync(join(contents, 'Info.plist'), 'utf8')).toMatch(
+      /URLSchemes<\/key>\s*<array>\s*<string>tesselyn</,
+    )
+    expect(readdirSync(app).sort()).toEqual(['content', 'dist', 'node_modules', 'package.json'])
+    expect(existsSync(join(app, 'node_modules/react'))).toBe(false)
 
-  const { main } = JSON.parse(readFileSync(join(app, 'package.json'), 'utf8'))
-  for (const file of [main, 'dist/bridge/preload.cjs']) accessSync(join(app, file))
-  for (const [packed, source] of [
-    ['content', 'content'],
-    ['dist/page', 'dist/page'],
-    ['dist/main/luau', 'src/main/blender/luau'],
-    ['dist/main/adapter', 'src/main/blender/adapter'],
-  ] as const) {
-    expect(filesIn(join(app, packed))).toEqual(filesIn(join(CHECKOUT, source)))
-  }
+    const { main } = JSON.parse(readFileSync(join(app, 'package.json'), 'utf8'))
+    for (const file of [main, 'dist/bridge/preload.cjs']) accessSync(join(app, file))
+    for (const [packed, source] of [
+      ['content', 'content'],
+      ['dist/page', 'dist/page'],
+      ['dist/main/luau', 'src/main/blender/luau'],
+      ['dist/main/adapter', 'src/main/blender/adapter'],
+    ] as const) {
+      expect(filesIn(join(app, packed))).toEqual(filesIn(join(CHECKOUT, source)))
+    }
 
-  const analyser = resolveLuauLspResources({ env: {}, resourcesPath, applicationFolder: app })
-  expect(analyser).toMatchObject({ found: true, lacksDefinitions: false })
-  const runtime = findRuntimeProgram({ locate: (file) => join(resourcesPath, 'app.asar/node_modules', file) }) ?? ''
-  for (const program of [analyser.binPath, runtime]) accessSync(program, constants.X_OK)
-  expect(relative(resourcesPath, runtime)).toMatch(/^app\.asar\.unpacked/)
+    const analyser = resolveLuauLspResources({ env: {}, resourcesPath, applicationFolder: app })
+    expect(analyser).toMatchObject({ found: true, lacksDefinitions: false })
+    const runtime = findRuntimeProgram({ locate: (file) => join(resourcesPath, 'app.asar/node_modules', file) }) ?? ''
+    for (const program of [analyser.binPath, runtime]) accessSync(program, constants.X_OK)
+    expect(relative(resourcesPath, runtime)).toMatch(/^app\.asar\.unpacked/)
 
-  // Every library that the main process names must load from the package alone.
-  const code = readdirSync(join(app, 'dist/main'))
-    .filter((file) => /\.[cm]?js$/.test(file))
-    .map((file) => readFileSync(join(app, 'dist/main', file), 'utf8'))
-  const named = code.flatMap((text) => [
-    ...text.matchAll(/(?:^import .*from |\b(?:import|require)\()"([\w@][^":]*)"/gm),
-  ])
-  const libraries = [...new Set(named.map(([, name]) => name))].filter((name) => name !== 'electron')
-  expect(libraries).toEqual(expect.arrayContaining(['zod', 'sharp', 'gifenc']))
-  const script = libraries.map((name) => `import '${name}'`).join('\n')
-  execFileSync(process.execPath, ['--input-type=module', '-e', script], { cwd: app, env: {} })
-})
+    // Every library that the main process names must load from the package alone.
+    const code = readdirSync(join(app, 'dist/main'))
+      .filter((file) => /\.[cm]?js$/.test(file))
+      .map((file) => readFileSync(join(app, 'dist/main', file), 'utf8'))
+    const named = code.flatMap((text) => [
+      ...text.matchAll(/(?:^import .*from |\b(?:import|require)\()"([\w@][^":]*)"/gm),
+    ])
+    const libraries = [...new Set(named.map(([, name]) => name))].filter((name) => name !== 'electron')
+    expect(libraries).toEqual(expect.arrayContaining(['zod', 'sharp', 'gifenc']))
+    const script = libraries.map((name) => `import '${name}'`).join('\n')
+    execFileSync(process.execPath, ['--input-type=module', '-e', script], { cwd: app, env: {} })
+  },
+  900_000,
+)

@@ -3,8 +3,9 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
+import { findOnPath } from '../src/platform/chromium/programs.ts'
 import { needBlender } from './need-blender.ts'
-import { needBrowser } from './need-browser.ts'
+import { installPackage, needBrowser } from './need-browser.ts'
 import { needNetcat } from './need-netcat.ts'
 import { UNIX_ONLY_TESTS } from './unix-only-tests.ts'
 
@@ -31,6 +32,7 @@ if (!needBlender()) {
   if (process.env.CI) process.exit(1)
 }
 needNetcat()
+if (!findOnPath(['ps'])) installPackage('procps', 'ps')
 let passed = 0
 let failed = 0
 

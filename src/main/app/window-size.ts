@@ -36,6 +36,7 @@ export function growToWorkingArea(shell: Shell, window: ShellWindow): void {
   const target = shell.displays.workAreaFor(current)
   window.setResizable(true)
   if (window.hasOuterTitleBar) {
+    if (window.isMaximized()) return
     // Bounds as large as the work area would push that bar off the screen. These are the ones it is restored to.
     const size = { width: Math.min(FULL_SIZE.width, target.width), height: Math.min(FULL_SIZE.height, target.height) }
     window.setMinimumSize(FULL_MIN)
