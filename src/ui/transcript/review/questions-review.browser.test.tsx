@@ -101,7 +101,8 @@ test('what is not meant for the card does not answer it', async () => {
   await page.getByLabelText('Composer').click()
   await press()
 
-  noteComposerKeystroke()
+  // Still typing, however long the keys take to arrive.
+  noteComposerKeystroke(Number.POSITIVE_INFINITY)
   page.getByLabelText('Composer').element().blur()
   await press()
   noteComposerKeystroke(0)
