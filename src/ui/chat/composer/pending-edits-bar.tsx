@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { readAutoKeep, usePref } from '../../base/prefs.ts'
 import { useFields, useStore } from '../../base/store.ts'
-import { EditDiffPeek } from '../../transcript/edits/edit-diff-peek.tsx'
 import { groupEditPeeks } from '../../transcript/edits/pending-edits.ts'
+import { EditDiffPeek } from '../lazy-transcript.ts'
 import type { ChatController } from '../panel/controller.ts'
 
 /** What the agent changed, to be kept or undone once it rests. */

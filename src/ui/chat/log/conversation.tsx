@@ -34,7 +34,7 @@ const parkedPlanId = ({ review }: ChatPanelState) => (review?.review.kind === 'p
 const parkedCallId = ({ review }: ChatPanelState) =>
   review && review.review.kind !== 'plan' && review.review.kind !== 'asset-pick' ? review.toolUseID : undefined
 
-interface ConversationProps {
+export interface ConversationProps {
   panel: ChatController
   // These stay the same.
   onPickNextStep: (task: string) => void

@@ -9,7 +9,7 @@ import { CodeView } from './code-view.tsx'
 import styles from './edit-diff-peek.module.css'
 import type { PendingEditGroup } from './pending-edits.ts'
 
-interface EditDiffPeekProps {
+export interface EditDiffPeekProps {
   /** One a script. */
   groups: readonly PendingEditGroup[]
   disabled: boolean

@@ -6,7 +6,7 @@ import { CopyButton } from './copy-button.tsx'
 import { spellOutDirectionMarks } from './direction-marks.ts'
 import { resolveFenceLanguage, useHighlighted } from './highlight.ts'
 
-interface CodeFenceProps {
+export interface CodeFenceProps {
   /** As it was written after the opening marks. */
   lang: string
   body: string

@@ -3,7 +3,7 @@ import { SubagentsPanelBody, type SubagentsPanelProps } from '../subagents/subag
 import { PlanArtifactView, type PlanArtifactViewProps } from './plan-view.tsx'
 import styles from './rail.module.css'
 
-interface RightRailPanelProps extends PlanArtifactViewProps, SubagentsPanelProps {
+export interface RightRailPanelProps extends PlanArtifactViewProps, SubagentsPanelProps {
   tab: RailTab
 }
 
