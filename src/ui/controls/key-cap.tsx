@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
 import { bindingParts } from '../base/keybindings.ts'
 import styles from './key-cap.module.css'
 
@@ -15,7 +15,9 @@ interface KeyCapsProps {
 export const KeyCaps = ({ keys, onAccent = false }: KeyCapsProps) => (
   <span className={styles.caps} data-on-accent={onAccent} aria-hidden>
     {keys.map((key) => (
-      <KeyCap key={key}>{key}</KeyCap>
+      <Fragment key={key}>
+        <KeyCap>{key}</KeyCap>{' '}
+      </Fragment>
     ))}
   </span>
 )

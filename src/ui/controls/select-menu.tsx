@@ -1,9 +1,10 @@
 import { Menu as Base } from '@base-ui/react/menu'
-import { Fragment, type ReactNode } from 'react'
+import { Fragment, type ReactNode, useId } from 'react'
 import { IconCheck, IconChevronDown } from '../base/icons.tsx'
 import menuStyles from './menu.module.css'
 import { type MenuPlace, MenuPopup } from './menu.tsx'
 import styles from './select-menu.module.css'
+import spokenStyles from './spoken.module.css'
 import { Tooltip } from './tooltip.tsx'
 
 export interface SelectMenuOption<Value extends string = string> {
@@ -64,10 +65,13 @@ export function SelectMenu<Value extends string>({
 }: SelectMenuProps<Value>) {
   const current = options.find((option) => option.value === value) ?? options[0]
   const head = options[0]?.group ? undefined : MENU_HEAD[kind]
+  const id = useId()
   const trigger = (
-    <Base.Trigger className={styles.trigger} data-kind={kind} aria-label={ariaLabel}>
+    <Base.Trigger id={id} className={styles.trigger} data-kind={kind} aria-describedby={`${id}-current`}>
       {triggerIcon ?? current?.icon}
-      <span className={styles.current}>{current?.label ?? value}</span>
+      <span id={`${id}-current`} className={styles.current}>
+        {current?.label ?? value}
+      </span>
       <IconChevronDown size={14} />
     </Base.Trigger>
   )
@@ -79,6 +83,10 @@ export function SelectMenu<Value extends string>({
   return (
     // The settings are a dialog, which holds the page still already.
     <Base.Root disabled={disabled} open={open} onOpenChange={onOpenChange} modal={kind !== 'settings'}>
+      {/* As with a native select: the label names the choice, and what is chosen is read after it. */}
+      <label htmlFor={id} className={spokenStyles.spoken}>
+        {ariaLabel}
+      </label>
       {triggerTooltip ? (
         <Tooltip label={triggerTooltip} side="top">
           {trigger}

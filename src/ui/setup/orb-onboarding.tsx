@@ -12,8 +12,8 @@ import { useStore } from '../base/store.ts'
 import { Badge } from '../controls/badge.tsx'
 import { Button } from '../controls/button.tsx'
 import { StepDots } from '../controls/step-dots.tsx'
-import { AgentWorkingOrb } from '../effects/orb/agent-working-orb.tsx'
 import type { OrbState } from '../effects/orb/states.ts'
+import { ThinkingOrb } from '../effects/orb/thinking-orb.tsx'
 import type { ConnectStepsDone, StudioFacts } from './connect-checklist.ts'
 import { ConnectSteps } from './connect-steps.tsx'
 import { LookPicker } from './look-picker.tsx'
@@ -63,9 +63,7 @@ export function OrbOnboarding({ look, studio, projectName, remote, onClose }: Or
     <Dialog.Root open onOpenChange={() => awaited !== 'signin' && onClose()} disablePointerDismissal>
       <Dialog.Portal>
         <Dialog.Popup className={styles.screen} aria-label="Set up Orvane" initialFocus={end}>
-          <div className={styles.orb}>
-            <AgentWorkingOrb state={awaited ? (AWAITING_ORB[awaited] ?? 'listening') : 'working'} />
-          </div>
+          <ThinkingOrb className={styles.orb} state={awaited ? (AWAITING_ORB[awaited] ?? 'listening') : 'working'} />
           <div className={styles.scroller}>
             <div className={styles.log} role="log">
               {entries.map(({ id, who, text }) => (

@@ -5,7 +5,7 @@ const stillness = new CSSStyleSheet()
 stillness.replaceSync('*, ::before, ::after { transition: none !important; animation-duration: 0s !important }')
 
 /** Everything in that part of the page that would shut somebody out, one line each. For page tests of any view. */
-export async function accessibilityFindings(part = 'html'): Promise<string[]> {
+export async function accessibilityFindings(part = 'html', { allRules = false } = {}): Promise<string[]> {
   // What is still fading in has no contrast yet.
   document.adoptedStyleSheets.push(stillness)
   const { violations } = await axe.run(
@@ -14,13 +14,13 @@ export async function accessibilityFindings(part = 'html'): Promise<string[]> {
     {
       rules: {
         // An open menu or dialog is a place of its own, outside the page's landmarks.
-        region: { enabled: false },
+        region: { enabled: allRules },
         // Every turn of a chat may have its plan or its answers.
-        'landmark-unique': { enabled: false },
+        'landmark-unique': { enabled: allRules },
         // What opens a choice is named for the choice, and shows what is chosen.
-        'label-content-name-mismatch': { enabled: false },
+        'label-content-name-mismatch': { enabled: allRules },
         // The browser itself makes whatever scrolls reachable by keyboard.
-        'scrollable-region-focusable': { enabled: false },
+        'scrollable-region-focusable': { enabled: allRules },
       },
     },
   )

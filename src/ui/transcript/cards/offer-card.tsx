@@ -54,7 +54,7 @@ function offerOf(install: BlenderInstallState): OfferProps {
   switch (install.state) {
     // The agent has told the user to look at a card.
     case 'unsupported':
-      return { text: install.reason }
+      return { text: `3D modeling is not available on this computer. ${install.reason}` }
     case 'ready':
       return { text: '3D modeling is on. Ask again and it will build it.' }
     case 'downloading':
