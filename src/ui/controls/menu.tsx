@@ -93,7 +93,8 @@ export function RowMenu<Row>({ menu, nextFocus, children }: RowMenuProps<Row>) {
       <MenuPopup
         anchor={point ? { getBoundingClientRect: () => new DOMRect(point.x, point.y) } : button}
         sideOffset={point ? 0 : undefined}
-        finalFocus={() => nextFocus?.() ?? button}
+        // A dialog that a choice has opened keeps the focus.
+        finalFocus={() => !document.activeElement?.closest('[role="dialog"]') && (nextFocus?.() ?? button)}
       >
         {children(row)}
       </MenuPopup>
