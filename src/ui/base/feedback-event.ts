@@ -1,5 +1,3 @@
-import { createStore } from './store.ts'
-
 export interface FeedbackRequest {
   rating?: 'up' | 'down'
   chatId?: string
@@ -7,9 +5,6 @@ export interface FeedbackRequest {
 }
 
 const EVENT = 'orvane-open-feedback'
-
-/** Whether the window has a feedback dialog. What would open it is offered only then. */
-export const feedbackDialog = createStore({ isThere: false })
 
 /** Opens the feedback dialog from anywhere in the window. */
 export const openFeedback = (request: FeedbackRequest = {}): void =>
@@ -19,9 +14,5 @@ export const openFeedback = (request: FeedbackRequest = {}): void =>
 export function onOpenFeedback(tell: (request: FeedbackRequest) => void): () => void {
   const hear = (event: Event) => tell((event as CustomEvent<FeedbackRequest | null>).detail ?? {})
   window.addEventListener(EVENT, hear)
-  feedbackDialog.set({ isThere: true })
-  return () => {
-    window.removeEventListener(EVENT, hear)
-    feedbackDialog.set({ isThere: false })
-  }
+  return () => window.removeEventListener(EVENT, hear)
 }

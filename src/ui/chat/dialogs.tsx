@@ -1,9 +1,9 @@
-import { type ReactNode, type RefObject, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { countOf } from '../../shared/text.ts'
 import { useFields } from '../base/store.ts'
 import { Button } from '../controls/button.tsx'
 import { AlertDialog } from '../controls/dialog.tsx'
-import { StudioConnectGuide } from '../setup/studio-connect-guide.tsx'
+import { NoInternetDialog, StudioConnectDialog } from '../setup/connect-dialogs.tsx'
 import { groupEditPeeks } from '../transcript/edits/pending-edits.ts'
 import { undoWarnings } from '../transcript/edits/place-changes.ts'
 import type { ChatController } from './panel/controller.ts'
@@ -29,50 +29,11 @@ function SendRefusals({ panel, field }: ChatDialogsProps) {
   const { noInternetOpen, offlineSendBlocked } = useFields(panel, 'noInternetOpen', 'offlineSendBlocked')
   return (
     <>
-      <Refusal
-        isOpen={noInternetOpen}
-        title="No internet connection"
-        description="Orvane needs the internet to work. Reconnect, then send again."
-        field={field}
-        onClose={panel.closeNoInternet}
-      />
-      <Refusal
-        isOpen={offlineSendBlocked > 0}
-        title="Connect Roblox Studio"
-        description="Orvane works inside an open place. Connect, then send again."
-        field={field}
-        onClose={panel.closeStudioConnect}
-      >
-        <StudioConnectGuide />
-      </Refusal>
+      <NoInternetDialog open={noInternetOpen} onClose={panel.closeNoInternet} finalFocus={field} />
+      <StudioConnectDialog open={offlineSendBlocked > 0} onClose={panel.closeStudioConnect} finalFocus={field} />
     </>
   )
 }
-
-interface RefusalProps extends Pick<ChatDialogsProps, 'field'> {
-  isOpen: boolean
-  title: string
-  description: string
-  onClose: () => void
-  children?: ReactNode
-}
-
-const Refusal = ({ isOpen, title, description, field, onClose, children }: RefusalProps) => (
-  <AlertDialog
-    open={isOpen}
-    onOpenChange={onClose}
-    finalFocus={field}
-    title={title}
-    description={description}
-    actions={
-      <Button kind="primary" onClick={onClose}>
-        Got it
-      </Button>
-    }
-  >
-    {children}
-  </AlertDialog>
-)
 
 /** What the undo takes back, and what it cannot. */
 function undoWords(panel: ChatController, { from, isForEdits }: UndoTarget): { title: string; description: string } {

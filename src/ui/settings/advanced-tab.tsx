@@ -26,13 +26,7 @@ export function AdvancedTab({ info, focusesKey, ...onboarding }: AdvancedTabProp
   const unpackaged = info?.isPackaged === false
   return (
     <>
-      {info?.appVersion && (
-        <SettingsSection title="About">
-          <SettingsRow label="Version">
-            <span className={styles.selectable}>{info.appVersion}</span>
-          </SettingsRow>
-        </SettingsSection>
-      )}
+      {info?.appVersion && <AppVersionSection version={info.appVersion} />}
       <ShortcutsSection />
       <TelemetryToggle />
       {(unpackaged || info?.mode === 'local') && (
@@ -45,6 +39,14 @@ export function AdvancedTab({ info, focusesKey, ...onboarding }: AdvancedTabProp
     </>
   )
 }
+
+const AppVersionSection = ({ version }: { version: string }) => (
+  <SettingsSection title="About">
+    <SettingsRow label="Version">
+      <span className={styles.selectable}>{version}</span>
+    </SettingsRow>
+  </SettingsSection>
+)
 
 const readTelemetry = () =>
   stackBridge()

@@ -15,6 +15,8 @@ import { Preview } from './preview.tsx'
 import { AUTONOMY_CHOICES, type Autonomy } from './setup-choices.ts'
 
 const SCREEN_LEAVE_MS = 260
+const screenLeaveMs = () => (prefersReducedMotion() ? 0 : SCREEN_LEAVE_MS)
+
 const AUTONOMY_OPTIONS = AUTONOMY_CHOICES.map(({ id, title }) => ({ value: id, label: title }))
 
 interface CustomizeScreenProps {
@@ -35,7 +37,7 @@ export function CustomizeScreen({ look, totalSteps, onDone }: CustomizeScreenPro
     if (isLeaving) return
     if (how === 'continue') reportStep('setup_look')
     setIsLeaving(true)
-    setTimeout(onDone, prefersReducedMotion() ? 0 : SCREEN_LEAVE_MS)
+    setTimeout(onDone, screenLeaveMs())
   }
 
   return (

@@ -25,6 +25,8 @@ function onFocusChange(listener: () => void) {
   return () => listeners.abort()
 }
 
+const useAppFocused = () => useSyncExternalStore(onFocusChange, isAppFocused)
+
 function useTimeout(isRunning: boolean, ms: number, onEnd: () => void) {
   const end = useEffectEvent(onEnd)
   useEffect(() => {
@@ -62,7 +64,7 @@ export function OnboardingCanvas({ studio, replay = false, onDone }: OnboardingC
   useEffect(() => reportOnboarding({ action: 'started' }), [])
   const [phase, setPhase] = useState<'checklist' | 'growing' | 'exit'>('checklist')
   const [isSkipped, setIsSkipped] = useState(false)
-  const isFocused = useSyncExternalStore(onFocusChange, isAppFocused)
+  const isFocused = useAppFocused()
   const live = useConnectSteps(studio)
   const revealed = useRevealed(live, isFocused && !isSkipped)
 

@@ -1,12 +1,12 @@
 import type { GalleryArea } from '../gallery/area.ts'
-import { Column, Frame, Row } from '../gallery/layout.tsx'
+import { Frame, Row } from '../gallery/layout.tsx'
 import { useAppearanceChoice } from '../gallery/look.ts'
 import { Opener } from '../gallery/opener.tsx'
 import { AccountGate } from './account-gate-screen.tsx'
+import { StudioConnectDialog } from './connect-dialogs.tsx'
 import { CustomizeScreen } from './customize-screen.tsx'
 import { OnboardingCanvas } from './onboarding-canvas.tsx'
 import { OrbOnboarding } from './orb-onboarding.tsx'
-import { StudioConnectGuide } from './studio-connect-guide.tsx'
 
 const NO_STUDIO = { connStatus: 'waiting' } as const
 
@@ -28,13 +28,9 @@ export const area: GalleryArea = {
   title: 'Set-up',
   cards: {
     ...Object.fromEntries(Object.entries(screens).map(([name, screen]) => [name, <Frame key={name}>{screen}</Frame>])),
-    'Connect guide': (
-      <Column>
-        <StudioConnectGuide />
-      </Column>
-    ),
-    'Conversational set-up': (
+    'Guide and conversation': (
       <Row>
+        <Opener label="Open the connect guide">{(close) => <StudioConnectDialog open onClose={close} />}</Opener>
         <Opener label="Start the conversation">{(close) => <Conversation onClose={close} />}</Opener>
       </Row>
     ),

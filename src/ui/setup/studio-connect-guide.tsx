@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { MEDIA_ORIGIN } from '../../shared/build-settings.ts'
-import { IconSparkle } from '../base/icons.tsx'
+import { IconStudioAssistant } from '../base/icons.tsx'
 import { Note } from '../controls/note.tsx'
 import styles from './studio-connect-guide.module.css'
 
@@ -57,7 +57,7 @@ export function McpHowToList({ lead, videoBase = STUDIO_ENABLE_VIDEO_BASE }: { l
       ) : (
         <ol className={styles.list}>
           <li>
-            Open <IconSparkle size={14} /> <strong>Assistant</strong> at the top right of the screen
+            Open <IconStudioAssistant size={14} /> <strong>Assistant</strong> at the top right of the screen
           </li>
           <li>
             Open the <strong>⋯</strong> menu at the top right of the assistant window

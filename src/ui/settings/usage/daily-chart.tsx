@@ -65,7 +65,7 @@ export function DailyChart({ daily, shown }: DailyChartProps) {
         ))}
         {hovered && hovered.count > 0 && <Tip {...hovered} centre={(hoveredIndex + 0.5) / columns.length} />}
       </div>
-      <div className={styles.days}>
+      <div className={styles.days} data-single={daily.length === 1}>
         <span>{daily[0] && shortDay(daily[0].day)}</span>
         <span>Today</span>
       </div>

@@ -54,6 +54,7 @@ function useUsageSummary(range: UsageRange) {
 export function UsageTab() {
   const [range, setRange] = useState<UsageRange>('30d')
   const { summary, hasFailed } = useUsageSummary(range)
+  // Stays until the next range has arrived, so that the page does not jump.
   const [lastShown, setLastShown] = useState(summary && { summary, range })
   if (summary && summary !== lastShown?.summary) setLastShown({ summary, range })
 
@@ -78,6 +79,13 @@ export function UsageTab() {
     </Tabs.Root>
   )
 }
+
+const Tile = ({ value, label }: { value: string; label: string }) => (
+  <div className={styles.tile}>
+    <dt>{label}</dt>
+    <dd>{value}</dd>
+  </div>
+)
 
 const UsageSkeleton = () => (
   <div className={styles.stack} aria-busy>
@@ -114,11 +122,8 @@ export function UsageReport({ summary, range }: { summary: UsageSummary; range: 
         </SettingsSection>
       )}
       <dl className={styles.tiles}>
-        {tilesOf(summary).map(({ label, value }) => (
-          <div key={label} className={styles.tile}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
+        {tilesOf(summary).map((tile) => (
+          <Tile key={tile.label} {...tile} />
         ))}
       </dl>
       <div className={styles.lists}>

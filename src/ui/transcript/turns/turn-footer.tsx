@@ -1,10 +1,9 @@
 import { useContext } from 'react'
 import { useSharedNow } from '../../base/clock.ts'
-import { feedbackDialog, openFeedback } from '../../base/feedback-event.ts'
+import { openFeedback } from '../../base/feedback-event.ts'
 import { IconThumbDown, IconThumbUp } from '../../base/icons.tsx'
 import { ModelLogo } from '../../base/model-logo.tsx'
 import { formatRelativeTime } from '../../base/relative-time.ts'
-import { useStore } from '../../base/store.ts'
 import { IconButton } from '../../controls/button.tsx'
 import { CopyButton } from '../message/copy-button.tsx'
 import { NearContext } from '../panel-context.ts'
@@ -25,22 +24,17 @@ export const TurnFooter = (props: TurnFooterProps) => (
 
 function Content({ copyText, createdAt, modelId, chatId }: TurnFooterProps) {
   const now = useSharedNow()
-  const canRate = useStore(feedbackDialog, ({ isThere }) => isThere)
   const rate = (rating: 'up' | 'down') => () => openFeedback({ rating, chatId, modelId })
   return (
     <>
       {modelId && <ModelLogo modelId={modelId} size={14} className={styles.model} />}
       <CopyButton text={copyText} />
-      {canRate && (
-        <>
-          <IconButton label="Good response" size="small" onClick={rate('up')}>
-            <IconThumbUp size={14} />
-          </IconButton>
-          <IconButton label="Not good" size="small" onClick={rate('down')}>
-            <IconThumbDown size={14} />
-          </IconButton>
-        </>
-      )}
+      <IconButton label="Good response" size="small" onClick={rate('up')}>
+        <IconThumbUp size={14} />
+      </IconButton>
+      <IconButton label="Not good" size="small" onClick={rate('down')}>
+        <IconThumbDown size={14} />
+      </IconButton>
       <time dateTime={new Date(createdAt).toISOString()}>{formatRelativeTime(createdAt, now)}</time>
     </>
   )

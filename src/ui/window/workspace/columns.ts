@@ -47,6 +47,7 @@ export function createColumns() {
   return {
     store,
     toggleSidebar: () => set({ sidebarCollapsed: !store.get().sidebarCollapsed }),
+    showSidebar: () => set({ sidebarCollapsed: false }),
     setSidebarWidth: (sidebarWidth: number) => set({ sidebarWidth }),
     setRailWidth: (railWidth: number) => set({ railWidth }),
     setRailTab: (railTab: RailTab) => set({ railTab }),

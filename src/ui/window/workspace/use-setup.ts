@@ -13,7 +13,7 @@ const signOut = () =>
     .catch((cause) => console.warn('[app] sign-out failed', cause))
 
 /** What a user goes through before the window can be used: the checklist, the customize screen, the account gate. */
-export function useSetup() {
+export function useSetup({ showSidebar }: { showSidebar: () => void }) {
   const mode = useStackInfo()?.mode
   const isSignedIn = useAuthState()?.status === 'signed-in'
   const { account } = useAccount()
@@ -56,6 +56,7 @@ export function useSetup() {
       setHasFinishedChecklist(true)
       setNextStep('customize')
       setIsReplay(false)
+      showSidebar()
       writePref('hasOnboarded', true)
     },
     finishCustomize: () => setNextStep('closing'),

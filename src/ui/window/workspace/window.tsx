@@ -52,7 +52,7 @@ export function WorkingWindow() {
   const appearance = useAppearance()
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
-  const setup = useSetup()
+  const setup = useSetup(columns)
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
