@@ -5,12 +5,6 @@ import { createStore, useStore } from '../base/store.ts'
 import { Button } from './button.tsx'
 import styles from './menu.module.css'
 
-/** Marks everything that opens as a menu, wherever in the document it is drawn. */
-const MENU_CLASS = 'dropdown-menu'
-
-export const isSelectMenuTarget = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest(`.${MENU_CLASS}`) !== null
-
 export interface MenuPlace {
   side?: 'top' | 'bottom' | 'left' | 'right'
   align?: 'start' | 'center' | 'end'
@@ -36,7 +30,7 @@ export const MenuPopup = ({
   children,
 }: MenuPopupProps) => (
   <Base.Portal>
-    <Base.Positioner className={MENU_CLASS} {...{ side, align, sideOffset, anchor }} collisionPadding={12}>
+    <Base.Positioner {...{ side, align, sideOffset, anchor }} collisionPadding={12}>
       <Base.Popup className={styles.popup} data-wide={wide || undefined} finalFocus={finalFocus}>
         {children}
       </Base.Popup>

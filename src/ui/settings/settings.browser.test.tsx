@@ -56,11 +56,16 @@ test.each([
   ['Advanced', 'Help improve Orvane', 'stack:setConsent'],
 ] as const)('%s: "%s" returns when the call fails', async (tab, name, channel) => {
   const app = await openTab(tab)
-  const call = Promise.withResolvers<never>()
-  app.answer({ [channel]: () => call.promise })
+  let reject: (cause: Error) => void = fail
+  app.answer({
+    [channel]: () =>
+      new Promise((_, rejectCall) => {
+        reject = rejectCall
+      }),
+  })
   await toggle(name).click()
   await expect.element(toggle(name)).not.toBeChecked()
-  call.reject(new Error('refused'))
+  reject(new Error('refused'))
   await expect.element(toggle(name)).toBeChecked()
 })
 
