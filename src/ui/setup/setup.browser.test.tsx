@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { readPref, writePref } from '../base/prefs.ts'
 import { accessibilityFindings } from '../testing/accessibility-fixture.ts'
@@ -56,6 +56,12 @@ test.each(['dark', 'light'])('the set-up is shown again, up to a Roblox account 
 })
 
 test('the conversational set-up is answered by keyboard and applies what is picked', async () => {
+  // With reduced motion the orb does not pause.
+  const ask = matchMedia.bind(window)
+  const media = vi
+    .spyOn(window, 'matchMedia')
+    .mockImplementation((query) => ask(query.includes('motion') ? 'all' : query))
+  onTestFinished(() => media.mockRestore())
   const app = createWindow()
   await app.show()
   await button('Customize').click()
