@@ -65,6 +65,7 @@ test('a select is chosen from by keyboard, also what it shows already', async ()
   await expect.element(page.getByRole('menuitemradio', { name: 'First' })).toHaveAttribute('aria-checked', 'true')
   expect(
     page
+      .getByRole('menu')
       .getByText(/^(Fast|Strong|Model)$/)
       .elements()
       .map((head) => head.textContent),
@@ -218,7 +219,7 @@ test('a card that never showed the hint leaves it for later', async () => {
 
 test('words in the composer go with a rejection', async () => {
   const { rerender } = await render(<Review />)
-  await expect.element(button('Approve')).toHaveTextContent('ApproveCtrlEnter')
+  await expect.element(button('Approve')).toHaveTextContent('ApproveCtrl Enter')
   await rerender(<Review hasRevisionNote />)
   await expect.element(button('Reject & Revise')).toBeVisible()
   await expect.element(button('Approve')).toHaveTextContent(/^Approve$/)

@@ -27,6 +27,9 @@ import { useConnectSteps } from './use-connect-steps.ts'
 const STUDIO_LABELS = { launch: 'Roblox Studio is open', connect: 'Connected to your place' }
 const AWAITING_ORB: Partial<Record<Step, OrbState>> = { studio: 'connecting', done: 'breathing' }
 
+/** At once: the dialog's own first focus comes a frame later, and would take it from the first widget. */
+const takeFocus = (screen: HTMLElement | null) => screen?.focus()
+
 interface OrbOnboardingProps {
   look: AppearanceChoice
   studio: StudioFacts
@@ -62,7 +65,7 @@ export function OrbOnboarding({ look, studio, projectName, remote, onClose }: Or
   return (
     <Dialog.Root open onOpenChange={() => awaited !== 'signin' && onClose()} disablePointerDismissal>
       <Dialog.Portal>
-        <Dialog.Popup className={styles.screen} aria-label="Set up Orvane" initialFocus={end}>
+        <Dialog.Popup className={styles.screen} aria-label="Set up Orvane" initialFocus={false} ref={takeFocus}>
           <ThinkingOrb className={styles.orb} state={awaited ? (AWAITING_ORB[awaited] ?? 'listening') : 'working'} />
           <div className={styles.scroller}>
             <div className={styles.log} role="log">
@@ -76,7 +79,7 @@ export function OrbOnboarding({ look, studio, projectName, remote, onClose }: Or
               ))}
               {isTyping && <span className={styles.typing} role="img" aria-label="Orvane is typing" />}
             </div>
-            <div ref={end} tabIndex={-1} className={styles.end}>
+            <div ref={end} className={styles.end}>
               {awaited && (
                 <Widget key={awaited} step={awaited} advance={conversation.advance} {...{ look, done, onClose }} />
               )}
@@ -102,10 +105,12 @@ interface WidgetProps extends Pick<OrbOnboardingProps, 'look' | 'onClose'> {
   advance: (answer: { reply: string; answer?: string }) => void
 }
 
-const focusFirstControl = (widget: HTMLElement | null) =>
-  widget
-    ?.querySelector<HTMLElement>('[role="radio"][aria-checked="true"], button:not([aria-expanded])')
-    ?.focus({ preventScroll: true })
+/** A frame later: a radio that is focused before its group knows it loses the arrow keys. */
+function focusFirstControl(widget: HTMLElement | null) {
+  const control = widget?.querySelector<HTMLElement>('[role="radio"][aria-checked="true"], button:not([aria-expanded])')
+  const frame = requestAnimationFrame(() => control?.focus({ preventScroll: true }))
+  return () => cancelAnimationFrame(frame)
+}
 
 /** What the awaited step is answered with. */
 function Widget({ step, look, done, advance, onClose }: WidgetProps) {
