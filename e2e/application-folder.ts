@@ -1,5 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DOWNLOAD_PAGE_URL, FEED_URL } from '../stand-ins/backend/releases.ts'
 import { PUBLIC_KEYS } from '../stand-ins/backend/signing.ts'
 import buildApplication from './build.ts'
 
@@ -24,7 +25,8 @@ export function layOutApplication(folder: string, version?: string): string {
   }
 
   const manifest = JSON.parse(readFileSync(join(CHECKOUT, 'package.json'), 'utf8'))
-  const own = { ...manifest, version: version ?? manifest.version, orvane: { updatePublicKeys: PUBLIC_KEYS } }
+  const orvane = { updatePublicKeys: PUBLIC_KEYS, updateFeedUrl: FEED_URL, downloadPageUrl: DOWNLOAD_PAGE_URL }
+  const own = { ...manifest, version: version ?? manifest.version, orvane }
   writeFileSync(join(folder, 'package.json'), JSON.stringify(own))
   return join(folder, 'dist/main/chromium.js')
 }

@@ -11,6 +11,7 @@ import type { AuthState } from '../src/shared/stack.ts'
 import { waitForCondition } from '../src/shared/timing.ts'
 import { startAnalytics } from '../stand-ins/backend/analytics.ts'
 import { ACCOUNTS_URL, startBackend } from '../stand-ins/backend/backend.ts'
+import { UPDATE_HOST } from '../stand-ins/backend/releases.ts'
 import { startModel } from '../stand-ins/model/model.ts'
 import { startStudio } from '../stand-ins/studio/start-studio.ts'
 import { startWeb } from '../stand-ins/web/web.ts'
@@ -107,6 +108,7 @@ export async function launchOrvane(options: LaunchOptions = {}) {
   } = options
   const [model, studio, analytics] = await Promise.all([startModel(), startStudio(), startAnalytics()])
   const [web, backend] = await Promise.all([startWeb({ modelUrl: model.url }), startBackend({ modelUrl: model.url })])
+  web.host(UPDATE_HOST, backend.releases.answer)
   const openedFile = join(mkdtempSync(join(tmpdir(), 'orvane-opened-')), 'addresses.txt')
   const app = startApplication({
     ...application,

@@ -1,5 +1,6 @@
 // Builds into dist/ what `npm start` and the installed application run.
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 
@@ -51,6 +52,11 @@ await Promise.all([
   build(pageScript('src/platform/chromium/page/page-objects.ts', 'page-objects.js', 'iife')),
   build(pageScript('src/platform/electron/preload.ts', 'preload.cjs', 'cjs')),
 ])
+// The name under which the backend can send users back to this page. The entry names all other files by their hashes.
+const pageHash = createHash('sha256')
+  .update(readFileSync(join(out, 'page/index.html')))
+  .digest('hex')
+writeFileSync(join(out, 'page/bundle.json'), JSON.stringify({ id: `r-${pageHash.slice(0, 12)}` }))
 // Read as files, from the folder of the code that reads them.
 for (const folder of ['adapter', 'luau'])
   cpSync(join('src/main/blender', folder), join(out, 'main', folder), { recursive: true })

@@ -17,6 +17,8 @@ export interface Shell {
   openExternal(url: string): Promise<void>
   /** Answers the index of the chosen button; closing the box chooses `cancelId`. */
   messageBox(box: MessageBox, window?: ShellWindow): Promise<number>
+  /** Loads the updater that installs releases from this feed. Only an installed application has one. */
+  readonly loadUpdater?: (feedUrl: string) => Promise<ShellUpdater>
 }
 
 export type Unsubscribe = () => void
@@ -242,6 +244,27 @@ export interface ShellPower {
 
 export interface ShellNetwork {
   isOnline(): boolean
+}
+
+export interface ShellUpdaterEvents {
+  checking: []
+  'not-available': []
+  /** The download starts by itself. */
+  available: [version: string]
+  progress: [percent: number]
+  /** The release is installed when the application quits. */
+  downloaded: [version: string]
+  cancelled: []
+  error: [message: string]
+}
+
+export interface ShellUpdater {
+  /** Settles when the feed has been read. A download goes on after that. */
+  check(): Promise<void>
+  on<Event extends keyof ShellUpdaterEvents>(
+    event: Event,
+    tell: (...news: ShellUpdaterEvents[Event]) => void,
+  ): Unsubscribe
 }
 
 export interface MessageBox {

@@ -5,6 +5,7 @@ import { fieldsOf, textOf } from '../../src/shared/outside-data.ts'
 import type { AuthUser, ChangelogEntry } from '../../src/shared/stack.ts'
 import { type Reply, startService, type WebRequest } from '../web/service.ts'
 import { createAccounts } from './accounts.ts'
+import { createReleases } from './releases.ts'
 import { signEnvelope } from './signing.ts'
 
 export const ACCOUNTS_URL = 'https://accounts.orvane.test'
@@ -36,6 +37,7 @@ function tagged(request: WebRequest, content: unknown, body: unknown): Reply {
 export async function startBackend({ modelUrl = 'http://127.0.0.1:9' } = {}) {
   const tokens = { session: [] as string[], refresh: [] as string[], run: [] as string[] }
   const accounts = createAccounts(tokens)
+  const releases = createReleases()
   const usedNonces = new Set<unknown>()
   /** The token of each run, by its id. */
   const runs = new Map<unknown, string>()
@@ -110,6 +112,7 @@ export async function startBackend({ modelUrl = 'http://127.0.0.1:9' } = {}) {
   }
 
   const { url, requests, script, stop } = await startService((request) => {
+    if (request.path.startsWith('/releases/')) return releases.answer(request)
     const name = `${request.method} ${request.path.replace(/^\/runs\/[^/]+\//, '/runs/*/')}`
     const fields = fieldsOf(request.body)
     const user = accounts.userOfSession(request.headers.authorization?.replace(/^Bearer /, ''))
@@ -125,6 +128,8 @@ export async function startBackend({ modelUrl = 'http://127.0.0.1:9' } = {}) {
     /** All tokens that were issued, oldest first. */
     tokens,
     ...accounts.controls,
+    /** Page bundles and the release feed. The launcher serves them as the update host. */
+    releases,
     /** The link with which the browser comes back from this sign-in page. */
     authorize: (signInPage: string) =>
       `tesselyn://auth?code=${randomUUID()}&nonce=${new URL(signInPage).searchParams.get('nonce')}`,

@@ -101,6 +101,9 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
       if (shell.windows.all().length === 0) open()
     },
     loadEntry,
+    reload() {
+      if (mainWindow) loadEntry(mainWindow)
+    },
   }
 }
 

@@ -13,6 +13,7 @@ import { createFirstUse } from '../stack/first-use.ts'
 import { wrapOpenExternal } from '../stack/open-external.ts'
 import { createStack } from '../stack/stack.ts'
 import { stackEnvFromDotenv } from '../stack/stack-env.ts'
+import { launchArmedSwap } from '../stack/updates/mac/swap-helper.ts'
 import { createUsageStore } from '../stores/usage-store.ts'
 import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
@@ -73,6 +74,8 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     openExternal,
     env: stackEnvFromDotenv(settings, process.env),
     hasLocalProviderKey: () => Boolean(resolveProviderEnv(settings).authToken || providerKey.readStoredApiKey()),
+    // After the answer to the page that asked for it has left.
+    requestReload: () => void setImmediate(() => mainWindow.reload()),
   })
 
   // The areas of the application.
@@ -128,6 +131,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
       { name: 'usage statistics', run: usage.flush },
       { name: 'chats and projects', run: chats.flush },
       { name: 'service stack', run: stackBridge.disposeStackBridge },
+      { name: 'update swap', run: launchArmedSwap },
     ],
   })
 

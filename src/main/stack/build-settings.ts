@@ -12,10 +12,15 @@ export function readBuildSettings(appPath: string) {
     apiBaseUrl: textOf(settings.apiBaseUrl),
     accountsUrl: textOf(settings.accountsUrl),
     updateFeedUrl: textOf(settings.updateFeedUrl),
+    downloadPageUrl: textOf(settings.downloadPageUrl),
     posthogHost: textOf(settings.posthogHost),
     posthogApiKey: textOf(settings.posthogApiKey),
     /** Raw Ed25519 keys in base64, by key id. They verify the configuration and page bundles. */
     updatePublicKeys: Object.fromEntries(entriesOf(settings.updatePublicKeys).map(([id, key]) => [id, textOf(key)])),
+    /** A raw Ed25519 key in base64. It verifies the zips with which a Mac updates itself from the feed's host. */
+    appUpdatePublicKey: textOf(settings.appUpdatePublicKey),
+    /** The build writes it beside the page. */
+    bundledRendererId: textOf(readRecordSync(join(appPath, 'dist', 'page', 'bundle.json')).id) || null,
   }
 }
 

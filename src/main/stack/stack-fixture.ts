@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import { startAnalytics } from '../../../stand-ins/backend/analytics.ts'
 import { ACCOUNTS_URL, type StandInBackend, startBackend } from '../../../stand-ins/backend/backend.ts'
+import { DOWNLOAD_PAGE_URL } from '../../../stand-ins/backend/releases.ts'
 import { PUBLIC_KEYS } from '../../../stand-ins/backend/signing.ts'
 import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
 import { createDeepLinks } from './account/deep-links.ts'
@@ -38,7 +39,13 @@ export async function startRemoteStack({
   const { appPath } = shell.app
   const dataFolder = shell.app.folder('userData')
   mkdirSync(appPath, { recursive: true })
-  const orvane = { apiBaseUrl: backend.url, accountsUrl: ACCOUNTS_URL, posthogHost: analytics.url }
+  const orvane = {
+    apiBaseUrl: backend.url,
+    accountsUrl: ACCOUNTS_URL,
+    posthogHost: analytics.url,
+    downloadPageUrl: DOWNLOAD_PAGE_URL,
+    updateFeedUrl: `${backend.url}/releases`,
+  }
   writeFileSync(join(appPath, 'package.json'), JSON.stringify({ orvane: { ...orvane, updatePublicKeys: PUBLIC_KEYS } }))
   prepare?.({ backend, dataFolder })
 
@@ -49,6 +56,7 @@ export async function startRemoteStack({
     openExternal: (url) => shell.openExternal(url),
     env: env ?? {},
     hasLocalProviderKey: () => hasLocalProviderKey,
+    requestReload() {},
   })
   onTestFinished(async () => {
     await stack.dispose()

@@ -25,6 +25,7 @@ function connect({
     openExternal: shell.openExternal,
     env: {},
     hasLocalProviderKey: () => false,
+    requestReload() {},
   })
   const bridge = registerStackBridge({ channels: createChannels(shell), app: shell.app, stack: { ...stack, ...parts } })
   return { shell, bridge, page: shell.desktop.openWindow().page.bridges.stackBridge }

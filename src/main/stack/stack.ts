@@ -34,6 +34,8 @@ export interface StackOptions {
   /** As set by the user; what a build brings along is added here. */
   env: StackEnv
   hasLocalProviderKey(): boolean
+  /** Loads the window's page anew, after a page bundle was applied. */
+  requestReload(): void
 }
 
 /** One step of the start. When it fails, the next is still taken. */
@@ -45,7 +47,7 @@ function step(name: string, action: () => unknown): void {
   }
 }
 
-function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, ...options }: StackOptions) {
+function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, requestReload, ...options }: StackOptions) {
   const { isPackaged, version: appVersion, appPath, platform } = shell.app
   const dataFolder = shell.app.folder('userData')
   const build = readBuildSettings(appPath)
@@ -90,7 +92,8 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, ...op
     hasLocalProviderKey,
     onUnauthorized: session.handleRejectedBearer,
   })
-  const updates = createUpdateWiring({ local, dataFolder, config, telemetry })
+  const feedUrl = env.TESSELYN_UPDATE_FEED_URL
+  const updates = createUpdateWiring({ shell, build, local, feedUrl, backend, config, telemetry, requestReload })
 
   function takeLink(url: string) {
     const roblox = parseRobloxCallback(url)
@@ -126,6 +129,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, ...op
     sessionRestoreSettled = true
     void config.refresh()
     step('start config polling', () => subscriptions.push(startConfigPolling(shell, config.refresh)))
+    step('start app updater', updates.startAppUpdater)
   })
 
   return {

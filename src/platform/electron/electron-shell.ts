@@ -3,6 +3,7 @@ import type * as Electron from 'electron'
 import { errorMessage } from '../../shared/outcome.ts'
 import { createEvents } from '../events.ts'
 import type { Shell, ShellAppEvents, ShellWindow, WebPage, WebPageEvents, WindowOptions } from '../shell.ts'
+import { wrapAutoUpdater } from './auto-updater.ts'
 import { createPageScheme, type PageScheme } from './page-scheme.ts'
 
 export interface ElectronShellOptions {
@@ -177,6 +178,11 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
     },
     network: { isOnline: () => net.isOnline() },
     openExternal: (url) => shell.openExternal(url),
+    async loadUpdater(feedUrl) {
+      // `autoUpdater` is a getter, which Node does not offer as a named export of a CommonJS module.
+      const { default: library } = await import('electron-updater')
+      return wrapAutoUpdater(library.autoUpdater, feedUrl)
+    },
     async messageBox(box, window) {
       const parent = window && windows.get(window)
       const options = { type: 'warning' as const, ...box }

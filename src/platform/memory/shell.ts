@@ -23,6 +23,7 @@ export interface MemoryShellOptions {
   hasDock?: boolean
   canNotify?: boolean
   canEncrypt?: boolean
+  loadUpdater?: Shell['loadUpdater']
 }
 
 export interface OpenBox extends MessageBox {
@@ -50,6 +51,7 @@ export const PLAIN_WINDOW: WindowOptions = {
 export function createMemoryShell({
   platform = 'linux',
   isPackaged = true,
+  loadUpdater,
   pageServer,
   version = '1.2.3',
   commandLine = [],
@@ -232,6 +234,7 @@ export function createMemoryShell({
       onResume: (tell) => changes.on('resume', tell),
     },
     network: { isOnline: () => desktop.isOnline },
+    loadUpdater,
     openExternal: async (url) => void desktop.opened.push(url),
     messageBox: (box, window) =>
       new Promise((choose, fail) => {

@@ -57,6 +57,7 @@ function readCache({ cachePath, publicKeys }: ConfigStoreOptions) {
 export function createConfigStore(options: ConfigStoreOptions) {
   const { backend, appVersion, publicKeys, cachePath } = options
   const listeners = createListeners<[ConfigSnapshot, ConfigStatus]>('[config] listener threw:')
+  const confirmations = createListeners<[]>('[config] listener threw:')
   const flight = createSingleFlight<void>()
   const outcome: Pick<ConfigStatus, 'lastFetchAtMs' | 'lastErrorAtMs' | 'lastError'> = {
     lastFetchAtMs: null,
@@ -93,7 +94,10 @@ export function createConfigStore(options: ConfigStoreOptions) {
 
   async function fetchConfig(): Promise<void> {
     const answer = await backend.get(`/config?app_version=${encodeURIComponent(appVersion)}`, { etag })
-    if (answer.ok === 'not-modified') return recordSuccess()
+    if (answer.ok === 'not-modified') {
+      recordSuccess()
+      return confirmations.notify()
+    }
     if (!answer.ok) return recordFailure(answer.error.message)
     const envelope = answer.data
     if (!isEnvelope(envelope)) return recordFailure('The config response was not in a shape this app understands.')
@@ -148,6 +152,8 @@ export function createConfigStore(options: ConfigStoreOptions) {
     status,
     versions,
     onChanged: listeners.add,
+    /** The backend answered that the configuration held here is still current. */
+    onConfirmed: confirmations.add,
     getPrompts: () => active.payload.prompts,
     getPromptAppendix: () => textOf(active.payload.prompt_appendix) || null,
     getSkills: () => active.payload.skills,

@@ -1,6 +1,6 @@
 import { isFilledText, isPositiveInteger } from '../../../shared/outside-data.ts'
 import { readRecordSync } from '../../stores/small-files.ts'
-import { clearActiveBundle, type RendererLayout, remove, writeNote, writeRefusedBundle } from './page-bundles.ts'
+import { clearActiveBundle, type RendererLayout, removeQuietly, writeNote, writeRefusedBundle } from './page-bundles.ts'
 
 const MAX_RENDERER_BOOT_ATTEMPTS = 3
 
@@ -63,7 +63,7 @@ export const markRendererMounted = (layout: RendererLayout): void => writeBootSt
 /** Tells of the last page that was given up, once. */
 export function takeRevertNotice(layout: RendererLayout): RevertNotice | null {
   const { bundleVersion, atMs } = readRecordSync(layout.revert)
-  remove(layout.revert)
+  removeQuietly(layout.revert)
   if (typeof bundleVersion !== 'string') return null
   return { bundleVersion, atMs: typeof atMs === 'number' ? atMs : 0 }
 }

@@ -59,7 +59,7 @@ export function writeNote(path: string, note: object, failure: string): void {
   }
 }
 
-export function remove(path: string): void {
+export function removeQuietly(path: string): void {
   try {
     rmSync(path, { recursive: true, force: true })
   } catch {
@@ -93,7 +93,7 @@ export const activeBundleForApp = (active: ActiveBundle | null, appVersion: stri
 export const writeActiveBundle = (layout: RendererLayout, active: ActiveBundle): void =>
   replaceFileSync(layout.active, JSON.stringify(active, null, 2))
 
-export const clearActiveBundle = (layout: RendererLayout): void => remove(layout.active)
+export const clearActiveBundle = (layout: RendererLayout): void => removeQuietly(layout.active)
 
 export const versionDir = (layout: RendererLayout, version: string): string | null =>
   isSafeVersionSegment(version) ? join(layout.versions, version) : null
@@ -115,7 +115,7 @@ export function listInstalledVersions(layout: RendererLayout): string[] {
 
 export function pruneVersions(layout: RendererLayout, keep: readonly string[]): void {
   for (const version of listInstalledVersions(layout)) {
-    if (!keep.includes(version)) remove(join(layout.versions, version))
+    if (!keep.includes(version)) removeQuietly(join(layout.versions, version))
   }
 }
 
@@ -128,4 +128,4 @@ export function readRefusedBundle(layout: RendererLayout): string | null {
 export const writeRefusedBundle = (layout: RendererLayout, bundleVersion: string): void =>
   writeNote(layout.refused, { bundleVersion }, '[updates] could not record refused renderer bundle:')
 
-export const clearRefusedBundle = (layout: RendererLayout): void => remove(layout.refused)
+export const clearRefusedBundle = (layout: RendererLayout): void => removeQuietly(layout.refused)

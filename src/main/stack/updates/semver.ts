@@ -52,3 +52,5 @@ export function compareSemver(a: unknown, b: unknown): Order | null {
 
 export const satisfiesMinimum = (appVersion: unknown, minAppVersion: unknown): boolean =>
   (compareSemver(appVersion, minAppVersion) ?? -1) >= 0
+
+export const isNewer = (version: unknown, than: unknown): boolean => compareSemver(version, than) === 1

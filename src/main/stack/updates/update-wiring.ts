@@ -1,46 +1,131 @@
+import type { Shell, Unsubscribe } from '../../../platform/shell.ts'
 import type { ActionResult, UpdateStatuses } from '../../../shared/stack.ts'
+import type { BackendClient } from '../backend.ts'
+import type { BuildSettings } from '../build-settings.ts'
 import type { ConfigStore } from '../config/config-store.ts'
+import { publicKeyFromRaw } from '../config/signatures.ts'
 import { createListeners } from '../listeners.ts'
 import type { Telemetry } from '../telemetry/telemetry.ts'
+import { createAppUpdater, idleStatus } from './app-updater.ts'
 import { markRendererMounted, takeRevertNotice } from './boot-guard.ts'
+import { createMacInAppSwapper } from './mac/swapper.ts'
 import { rendererLayout } from './page-bundles.ts'
-
-const IDLE: UpdateStatuses = {
-  renderer: { state: 'idle', bundleVersion: null, error: null },
-  app: { state: 'idle', version: null, percent: null, error: null, downloadUrl: null, restartToUpdate: false },
-}
+import { createRendererUpdater } from './renderer-updater.ts'
+import { messageForUpdateCheck } from './update-message.ts'
 
 export interface UpdateWiringOptions {
+  shell: Shell
+  build: BuildSettings
   local: boolean
-  dataFolder: string
+  /** In place of the build's own feed. */
+  feedUrl?: string
+  backend: BackendClient
   config: ConfigStore
   telemetry: Telemetry
+  requestReload(): void
 }
 
-/** The stack's update operations in a build that has neither updater. */
-export function createUpdateWiring({ local, dataFolder, config, telemetry }: UpdateWiringOptions) {
-  const layout = rendererLayout(dataFolder)
+function appUpdaterFor({ shell, build, feedUrl = build.updateFeedUrl }: UpdateWiringOptions) {
+  const { app } = shell
+  const inAppSwap =
+    app.platform === 'darwin'
+      ? createMacInAppSwapper({
+          userDataDir: app.folder('userData'),
+          execPath: app.execPath,
+          isPackaged: app.isPackaged,
+          platform: app.platform,
+          currentVersion: app.version,
+          feedUrl,
+          updateHost: URL.canParse(build.updateFeedUrl) ? new URL(build.updateFeedUrl).hostname : '',
+          publicKey: publicKeyFromRaw(build.appUpdatePublicKey),
+        })
+      : undefined
+  const { downloadPageUrl } = build
+  return createAppUpdater({ appInfo: app, feedUrl, downloadPageUrl, loadAutoUpdater: shell.loadUpdater, inAppSwap })
+}
+
+/** Creates the page's and the application's updater, and connects them to the configuration, telemetry and the page. */
+export function createUpdateWiring(options: UpdateWiringOptions) {
+  const { shell, build, local, backend, config, telemetry, requestReload } = options
+  const userDataDir = shell.app.folder('userData')
+  const layout = rendererLayout(userDataDir)
+  const rendererUpdates = createRendererUpdater({
+    userDataDir,
+    backend,
+    requestReload,
+    appVersion: shell.app.version,
+    publicKeys: build.updatePublicKeys,
+    allowOverrides: shell.app.isPackaged,
+    bundledRendererId: build.bundledRendererId,
+  })
+  const appUpdates = local ? undefined : appUpdaterFor(options)
+
   const listeners = createListeners<[UpdateStatuses]>('[stack] update status listener threw:')
+  const updateStatuses = (): UpdateStatuses => ({
+    renderer: rendererUpdates.status(),
+    app: appUpdates?.status() ?? idleStatus(),
+  })
+  const notify = () => listeners.notify(updateStatuses())
+  let hasCheckedCachedOffer = false
+  let lastAppState = updateStatuses().app.state
+
+  async function checkOffer(): Promise<void> {
+    const override = config.getRendererOverride()
+    await rendererUpdates.check({ override })
+    // The updater ignores what arrives during a check, and that may have been a recall of this very bundle.
+    if (config.getRendererOverride() !== override) await checkOffer()
+  }
+
+  const holdsCachedOffer = () => config.current().source === 'cache' && config.getRendererOverride() !== null
+
+  const subscriptions: (Unsubscribe | undefined)[] = [
+    // An offer from the cache may have been recalled since. It waits until the backend has confirmed it.
+    config.onChanged(({ source }) => {
+      if (source !== 'bundled' && !holdsCachedOffer()) void checkOffer()
+    }),
+    config.onConfirmed(() => {
+      if (hasCheckedCachedOffer || !holdsCachedOffer()) return
+      hasCheckedCachedOffer = true
+      void checkOffer()
+    }),
+    rendererUpdates.onStatus(({ state }) => {
+      if (state === 'applying') telemetry.captureUpdateApplied({ tier: 'renderer' })
+      if (state === 'reverted') telemetry.captureUpdateReverted({ tier: 'renderer' })
+      notify()
+    }),
+    appUpdates?.onStatus(({ state }) => {
+      if (state === 'ready' && lastAppState !== 'ready') telemetry.captureUpdateApplied({ tier: 'app' })
+      lastAppState = state
+      notify()
+    }),
+  ]
 
   return {
     operations: {
-      updateStatuses: () => IDLE,
+      rendererUpdates,
+      appUpdates,
+      updateStatuses,
       onUpdateStatus: listeners.add,
       markRendererMounted: () => markRendererMounted(layout),
-      async checkForUpdates() {
-        if (local) return { statuses: IDLE, message: 'Updates are unavailable in local mode.' }
-        await config.refresh()
-        listeners.notify(IDLE)
-        return { statuses: IDLE, message: 'App updates are unavailable in this build.' }
+
+      applyRendererUpdate(): { applied: boolean; reason: string | null } {
+        if (rendererUpdates.status().state !== 'ready') return { applied: false, reason: 'No UI update is ready yet.' }
+        const applied = rendererUpdates.applyPending()
+        return { applied, reason: applied ? null : 'Could not apply the UI update right now.' }
       },
-      applyRendererUpdate: async (): Promise<{ applied: boolean; reason: string | null }> => ({
-        applied: false,
-        reason: 'Renderer updates are unavailable in this build.',
-      }),
-      restartToUpdate: async (): Promise<ActionResult> => ({
-        ok: false,
-        reason: 'App updates are unavailable in this build.',
-      }),
+
+      restartToUpdate: async (): Promise<ActionResult> =>
+        appUpdates?.restartToUpdate() ?? { ok: false, reason: 'App updates are unavailable in this build.' },
+
+      async checkForUpdates() {
+        if (local) return { statuses: updateStatuses(), message: 'Updates are unavailable in local mode.' }
+        await config.refresh()
+        if (config.current().source !== 'bundled') await checkOffer()
+        await appUpdates?.checkNow()
+        notify()
+        const statuses = updateStatuses()
+        return { statuses, message: messageForUpdateCheck(statuses) }
+      },
     },
 
     reportRendererRevert() {
@@ -49,6 +134,13 @@ export function createUpdateWiring({ local, dataFolder, config, telemetry }: Upd
       console.error(`[stack] renderer bundle ${reverted.bundleVersion} was reverted after repeated boot failures.`)
       telemetry.captureUpdateReverted({ tier: 'renderer' })
     },
-    dispose: listeners.clear,
+
+    startAppUpdater: () => appUpdates?.start(),
+
+    dispose() {
+      for (const unsubscribe of subscriptions.splice(0)) unsubscribe?.()
+      listeners.clear()
+      appUpdates?.dispose()
+    },
   }
 }
