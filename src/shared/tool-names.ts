@@ -2,7 +2,7 @@
 
 import type { PermissionKind } from './reviews.ts'
 
-const STUDIO_SERVER = 'mcp__orvane__'
+export const STUDIO_SERVER = 'mcp__orvane__'
 const PLAN_SERVER = 'mcp__orvane_plan__'
 
 /** The Studio tool server's tools in the order in which it offers them. */

@@ -1,6 +1,9 @@
 export const DEMOS = ['tycoon', 'fix', 'review', 'subagents', 'launch', 'shopbug', 'arena', 'launch6'] as const
 export type DemoName = (typeof DEMOS)[number]
 
+/** The Roblox username of the person who is signed in and plays in the demonstrations. */
+export const DEMO_PLAYER = 'robin_builds'
+
 /** What the page's address says about the demonstration. */
 export interface DemoSettings {
   /** What Studio does and which chats there are. Any text is allowed; an unknown one has Studio ready and no chats. */

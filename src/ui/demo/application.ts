@@ -3,6 +3,7 @@ import { createAgent } from './agent.ts'
 import { createChats, type Seeds } from './chats.ts'
 import { createPageWire, type Family, type PageHandlers } from './page-wire.ts'
 import { createRuns, type RunsOptions } from './runs.ts'
+import { runDemo } from './scenarios/harness.ts'
 import { runMock } from './scripts/play.ts'
 import { snapshotFor } from './snapshots.ts'
 import { installMockStack } from './stack.ts'
@@ -54,7 +55,10 @@ export function createDemoApplication({ settings, judge, ...seeds }: DemoApplica
         ? new Promise(() => {})
         : snapshotFor(settings, isOnboarding ? 'disconnected' : scenario),
     isStudioRunning: () => !isOnboarding || onboardingStudioRunning,
-    play: (request) => runMock({ settings, runs, isAllowed: agent.isAllowed }, request),
+    play: (request) =>
+      scenario === 'demo'
+        ? runDemo(settings, runs, request)
+        : runMock({ settings, runs, isAllowed: agent.isAllowed }, request),
   })
   answer(WINDOW)
   answer(chats.handlers)

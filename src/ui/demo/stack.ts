@@ -8,7 +8,7 @@ import type {
   OpsNotice,
   UpdateStatuses,
 } from '../../shared/stack.ts'
-import type { DemoSettings } from './address.ts'
+import { DEMO_PLAYER, type DemoSettings } from './address.ts'
 import type { Family, PageHandlers, PageWire } from './page-wire.ts'
 import avatar from './pictures/avatar.webp?inline'
 
@@ -55,7 +55,7 @@ export function installMockStack({ stack, userName, banner }: DemoSettings, { an
     roblox_user_id: '12345678',
     email: 'robin@example.com',
     display_name: userName,
-    username: 'robin_builds',
+    username: DEMO_PLAYER,
     avatar_url: avatar,
   }
   const me = { user, project_hash_salt: 'sample', server_time_ms: loadedAt }

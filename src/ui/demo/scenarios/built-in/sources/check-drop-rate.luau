@@ -1,0 +1,5 @@
+local ReplicatedStorage = game:GetService("ReplicatedStorage")
+print("Drop rate before:", ReplicatedStorage.DropRate.Value)
+ReplicatedStorage.RequestUpgrade:FireServer()
+task.wait(0.2)
+print("Drop rate after:", ReplicatedStorage.DropRate.Value)

@@ -1,0 +1,2 @@
+local item = game:GetService("ReplicatedStorage").ShopItems:GetChildren()[1]
+print(typeof(item:GetAttribute("Price")))
