@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
 import type { LspMessage } from '../../shared/channels.ts'
+import { armSwap } from '../stack/updates/mac/swap-helper.ts'
 import { createFailures, launchInMemory } from './launch-fixture.ts'
 import { start } from './start.ts'
 
@@ -150,3 +151,15 @@ test('links of its own open the application', async () => {
   const { desktop } = await launchInMemory()
   expect(desktop.scheme).toBe('tesselyn')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'an armed update swap starts with the quit (needs a POSIX shell)',
+  async () => {
+    const { app } = await launchInMemory()
+    vi.useRealTimers()
+    const updatesDir = join(app.folder('userData'), 'updates')
+    armSwap({ updatesDir, target: join(updatesDir, 'no.app'), staged: join(updatesDir, 'none.app') })
+    app.quit()
+    await expect.poll(() => readFileSync(join(updatesDir, 'orvane-swap.log'), 'utf8')).toContain('missing bundle')
+  },
+)
