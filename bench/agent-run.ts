@@ -9,7 +9,7 @@ import { performance } from 'node:perf_hooks'
 import { query } from '@anthropic-ai/claude-agent-sdk'
 import { createAgentCore } from '../src/main/agent/core.ts'
 import { buildAgentEnv } from '../src/main/agent/runtime/provider-env.ts'
-import { findRuntimeProgram } from '../src/main/agent/runtime/runtime-program.ts'
+import { resolveClaudeCodeExecutable } from '../src/main/agent/runtime/runtime-program.ts'
 import { createPrompts } from '../src/main/prompts/prompts.ts'
 import { createSkillLibrary } from '../src/main/skills/skill-library.ts'
 import { createScreenshotStore } from '../src/main/stores/screenshots.ts'
@@ -28,7 +28,7 @@ const TOOL = 'mcp__orvane__read_instance'
 
 const dataFolder = await mkdtemp(join(tmpdir(), 'orvane-bench-'))
 const environment = { PATH: process.env.PATH, HOME: dataFolder }
-const program = findRuntimeProgram({})
+const program = resolveClaudeCodeExecutable({})
 
 let firstRequestAt = 0
 const model = await startModel()
@@ -46,7 +46,7 @@ const core = createAgentCore({
   screenshots: createScreenshotStore({ dataFolder }),
   createStudioClient: () => ({ ...studio, connect: async () => {} }),
   provider: () => ({ baseUrl: model.url, authToken: 'key' }),
-  projectFor: async () => undefined,
+  memoryProjectFor: async () => undefined,
   chatProjectId: async () => undefined,
   isMemoryEnabled: () => true,
   environment,

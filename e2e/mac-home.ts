@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { findRuntimeProgram } from '../src/main/agent/runtime/runtime-program.ts'
+import { resolveClaudeCodeExecutable } from '../src/main/agent/runtime/runtime-program.ts'
 
 /** The agent runtime's program is Claude Code itself. */
-export const CLAUDE_CODE = findRuntimeProgram({}) ?? 'claude'
+export const CLAUDE_CODE = resolveClaudeCodeExecutable({}) ?? 'claude'
 
 /** Settings under which the application believes that it runs on a Mac, and still finds this machine's binaries. */
 function macEnvironment(home: string): Record<string, string> {

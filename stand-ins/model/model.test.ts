@@ -6,7 +6,7 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { buildAgentEnv } from '../../src/main/agent/runtime/provider-env.ts'
-import { findRuntimeProgram } from '../../src/main/agent/runtime/runtime-program.ts'
+import { resolveClaudeCodeExecutable } from '../../src/main/agent/runtime/runtime-program.ts'
 import { type Studio, startStudio } from '../studio/start-studio.ts'
 import { startModel } from './model.ts'
 
@@ -39,7 +39,7 @@ test('the agent runtime reads the place through a tool and answers', async () =>
       tools: [],
       allowedTools: ['mcp__orvane__script_read'],
       mcpServers: { orvane: { type: 'sdk', name: 'orvane', instance: placeTools(studio) } },
-      pathToClaudeCodeExecutable: findRuntimeProgram({}),
+      pathToClaudeCodeExecutable: resolveClaudeCodeExecutable({}),
       env: buildAgentEnv({
         provider: { baseUrl: model.url, authToken: 'stand-in' },
         model: 'stand-in',

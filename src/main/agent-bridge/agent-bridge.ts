@@ -2,7 +2,7 @@ import type { Shell, WebPage } from '../../platform/shell.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveFallbackProvider, resolveProviderEnv } from '../agent/runtime/provider-env.ts'
-import { findRuntimeProgram } from '../agent/runtime/runtime-program.ts'
+import { resolveClaudeCodeExecutable } from '../agent/runtime/runtime-program.ts'
 import { createBlenderRuntime } from '../blender/runtime.ts'
 import type { Handlers } from '../channels.ts'
 import type { ChatArea } from '../chats/chat-area.ts'
@@ -13,7 +13,7 @@ import type { ProviderKey } from '../stack/account/provider-key.ts'
 import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
-import type { UsageStore } from '../stores/usage-store.ts'
+import type { UsageStatsStore } from '../stores/usage-store.ts'
 import type { TeardownStep } from '../teardown.ts'
 import { createLibraryDocs } from '../tools/docs/library-docs.ts'
 import { agentChannels } from './agent-channels.ts'
@@ -38,7 +38,7 @@ export interface AgentBridgeOptions {
   settings: ReadonlyMap<string, string>
   providerKey: ProviderKey
   chats: ChatArea
-  usage: UsageStore
+  usage: UsageStatsStore
   firstUse: FirstUse
   stack?: typeof getStack
   loadAgent?: () => Promise<Pick<typeof import('../agent/core.ts'), 'createAgentCore'>>
@@ -79,15 +79,15 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const blender = createBlenderRuntime({ userDataDir: dataFolder })
   const runLogs = createRunLogs({ usage, stack })
   const deliver = createEventDelivery()
-  const reportStudio = createStudioTelemetry({ stack })
+  const reportStudioLink = createStudioTelemetry({ stack })
 
   // The agent's libraries are large: they are read while the window opens.
   const loading = loadAgent()
   let built: AgentCore | undefined
-  let connecting: Promise<AgentSnapshot> | undefined
+  let connectPromise: Promise<AgentSnapshot> | undefined
 
   /** Made when the first page, or another agent, asks for it. */
-  async function core(): Promise<AgentCore> {
+  async function getCore(): Promise<AgentCore> {
     const { createAgentCore } = await loading
     built ??= build(createAgentCore)
     return built
@@ -101,15 +101,15 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
       getBlender: blender.ctx,
-      projectFor: chats.projectForMemory,
+      memoryProjectFor: chats.memoryProjectFor,
       chatProjectId: chats.chatProjectId,
-      remotePrompt: () => remotePromptOf(stack()?.config),
+      getRemotePrompt: () => remotePromptOf(stack()?.config),
       libraryDocs: createLibraryDocs(stack),
-      isMetered: () => stack()?.session.getState().status === 'signed-in',
-      program: findRuntimeProgram({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
+      getHasMeteredAuth: () => stack()?.session.getState().status === 'signed-in',
+      program: resolveClaudeCodeExecutable({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
       debug,
     })
-    made.state.onEvent((envelope) => {
+    made.state.onReviewEvent((envelope) => {
       runLogs.note(envelope.runId, envelope.event)
       if (!runStreams.send(envelope)) deliver(watch.page(), envelope)
     })
@@ -119,32 +119,32 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const watch = createStudioWatch({
     shell,
     link: {
-      refresh: async () => (await core()).link.refresh(),
-      recoverAfterWake: async () => (await core()).link.recoverAfterWake(),
+      refresh: async () => (await getCore()).link.refresh(),
+      recoverAfterWake: async () => (await getCore()).link.recoverAfterWake(),
     },
     hasRuns: () => built !== undefined && built.state.runs.size > 0,
     stopRuns: () => built?.state.stop('disconnect'),
     onSnapshot(snapshot) {
-      reportStudio(snapshot)
+      reportStudioLink(snapshot)
       if (debug) console.info('[agent] snapshot', { ...snapshot, tools: undefined, availableModels: undefined })
     },
   })
 
   /** Connects once; whoever asks later hears how things are by then. */
-  async function connect(): Promise<AgentSnapshot> {
-    const { link, state } = await core()
-    connecting ??= link.connect()
+  async function ensureConnectedCore(): Promise<AgentSnapshot> {
+    const { link, state } = await getCore()
+    connectPromise ??= link.connect()
     try {
-      const first = await connecting
+      const first = await connectPromise
       return state.snapshot ?? first
     } catch (error) {
-      connecting = undefined
+      connectPromise = undefined
       throw error
     }
   }
 
   const runStreams = createRunStreams({
-    core,
+    getCore,
     isPackaged: app.isPackaged,
     chooseRoute: createRunRouter({
       isPackaged: app.isPackaged,
@@ -170,8 +170,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     isHeadless: () => externalMcpHeadless?.isHeadless() ?? false,
     onConnections: (count) => externalMcpHeadless?.onConnections(count),
     async openSession() {
-      const [{ openExternalSession }] = await Promise.all([import('../outside-mcp/session.ts'), connect()])
-      return openExternalSession(await core(), { gate: () => gateRefusal(stack()) })
+      const [{ openExternalSession }] = await Promise.all([import('../outside-mcp/session.ts'), ensureConnectedCore()])
+      return openExternalSession(await getCore(), { gate: () => gateRefusal(stack()) })
     },
   })
 
@@ -180,7 +180,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
   return {
     handlers: {
-      ...agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }),
+      ...agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }),
       ...blenderChannels(blender),
       ...outsideMcpChannels(externalMcp),
       ...settingsChannels({
@@ -189,8 +189,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         async applyKey(key, page) {
           watch.setPage(page)
           ownProvider.authToken = key
-          await connect()
-          const snapshot = await (await core()).link.refresh()
+          await ensureConnectedCore()
+          const snapshot = await (await getCore()).link.refresh()
           watch.note(snapshot)
           watch.show(snapshot)
         },
@@ -198,9 +198,9 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
       async 'agent:connect'(_, page) {
         watch.setPage(page)
-        const snapshot = await connect()
+        const snapshot = await ensureConnectedCore()
         watch.note(snapshot)
-        watch.start()
+        watch.startPolling()
         return snapshot
       },
     },
@@ -234,7 +234,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         name: 'accounts of the runs',
         limitMs: SETTLE_LIMIT_MS,
         run() {
-          for (const { runId } of runLogs.list()) runLogs.finish(runId, ABORTED)
+          for (const { runId } of runLogs.list()) runLogs.finishRun(runId, ABORTED)
           return runLogs.reported()
         },
       },

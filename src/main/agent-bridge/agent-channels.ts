@@ -11,7 +11,7 @@ import type { createMemorySwitch } from '../memory/memory-switch.ts'
 import { SKILLS_CATALOG } from '../memory/user-skills.ts'
 import type { getStack } from '../stack/stack.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
-import type { UsageStore } from '../stores/usage-store.ts'
+import type { UsageStatsStore } from '../stores/usage-store.ts'
 import { isStudioRunning } from '../studio/is-studio-running.ts'
 import { selectScriptInStudio } from '../studio/select-script.ts'
 import type { OutsideMcpChannel } from './outside-mcp-channels.ts'
@@ -22,21 +22,21 @@ const MAX_PREVIEWED_CHARS = 20_000
 const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
 
 export interface AgentChannelsOptions {
-  core(): Promise<AgentCore>
+  getCore(): Promise<AgentCore>
   runStreams: RunStreams
   screenshots: ScreenshotStore
-  usage: Pick<UsageStore, 'summary'>
+  usage: Pick<UsageStatsStore, 'summary'>
   memorySwitch: ReturnType<typeof createMemorySwitch>
   stack: typeof getStack
 }
 
 /** What the page asks of the agent beside its connection. The core answers failures with records. */
-export function agentChannels({ core, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
+export function agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
   /** The user chose how much the agent may do unasked; how much is all that is told. */
   async function reportPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
     if (!telemetry) return
-    const allowsAll = await (await core()).permissions.isAllowAll(chatId)
+    const allowsAll = await (await getCore()).permissions.isAllowAll(chatId)
     telemetry.capturePermissionPolicyChanged({ policy: allowsAll ? 'run-everything' : 'allowlist' })
   }
 
@@ -51,73 +51,73 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
     'agent:listRunningChats': () => runStreams.runningChats(),
     'agent:joinRun': ({ chatId }, page) => runStreams.join(chatId, page),
     'agent:stopSubagent': async ({ runId, toolUseId }) => ({
-      stopped: await (await core()).runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
+      stopped: await (await getCore()).runs.stopSubagent(trimmedText(runId), trimmedText(toolUseId)),
     }),
     'agent:getContextTokens': async ({ sessionId }) => ({
-      tokens: await (await core()).contextTokens(trimmedText(sessionId)),
+      tokens: await (await getCore()).contextTokens(trimmedText(sessionId)),
     }),
 
-    'agent:getPendingReview': async ({ chatId }) => (await core()).cards.pending(chatId),
-    'agent:approveReview': async ({ toolUseID, ...answer }) => (await core()).cards.approve(toolUseID, answer),
-    'agent:rejectReview': async ({ toolUseID, message }) => (await core()).cards.reject(toolUseID, message),
+    'agent:getPendingReview': async ({ chatId }) => (await getCore()).cards.pending(chatId),
+    'agent:approveReview': async ({ toolUseID, ...answer }) => (await getCore()).cards.approve(toolUseID, answer),
+    'agent:rejectReview': async ({ toolUseID, message }) => (await getCore()).cards.reject(toolUseID, message),
     'agent:holdAssetPick': async ({ toolUseID, hold }) => ({
-      ok: (await core()).choices.holdAssetPick(toolUseID, hold === true),
+      ok: (await getCore()).choices.holdAssetPick(toolUseID, hold === true),
     }),
-    'agent:getPlanMode': async ({ chatId }) => (await core()).planMode.isOn(planKeyOf(chatId)),
-    'agent:setPlanMode': async ({ chatId, on }) => (await core()).planMode.set(chatId, Boolean(on)),
-    'agent:discardPlanDraft': async ({ chatId }) => (await core()).planMode.discardDraft(chatId),
-    'agent:approvePlanDraft': async ({ chatId }) => (await core()).planMode.approveDraft(chatId),
-    'agent:exitStudioPlay': async () => (await core()).play.exit(),
+    'agent:getPlanMode': async ({ chatId }) => (await getCore()).planMode.isOn(planKeyOf(chatId)),
+    'agent:setPlanMode': async ({ chatId, on }) => (await getCore()).planMode.set(chatId, Boolean(on)),
+    'agent:discardPlanDraft': async ({ chatId }) => (await getCore()).planMode.discardDraft(chatId),
+    'agent:approvePlanDraft': async ({ chatId }) => (await getCore()).planMode.approveDraft(chatId),
+    'agent:exitStudioPlay': async () => (await getCore()).play.exit(),
     'agent:selectScriptInStudio': async ({ targetFile }) =>
-      selectScriptInStudio((await core()).state.studio, targetFile),
-    'agent:rollbackLastEdit': async () => (await core()).history.rollbackLast(),
-    'agent:rollbackToRuns': async ({ runIds }) => (await core()).history.rollbackRuns(runIds),
-    'agent:listUndoableRuns': async () => (await core()).history.undoableRuns(),
-    'agent:hasApplyHistory': async () => !(await core()).history.isEmpty(),
+      selectScriptInStudio((await getCore()).state.studio, targetFile),
+    'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLast(),
+    'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackRuns(runIds),
+    'agent:listUndoableRuns': async () => (await getCore()).history.undoableRuns(),
+    'agent:hasApplyHistory': async () => !(await getCore()).history.isEmpty(),
 
-    'agent:listChatPermissions': async ({ chatId }) => (await core()).permissions.list(chatId),
-    'agent:revokeChatPermission': async ({ chatId, kind }) => (await core()).permissions.revoke(chatId, kind),
+    'agent:listChatPermissions': async ({ chatId }) => (await getCore()).permissions.list(chatId),
+    'agent:revokeChatPermission': async ({ chatId, kind }) => (await getCore()).permissions.revoke(chatId, kind),
     async 'agent:setChatPermissions'({ chatId, kinds }) {
-      const { permissions, releaseCovered } = await core()
+      const { permissions, releaseParkedReviews } = await getCore()
       const granted = await permissions.setKinds(chatId, kinds)
-      await releaseCovered()
+      await releaseParkedReviews()
       void reportPolicy(chatId)
       return granted
     },
-    'agent:getChatAllowAll': async ({ chatId }) => (await core()).permissions.isAllowAll(chatId),
+    'agent:getChatAllowAll': async ({ chatId }) => (await getCore()).permissions.isAllowAll(chatId),
     async 'agent:setChatAllowAll'({ chatId, enabled }) {
-      const { permissions, releaseCovered } = await core()
+      const { permissions, releaseParkedReviews } = await getCore()
       const allowsAll = await permissions.setAllowAll(chatId, enabled === true)
-      if (allowsAll) await releaseCovered()
+      if (allowsAll) await releaseParkedReviews()
       void reportPolicy(chatId)
       return allowsAll
     },
-    'agent:forgetChatPermissions': async ({ chatId }) => (await core()).forgetChat(chatId),
+    'agent:forgetChatPermissions': async ({ chatId }) => (await getCore()).forgetChat(chatId),
 
     'agent:getMemoryEnabled': () => memorySwitch.isOn(),
     'agent:setMemoryEnabled': ({ enabled }) => memorySwitch.set(enabled === true),
-    'agent:listMemory': async ({ projectId }) => (await core()).memory.list(projectId),
-    'agent:writeMemory': async ({ projectId, scope, input }) => (await core()).memory.write(projectId, scope, input),
-    'agent:deleteMemory': async ({ projectId, scope, name }) => (await core()).memory.remove(projectId, scope, name),
+    'agent:listMemory': async ({ projectId }) => (await getCore()).memory.list(projectId),
+    'agent:writeMemory': async ({ projectId, scope, input }) => (await getCore()).memory.write(projectId, scope, input),
+    'agent:deleteMemory': async ({ projectId, scope, name }) => (await getCore()).memory.remove(projectId, scope, name),
     'agent:rekeyProjectNotes': async ({ fromProjectIds, toProjectId }) =>
-      (await core()).memory.rekeyProject(fromProjectIds, toProjectId),
+      (await getCore()).memory.rekeyProject(fromProjectIds, toProjectId),
 
     'agent:getSkillsCatalog': () => SKILLS_CATALOG,
     async 'agent:getChatUserSkills'() {
-      const { themes, openProject } = await core()
+      const { themes, openProject } = await getCore()
       return themes.chosen(openProject())
     },
     async 'agent:applyUserSkill'({ skillId }) {
       if (skillId) stack()?.telemetry.captureSkillActivated({ skill_id: skillId })
-      const { themes, openProject } = await core()
+      const { themes, openProject } = await getCore()
       return themes.choose(openProject(), skillId)
     },
     async 'agent:clearUserSkill'() {
-      const { themes, openProject } = await core()
+      const { themes, openProject } = await getCore()
       return themes.choose(openProject(), null)
     },
-    'agent:getPlaceCapabilities': async ({ projectId }) => (await core()).themes.chosen(projectId),
-    'agent:setPlaceCapability': async ({ projectId, skillId }) => (await core()).themes.choose(projectId, skillId),
+    'agent:getPlaceCapabilities': async ({ projectId }) => (await getCore()).themes.chosen(projectId),
+    'agent:setPlaceCapability': async ({ projectId, skillId }) => (await getCore()).themes.choose(projectId, skillId),
 
     async 'agent:saveChatImage'({ data, mimeType }) {
       if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')
@@ -131,12 +131,12 @@ export function agentChannels({ core, runStreams, screenshots, usage, memorySwit
       const image = await screenshots.read(trimmedText(id))
       return image ? { ok: true, mimeType: image.mimeType, data: image.base64 } : { ok: false }
     },
-    'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.dataUrl(screenshotId),
+    'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.uiScreenshotDataUrl(screenshotId),
     'agent:getMotionFrameDataUrls': async ({ motionId }) =>
-      (await core()).motionClips.listMotionFrameDataUrls(trimmedText(motionId)),
-    'agent:loadAudioClip': async ({ assetId }) => (await core()).loadAudioClip(assetId),
+      (await getCore()).motionClips.listMotionFrameDataUrls(trimmedText(motionId)),
+    'agent:loadAudioClip': async ({ assetId }) => (await getCore()).loadAudioClip(assetId),
     'agent:previewAssets': async ({ text }) => ({
-      assets: await (await core()).assets.previewAssets(
+      assets: await (await getCore()).assets.previewAssets(
         extractAssetIds(trimmedText(text).slice(0, MAX_PREVIEWED_CHARS)),
       ),
     }),

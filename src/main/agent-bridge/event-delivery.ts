@@ -17,7 +17,7 @@ interface Batch {
 export function createEventDelivery({ push = safeSend }: { push?: Push } = {}) {
   const batches = new Map<string, Batch>()
 
-  function flush(runId: string) {
+  function flushDelta(runId: string) {
     const batch = batches.get(runId)
     if (!batch) return
     batches.delete(runId)
@@ -30,15 +30,21 @@ export function createEventDelivery({ push = safeSend }: { push?: Push } = {}) {
     const { runId, seq, event } = envelope
     if (!page || page.isDestroyed()) return false
     if (event.type !== 'text-delta' && event.type !== 'thinking-delta') {
-      flush(runId)
+      flushDelta(runId)
       return push(page, 'agent:event', envelope)
     }
     const batch = batches.get(runId)
     if (batch?.type === event.type && batch.page === page) {
       batch.text += event.text
     } else {
-      flush(runId)
-      batches.set(runId, { page, seq, type: event.type, text: event.text, timer: setTimeout(flush, BATCH_MS, runId) })
+      flushDelta(runId)
+      batches.set(runId, {
+        page,
+        seq,
+        type: event.type,
+        text: event.text,
+        timer: setTimeout(flushDelta, BATCH_MS, runId),
+      })
     }
     return true
   }

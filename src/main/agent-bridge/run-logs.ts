@@ -7,7 +7,7 @@ import { classifyRunError } from '../stack/runs/error-classes.ts'
 import type { RunFinishInput } from '../stack/runs/run-records.ts'
 import { createRunToolLog, type RunToolLog, runFinishedFlags } from '../stack/runs/run-tool-log.ts'
 import type { getStack } from '../stack/stack.ts'
-import type { UsageStore } from '../stores/usage-store.ts'
+import type { UsageStatsStore } from '../stores/usage-store.ts'
 
 /** A run that streams, as the accounts see it. */
 export interface OpenRun {
@@ -28,7 +28,7 @@ export interface RunSummary {
 }
 
 export interface RunLogsOptions {
-  usage: Pick<UsageStore, 'record'>
+  usage: Pick<UsageStatsStore, 'record'>
   stack: typeof getStack
 }
 
@@ -92,7 +92,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
     list: (): OpenRun[] => [...open.values()],
 
     /** Settles the run once; whoever comes second finds nothing left to do. */
-    finish(runId: string, { outcome, meter, turns, durationMs }: RunSummary): void {
+    finishRun(runId: string, { outcome, meter, turns, durationMs }: RunSummary): void {
       const run = open.get(runId)
       if (!run) return
       open.delete(runId)

@@ -3,7 +3,7 @@ import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell
 import type { MemoryWindow } from '../../platform/memory/window.ts'
 import type { AgentEvent, AgentEventEnvelope, RunMeter, RunRequest } from '../../shared/agent-events.ts'
 import { rowIdPrefix } from '../../shared/run-rows.ts'
-import type { AgentRunRequest } from '../agent/run-request.ts'
+import type { RunOpts } from '../agent/run-request.ts'
 import { type ChatStore, createChatStore } from '../chats/chat-store.ts'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createEventDelivery } from './event-delivery.ts'
@@ -30,7 +30,7 @@ const folder = testDataFolder()
 let shell: MemoryShell
 let window: MemoryWindow
 let received: AgentEventEnvelope[]
-let working: Map<string, { request: AgentRunRequest; tell(...events: AgentEvent[]): void; end(): void }>
+let working: Map<string, { request: RunOpts; tell(...events: AgentEvent[]): void; end(): void }>
 let counted: unknown[]
 let chats: ChatStore
 let chooseRoute: ChooseRoute
@@ -51,7 +51,7 @@ beforeEach(() => {
   chats = folder.keep(createChatStore({ dataFolder: folder.path() }))
   chooseRoute = async () => ({})
   runStreams = createRunStreams({
-    core: async () => ({
+    getCore: async () => ({
       isConnected: () => true,
       state: {
         stop(_, runId) {
@@ -73,7 +73,7 @@ beforeEach(() => {
               },
             })
           }),
-        say: () => true,
+        injectUserMessage: () => true,
         stopSubagent: async () => false,
       },
     }),

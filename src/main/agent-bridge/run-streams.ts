@@ -5,7 +5,7 @@ import { imageAttachmentRefusal } from '../../shared/models.ts'
 import { errorMessage } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { Runs } from '../agent/run/runs.ts'
-import type { AgentRunRequest } from '../agent/run-request.ts'
+import type { RunOpts } from '../agent/run-request.ts'
 import type { DeliverEvent } from './event-delivery.ts'
 import { createRunJournal, type RunJournal } from './run-journal.ts'
 import type { RunLogs, RunSummary } from './run-logs.ts'
@@ -23,7 +23,7 @@ interface Agent {
 }
 
 export interface RunStreamsOptions {
-  core(): Promise<Agent>
+  getCore(): Promise<Agent>
   isPackaged: boolean
   chooseRoute: ChooseRoute
   runLogs: RunLogs
@@ -34,7 +34,7 @@ export interface RunStreamsOptions {
 
 /** Starts, streams and stops the runs that the page asks for. */
 export function createRunStreams(options: RunStreamsOptions) {
-  const { core, isPackaged, chooseRoute, runLogs, deliver, chats, onRunCompleted } = options
+  const { getCore, isPackaged, chooseRoute, runLogs, deliver, chats, onRunCompleted } = options
   /** Runs whose route is still being decided. */
   const starts = new Map<string, { abort: AbortController; chatId?: string }>()
   const streams = new Set<Promise<void>>()
@@ -54,13 +54,13 @@ export function createRunStreams(options: RunStreamsOptions) {
     setTimeout(() => journals.get(runId) === journal && journals.delete(runId), KEEP_JOURNAL_MS).unref()
   }
 
-  function stopChat({ state }: Agent, chatId: string): boolean {
+  function stopRunsForChat({ state }: Agent, chatId: string): boolean {
     const cancelled = cancelStarts((_, startedFor) => startedFor === chatId)
     const stopped = runLogs.list().filter((run) => run.chatId === chatId && state.stop('user', run.runId))
     return cancelled + stopped.length > 0
   }
 
-  async function stream({ runs }: Agent, journal: RunJournal, request: AgentRunRequest) {
+  async function streamRun({ runs }: Agent, journal: RunJournal, request: RunOpts) {
     const { runId } = request
     const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
     let hasFailed = false
@@ -77,12 +77,12 @@ export function createRunStreams(options: RunStreamsOptions) {
       journal.send(event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
-    runLogs.finish(runId, summary)
+    runLogs.finishRun(runId, summary)
   }
 
   return {
     async run(request: RunRequest, page: WebPage): Promise<{ runId: string }> {
-      const agent = await core()
+      const agent = await getCore()
       const allowWithoutStudio = !isPackaged && request.allowWithoutStudio === true
       if (!allowWithoutStudio && !agent.isConnected()) {
         throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
@@ -94,7 +94,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       const { chatId, model, task } = request
       if (chatId) {
         for (const earlier of journalsOf(chatId)) earlier.close()
-        stopChat(agent, chatId)
+        stopRunsForChat(agent, chatId)
       }
       const journal = createRunJournal({ run: { runId, chatId, task }, page, deliver, chats })
       journals.set(runId, journal)
@@ -119,7 +119,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       const { provider, billingRunId } = route
       const mode = request.mode === 'ask' ? 'ask' : 'agent'
       runLogs.open({ runId, model, mode, chatId, billingRunId, providerKind: provider?.kind }, images.length > 0)
-      const end = stream(agent, journal, { ...request, runId, images, provider, allowWithoutStudio })
+      const end = streamRun(agent, journal, { ...request, runId, images, provider, allowWithoutStudio })
         .catch((error) => console.error('[agent] run not accounted', { runId, error }))
         .finally(() => {
           streams.delete(end)
@@ -132,22 +132,22 @@ export function createRunStreams(options: RunStreamsOptions) {
     /** Without an id, all of them. */
     async stop(runId?: string): Promise<boolean> {
       // A start that waits for the agent to be loaded is known only after that.
-      const { state } = await core()
+      const { state } = await getCore()
       const cancelled = cancelStarts((started) => !runId || started === runId)
       return state.stop('user', runId) || cancelled > 0
     },
-    stopChat: async (chatId: string): Promise<boolean> => stopChat(await core(), chatId),
+    stopChat: async (chatId: string): Promise<boolean> => stopRunsForChat(await getCore(), chatId),
 
     /** The chat is being deleted. */
     forgetChat(chatId: string) {
       const own = journalsOf(chatId)
       for (const journal of own) journal.close()
-      if (own.length > 0) void core().then((agent) => stopChat(agent, chatId))
+      if (own.length > 0) void getCore().then((agent) => stopRunsForChat(agent, chatId))
     },
 
     /** Hands a message of the user to a run at work; false when it did not get there. */
     async inject(runId: string, message: MidRunMessage, isUrgent: boolean): Promise<boolean> {
-      const isTaken = (await core()).runs.say(runId, message.text, isUrgent)
+      const isTaken = (await getCore()).runs.injectUserMessage(runId, message.text, isUrgent)
       if (isTaken) journals.get(runId)?.addUnread(message)
       return isTaken
     },
@@ -169,7 +169,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       cancelStarts(() => true)
       const left = runLogs.list().filter((run) => !isKept(run))
       if (left.length === 0) return
-      const { state } = await core()
+      const { state } = await getCore()
       for (const { runId } of left) state.stop('user', runId)
     },
 

@@ -38,7 +38,7 @@ beforeEach(() => {
       stops += 1
     },
   })
-  watch.start()
+  watch.startPolling()
 })
 afterEach(() => {
   watch.stop()

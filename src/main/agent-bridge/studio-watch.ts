@@ -92,7 +92,7 @@ export function createStudioWatch(options: StudioWatchOptions) {
     note,
     show,
 
-    start() {
+    startPolling() {
       if (stop) return
       const timer = setInterval(poll, POLL_MS)
       let waking: NodeJS.Timeout | undefined

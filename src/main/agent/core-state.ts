@@ -34,7 +34,7 @@ export interface ActiveRun {
   readonly abort: AbortController
 }
 
-export const stopReason = (run: ActiveRun): StopReason =>
+export const readAbortReason = (run: ActiveRun): StopReason =>
   run.abort.signal.reason === 'disconnect' ? 'disconnect' : 'user'
 
 /** A tool call of the model that may need the user. */
@@ -62,7 +62,7 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
     studio: undefined as StudioClient | undefined,
     snapshot: undefined as AgentSnapshot | undefined,
 
-    isGone: (run: ActiveRun, signal?: AbortSignal) =>
+    runGone: (run: ActiveRun, signal?: AbortSignal) =>
       run.abort.signal.aborted || signal?.aborted === true || state.runs.get(run.id) !== run,
 
     /** Stops one run, or all; a lost Studio spares those that do without it. True when any was still going. */
@@ -80,7 +80,7 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
     /** Every change of the place goes through here, one at a time. A step must never wait for the user. */
     queueEdit: createQueue(),
 
-    emit(runId: string, event: ReviewEvent) {
+    emitReview(runId: string, event: ReviewEvent) {
       for (const listener of listeners) {
         try {
           listener({ runId, event })
@@ -89,7 +89,7 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
         }
       }
     },
-    onEvent(listener: (news: AgentEventEnvelope) => void) {
+    onReviewEvent(listener: (news: AgentEventEnvelope) => void) {
       listeners.add(listener)
       return () => listeners.delete(listener)
     },

@@ -13,7 +13,7 @@ import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import { type AgentCore, createAgentCore } from './core.ts'
-import type { AgentRunRequest } from './run-request.ts'
+import type { RunOpts } from './run-request.ts'
 
 /** Starting the runtime's program takes its time on a busy machine. */
 const PATIENT = { timeout: 60_000 }
@@ -102,7 +102,7 @@ beforeEach(async () => {
       hasExited: () => hasStudioExited,
     }),
     provider: () => ({ baseUrl, authToken: KEY }),
-    projectFor: async () => undefined,
+    memoryProjectFor: async () => undefined,
     chatProjectId: async () => undefined,
     isMemoryEnabled: () => true,
     assets: {
@@ -127,7 +127,7 @@ beforeEach(async () => {
         },
       }),
   })
-  core.state.onEvent(({ event }) => events.push(event))
+  core.state.onReviewEvent(({ event }) => events.push(event))
   await core.link.connect()
   vi.stubEnv('TESSELYN_TRANSIENT_RETRY_DELAY_MS', '0')
 })
@@ -141,7 +141,7 @@ afterAll(async () => {
   await rm(dataFolder, { recursive: true, force: true })
 })
 
-function run(script: Turn[], request: Partial<AgentRunRequest> = {}) {
+function run(script: Turn[], request: Partial<RunOpts> = {}) {
   model.script(script)
   const asked = { task: 'What is in the lobby?', model: 'openai/gpt-6-luna', mode: 'agent', runId: 'run' }
   return core.runs.run({ ...asked, ...request }, (event) => events.push(event))
@@ -307,11 +307,11 @@ test('an agent that was stopped while it planned hears that plan mode is off', a
 test('a message to a working run reaches the model with the next tool result, an urgent one cuts in', async () => {
   const ended = run([RUN_CODE, RUN_CODE, { text: 'Blue, then.' }], { chatId: 'c' })
   await heard('review-requested')
-  expect(core.runs.say('run', 'Make it red', false)).toBe(true)
+  expect(core.runs.injectUserMessage('run', 'Make it red', false)).toBe(true)
   core.cards.reject(core.cards.pending('c')?.toolUseID ?? '')
   await heard('review-requested', 2)
   expect(lastRequest()).toContain('Make it red')
-  expect(core.runs.say('run', 'No, blue!', true)).toBe(true)
+  expect(core.runs.injectUserMessage('run', 'No, blue!', true)).toBe(true)
   await clock.endPause(400)
   await ended
   expect(events.filter(({ type }) => type === 'user-message-consumed')).toEqual(
@@ -324,7 +324,7 @@ test('a message to a working run reaches the model with the next tool result, an
 test('a message that waits for the next step at a stop is not sent', async () => {
   const ended = run([{ text: 'Well', fault: 'stalls' }])
   await heard('text-delta')
-  core.runs.say('run', 'Make it red', false)
+  core.runs.injectUserMessage('run', 'Make it red', false)
   await new Promise(setImmediate)
   core.stop()
   await ended
@@ -336,7 +336,7 @@ test('a message that waits for the next step at a stop is not sent', async () =>
 test('a message that the failed request held counts as read, so that it is not sent again', async () => {
   const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
   await heard('review-requested')
-  core.runs.say('run', 'Make it red', false)
+  core.runs.injectUserMessage('run', 'Make it red', false)
   core.cards.reject(core.cards.pending('c')?.toolUseID ?? '')
   await ended
   expect(lastRequest()).toContain('Make it red')

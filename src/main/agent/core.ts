@@ -43,7 +43,7 @@ import type { RuntimeHome } from './runtime/query-options.ts'
 import { lastContextTokens } from './runtime/session-tokens.ts'
 
 export interface AgentCoreOptions
-  extends Pick<MemoryBucketsOptions, 'projectFor' | 'chatProjectId'>,
+  extends Pick<MemoryBucketsOptions, 'memoryProjectFor' | 'chatProjectId'>,
     Pick<RunsOptions, 'start' | 'clock' | 'getBlender'>,
     Pick<RuntimeHome, 'program' | 'environment'> {
   dataFolder: string
@@ -54,9 +54,9 @@ export interface AgentCoreOptions
   screenshots: ScreenshotStore
   hooks?: RunHooks
   isMemoryEnabled(): boolean
-  remotePrompt?(): RemotePrompt | undefined
+  getRemotePrompt?(): RemotePrompt | undefined
   /** An account pays for the runs, so that no key is needed. */
-  isMetered?(): boolean
+  getHasMeteredAuth?(): boolean
   assets?: AssetLookup
   libraryDocs?: LibraryDocs
   debug?: boolean
@@ -84,7 +84,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   const skills = createSkillLibrary()
   const prompts = createPrompts(skills)
 
-  const hasAccount = () => options.isMetered?.() === true
+  const hasAccount = () => options.getHasMeteredAuth?.() === true
   const hasOwnKey = () => provider().authToken !== ''
   const snapshots = createSnapshots({
     models: () => resolvePickerModels({ usesOwnKey: hasOwnKey() && !hasAccount() }),
@@ -174,7 +174,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     play,
     history,
     permissions,
-    releaseCovered: gate.releaseCovered,
+    releaseParkedReviews: gate.releaseParkedReviews,
     memory: buckets,
     themes: createPlaceThemes(notes),
     assets,

@@ -5,7 +5,7 @@ import type { ProviderEnv } from '../provider.ts'
 import type { CoreState } from './core-state.ts'
 
 /** One message of the user, as the agent core takes it. */
-export interface AgentRunRequest {
+export interface RunOpts {
   task: string
   model: string
   /** "ask" only reads; so does a missing mode. */
@@ -29,7 +29,7 @@ export interface AgentRunRequest {
 /** Why the run cannot start, in words for the user. */
 export function runRefusal(
   { studio, snapshot }: Pick<CoreState, 'studio' | 'snapshot'>,
-  { model, images = [], allowWithoutStudio }: AgentRunRequest,
+  { model, images = [], allowWithoutStudio }: RunOpts,
   provider: ProviderEnv,
 ): string | undefined {
   if (!allowWithoutStudio && !(studio && snapshot?.connected)) {

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFil
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { migrateLegacyUserData } from './legacy-data.ts'
+import { migrateLegacyUserDataIfNeeded } from './legacy-data.ts'
 
 let appData: string
 let userData: string
@@ -21,7 +21,7 @@ function write(folder: string, files: Record<string, string>) {
 }
 const legacy = (files: Record<string, string>) => write(join(appData, 'tesselyn'), files)
 const read = (path: string) => readFileSync(join(userData, path), 'utf8')
-const migrate = () => migrateLegacyUserData({ appData, userData })
+const migrate = () => migrateLegacyUserDataIfNeeded({ appData, userData })
 
 test('the old folder is copied once', () => {
   legacy({ 'chat-history.json': 'old chats', 'ui-motion/a/b.png': 'picture', 'other.json': '' })

@@ -20,7 +20,7 @@ const MIGRATE_FILES = [
 const MIGRATE_DIRS = ['agent-sessions', 'ui-screenshots', 'ui-motion', 'Local Storage']
 
 /** Brings over, once, what an earlier version kept under its old name. */
-export function migrateLegacyUserData({ appData, userData }: { appData: string; userData: string }): void {
+export function migrateLegacyUserDataIfNeeded({ appData, userData }: { appData: string; userData: string }): void {
   const legacy = join(appData, LEGACY_DIR_NAME)
   const marker = join(userData, MARKER)
   if (resolve(legacy) === resolve(userData) || !existsSync(legacy) || existsSync(marker)) return

@@ -36,10 +36,10 @@ export interface MainWindowOptions {
 export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOptions) {
   const { app } = shell
   let mainWindow: ShellWindow | undefined
-  const recovery = createPageRecovery({ shell, loadEntry, stopRuns })
+  const recovery = createPageRecovery({ shell, loadRendererEntry, stopRuns })
 
   /** Each load chooses the page anew and counts as a start of it. */
-  function loadEntry(window: ShellWindow): void {
+  function loadRendererEntry(window: ShellWindow): void {
     if (window.isDestroyed()) return
     const failed = (error: unknown) => console.error('[window] the page could not be loaded:', error)
     if (app.pageServer) {
@@ -82,7 +82,7 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
 
     if (saved?.maximized) window.maximize()
     trackWindowState(shell, window, () => firstUse.isOnboardingComplete() && !isOnboardingWindowSize(window))
-    recovery.watch(window)
+    recovery.installRendererRecovery(window)
     window.on('ready-to-show', () => {
       window.show()
       if (saved?.fullScreen) window.setFullScreen(true)
@@ -90,7 +90,7 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
     window.on('enter-full-screen', () => safeSend(window.page, 'shell:fullScreenChanged', true))
     window.on('leave-full-screen', () => safeSend(window.page, 'shell:fullScreenChanged', false))
     if (process.env.TESSELYN_DEBUG) window.page.on('console-message', (text) => console.error(`[renderer] ${text}`))
-    loadEntry(window)
+    loadRendererEntry(window)
   }
 
   return {
@@ -100,9 +100,9 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
     openIfNone() {
       if (shell.windows.all().length === 0) open()
     },
-    loadEntry,
+    loadRendererEntry,
     reload() {
-      if (mainWindow) loadEntry(mainWindow)
+      if (mainWindow) loadRendererEntry(mainWindow)
     },
   }
 }

@@ -22,17 +22,17 @@ const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exi
 
 export interface PageRecoveryOptions {
   shell: Shell
-  loadEntry(window: ShellWindow): void
+  loadRendererEntry(window: ShellWindow): void
   /** Ends the runs that the lost page was streaming. */
   stopRuns(): void
 }
 
 /** Brings a page back that crashed, or that hangs and is given up by its user. */
-export function createPageRecovery({ shell, loadEntry, stopRuns }: PageRecoveryOptions) {
+export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageRecoveryOptions) {
   const limiter = createWindowLimiter(MAX_RELOADS, LIMIT_WINDOW_MS)
 
   return {
-    watch(window: ShellWindow): void {
+    installRendererRecovery(window: ShellWindow): void {
       let isReloading = false
       let hangTimer: NodeJS.Timeout | undefined
       let isHanging = false
@@ -51,7 +51,7 @@ export function createPageRecovery({ shell, loadEntry, stopRuns }: PageRecoveryO
         stopRuns()
         setTimeout(() => {
           isReloading = false
-          loadEntry(window)
+          loadRendererEntry(window)
         }, RELOAD_DELAY_MS)
       }
 

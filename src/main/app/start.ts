@@ -19,7 +19,7 @@ import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
 import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
 import { createIdleExit, isHeadlessLaunch } from './headless.ts'
-import { migrateLegacyUserData } from './legacy-data.ts'
+import { migrateLegacyUserDataIfNeeded } from './legacy-data.ts'
 import { createMainWindow, developmentIcon, systemChromeTheme } from './main-window.ts'
 import { hardenWebContents, isAllowedPermission } from './page-hardening.ts'
 import { guardQuit } from './quit.ts'
@@ -54,7 +54,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   let isHeadless = isHeadlessLaunch(app.commandLine)
   if (isHeadless) app.dock?.hide()
   try {
-    migrateLegacyUserData({ appData: app.folder('appData'), userData: app.folder('userData') })
+    migrateLegacyUserDataIfNeeded({ appData: app.folder('appData'), userData: app.folder('userData') })
   } catch (error) {
     console.error('[migrate] legacy userData migration failed', error)
   }
@@ -100,7 +100,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   app.on('page-created', (page) => {
     const reloadEntry = () => {
       const window = shell.windows.of(page)
-      if (window) mainWindow.loadEntry(window)
+      if (window) mainWindow.loadRendererEntry(window)
     }
     hardenWebContents(page, { pageServer: app.pageServer, openExternal, reloadEntry })
     page.on('replaced', () => agents.leaveRuns(page))
@@ -143,7 +143,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
       if (isHeadless) idleExit.update(count)
     },
   })
-  const showWindow = () => {
+  const promoteFromHeadless = () => {
     if (quit.isQuitting()) return
     if (isHeadless) {
       isHeadless = false
@@ -152,9 +152,9 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     }
     mainWindow.openIfNone()
   }
-  app.on('activate', showWindow)
+  app.on('activate', promoteFromHeadless)
   app.on('second-instance', (commandLine) => {
-    if (!isHeadlessLaunch(commandLine)) showWindow()
+    if (!isHeadlessLaunch(commandLine)) promoteFromHeadless()
     attention.focusMainWindow()
   })
 

@@ -1,8 +1,8 @@
 import { NEW_CHAT_TITLE } from '../../shared/chats.ts'
 import type { Handlers } from '../channels.ts'
 import { getStack } from '../stack/stack.ts'
-import type { UsageStore } from '../stores/usage-store.ts'
-import { nameWithModel } from './chat-naming.ts'
+import type { UsageStatsStore } from '../stores/usage-store.ts'
+import { scheduleLiteTitle } from './chat-naming.ts'
 import { createChatStore } from './chat-store.ts'
 import { provisionalChatTitle } from './chat-titles.ts'
 import { createFiling } from './filing.ts'
@@ -10,7 +10,7 @@ import { createProjectStore } from './project-store.ts'
 
 interface ChatAreaOptions {
   dataFolder: string
-  usage: Pick<UsageStore, 'record'>
+  usage: Pick<UsageStatsStore, 'record'>
   /** Called when chats can no longer be written to the disk, and when they can again. */
   onUnsaved?(isUnsaved: boolean): void
   stack?: typeof getStack
@@ -41,7 +41,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
       if (role === 'user') usage.record({ messages: 1 })
       if (wasUntitled && chat.title !== NEW_CHAT_TITLE && chat.title === provisionalChatTitle(text)) {
         // Without a better title the chat just keeps its first one.
-        nameWithModel({ chats, stack: stack() }, chat, text, page).catch(() => {})
+        scheduleLiteTitle({ chats, stack: stack() }, chat, text, page).catch(() => {})
       }
       return { ...chat, messages: chat.messages.slice(-1) }
     },
@@ -84,7 +84,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     store: chats,
     onDelete: (listener: (chatId: string) => void) => void deleteListeners.add(listener),
     chatProjectId: filing.chatProjectId,
-    projectForMemory: filing.projectForMemory,
+    memoryProjectFor: filing.memoryProjectFor,
   }
 }
 

@@ -17,7 +17,7 @@ async function fetchLiteChatTitle(backend: BackendClient, text: string): Promise
 }
 
 /** Puts a better title in the place of the one that a chat got from its first message, unless the user was quicker. */
-export async function nameWithModel(
+export async function scheduleLiteTitle(
   { chats, stack }: { chats: ChatStore; stack: Stack | undefined },
   { id: chatId, title: provisional }: ChatRecord,
   text: string,

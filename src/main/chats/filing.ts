@@ -74,7 +74,7 @@ export function createFiling({ chats, projects }: { chats: ChatStore; projects: 
     },
 
     /** The project that has this id or owns this place. */
-    async projectForMemory(key: string): Promise<MemoryProjectRef | undefined> {
+    async memoryProjectFor(key: string): Promise<MemoryProjectRef | undefined> {
       const project = (await projects.get(key)) ?? (await projects.findByPlace(key))
       return project && { id: project.id, placeKeys: project.places.map((place) => place.key) }
     },

@@ -12,11 +12,11 @@ test('a chat remembers for its project, and no project takes over the memory of 
   const state = createCoreState()
   state.snapshot = { projectKey: 'place:2' } as typeof state.snapshot
   const game = { id: 'game', placeKeys: ['place:1'] }
-  const { ofChat, mayImport } = createMemoryBuckets({
+  const { ofChat, mayImportPlace } = createMemoryBuckets({
     state,
     memory: createMemoryService({ dataFolder }),
     notes: createProjectNotes({ dataFolder }),
-    projectFor: async (key) => (key === game.id || game.placeKeys.includes(key) ? game : undefined),
+    memoryProjectFor: async (key) => (key === game.id || game.placeKeys.includes(key) ? game : undefined),
     chatProjectId: async (chatId) => (chatId === 'sorted' ? game.id : undefined),
   })
   expect(await Promise.all([ofChat('sorted'), ofChat('unsorted'), ofChat(undefined)])).toEqual([
@@ -24,6 +24,12 @@ test('a chat remembers for its project, and no project takes over the memory of 
     'place:2',
     'place:2',
   ])
-  expect(await Promise.all([mayImport('game', 'place:1'), mayImport('place:2', 'place:2')])).toEqual([true, true])
-  expect(await Promise.all([mayImport('game', 'place:2'), mayImport('place:3', 'place:2')])).toEqual([false, false])
+  expect(await Promise.all([mayImportPlace('game', 'place:1'), mayImportPlace('place:2', 'place:2')])).toEqual([
+    true,
+    true,
+  ])
+  expect(await Promise.all([mayImportPlace('game', 'place:2'), mayImportPlace('place:3', 'place:2')])).toEqual([
+    false,
+    false,
+  ])
 })

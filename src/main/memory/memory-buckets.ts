@@ -23,13 +23,13 @@ export interface MemoryBucketsOptions {
   memory: MemoryService
   notes: ProjectNotesStore
   /** The project with this id, or the one that owns this place key. */
-  projectFor(key: string): Promise<MemoryProject | undefined>
+  memoryProjectFor(key: string): Promise<MemoryProject | undefined>
   chatProjectId(chatId: string): Promise<string | undefined>
 }
 
 /** Which bucket of memory belongs to a chat, a project or a place. */
-export function createMemoryBuckets({ state, memory, notes, projectFor, chatProjectId }: MemoryBucketsOptions) {
-  const findProject = (key: string) => projectFor(key).catch(() => undefined)
+export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, chatProjectId }: MemoryBucketsOptions) {
+  const findProject = (key: string) => memoryProjectFor(key).catch(() => undefined)
 
   /** Gathers what was kept under the project's places before they had a project. */
   async function bucketOf(key: string | null | undefined): Promise<string | null> {
@@ -58,7 +58,7 @@ export function createMemoryBuckets({ state, memory, notes, projectFor, chatProj
     }),
 
     /** Whether what the open place holds may go into this bucket. */
-    mayImport: async (bucket: string, placeKey: string): Promise<boolean> =>
+    mayImportPlace: async (bucket: string, placeKey: string): Promise<boolean> =>
       bucket === placeKey || (await findProject(bucket))?.placeKeys.includes(placeKey) === true,
 
     list: async (key: string): Promise<MemoryListing> => memory.snapshot(await bucketOf(key)),

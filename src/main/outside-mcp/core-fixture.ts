@@ -9,7 +9,7 @@ export const createTestCore = (dataFolder: string, studioProgram: string, isMemo
     screenshots: createScreenshotStore({ dataFolder }),
     createStudioClient: () => createStudioClient({ command: studioProgram }),
     provider: () => ({ baseUrl: '', authToken: '' }),
-    projectFor: async () => undefined,
+    memoryProjectFor: async () => undefined,
     chatProjectId: async () => undefined,
     isMemoryEnabled,
     libraryDocs: async () => ({ ok: true, text: 'From the library.' }),

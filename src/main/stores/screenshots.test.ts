@@ -17,9 +17,9 @@ test.each([
   const { id, absPath } = await store.save(PICTURE, mimeType)
   expect(absPath).toBe(join(folder.path(), 'ui-screenshots', `${id}.${ext}`))
   expect(await store.read(id)).toEqual({ mimeType, base64: PICTURE })
-  expect(await store.dataUrl(id)).toBe(`data:${mimeType};base64,${PICTURE}`)
+  expect(await store.uiScreenshotDataUrl(id)).toBe(`data:${mimeType};base64,${PICTURE}`)
   await rm(absPath)
-  expect(await store.dataUrl(id)).toBeNull()
+  expect(await store.uiScreenshotDataUrl(id)).toBeNull()
 })
 
 test.each([

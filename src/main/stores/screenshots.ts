@@ -37,7 +37,7 @@ export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
       return { id, absPath }
     },
 
-    async dataUrl(id: string): Promise<string | null> {
+    async uiScreenshotDataUrl(id: string): Promise<string | null> {
       const image = await read(id)
       return image && `data:${image.mimeType};base64,${image.base64}`
     },

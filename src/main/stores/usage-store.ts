@@ -46,7 +46,7 @@ export function createUsageStore({ dataFolder, now = Date.now }: UsageStoreOptio
   }
 }
 
-export type UsageStore = ReturnType<typeof createUsageStore>
+export type UsageStatsStore = ReturnType<typeof createUsageStore>
 
 /** Whatever cannot be counted on counts nothing. */
 function readDay(stored: Record<string, unknown>): UsageDay {

@@ -102,7 +102,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
     callOptions?: StudioCallOptions,
     windowId?: string,
   ): Promise<StudioResult> {
-    if (name === 'start_stop_play') return play.change(input, trimmedText(input.studio_id) || windowId)
+    if (name === 'start_stop_play') return play.playTransition(input, trimmedText(input.studio_id) || windowId)
     const first = await connection.call(name, input, callOptions, windowId)
     if (!isStudioTimeout(first) || NO_RECOVERY_TOOLS.includes(name)) return first
 
@@ -157,7 +157,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
       ensureEditMode: () =>
         nextPlayUse(async () => {
-          if ((await play.isPlaying(windowId)) !== true) return false
+          if ((await play.readPlayState(windowId)) !== true) return false
           const studioId = windowId ?? (await activeStudioId())
           if (!studioId) return false
           const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
@@ -184,10 +184,10 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
         await sleep(timing.coldStartPauseMs)
         await call('get_studio_state', {})
       }
-      tools = await connection.listTools()
+      tools = await connection.enumerateTools()
       if (tools.length > 0) return
       await sleep(timing.emptyToolListPauseMs)
-      tools = await connection.listTools()
+      tools = await connection.enumerateTools()
     },
 
     hasExited: () => connection.gone.aborted,

@@ -93,7 +93,7 @@ export function createStudioConnection({
       )
     },
 
-    async listTools(): Promise<{ name: string; description: string }[]> {
+    async enumerateTools(): Promise<{ name: string; description: string }[]> {
       const { tools } = (await client?.listTools()) ?? { tools: [] }
       return tools.map(({ name, description = '' }) => ({ name, description }))
     },

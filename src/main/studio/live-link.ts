@@ -30,14 +30,14 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
 
   async function open(): Promise<AgentSnapshot> {
     // Closed while the link before this one was taken down.
-    if (isClosed) return snapshots.empty([])
+    if (isClosed) return snapshots.emptySnapshot([])
     const client = createClient()
     state.studio = client
     try {
       await client.connect()
     } catch (cause) {
       await client.close()
-      const snapshot = snapshots.empty([`Failed to connect to StudioMCP: ${errorMessage(cause)}`])
+      const snapshot = snapshots.emptySnapshot([`Failed to connect to StudioMCP: ${errorMessage(cause)}`])
       if (state.studio === client) {
         state.studio = undefined
         state.snapshot = snapshot
@@ -48,7 +48,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
   }
 
   async function take(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
-    const snapshot = await snapshots.build(client, previous)
+    const snapshot = await snapshots.buildSnapshot(client, previous)
     if (state.studio !== client) return snapshot
     state.snapshot = snapshot
     onSnapshot?.(client, snapshot)
@@ -63,7 +63,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
 
   /** Whoever asks while the link is being made gets that link. */
   function connect(): Promise<AgentSnapshot> {
-    if (isClosed) return Promise.resolve(snapshots.empty([]))
+    if (isClosed) return Promise.resolve(snapshots.emptySnapshot([]))
     connecting ??= drop()
       .then(open)
       .finally(() => {
@@ -77,7 +77,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     return connect()
   }
 
-  function recycle(): Promise<AgentSnapshot> {
+  function recycleStudio(): Promise<AgentSnapshot> {
     recycledAt = now()
     return reconnect()
   }
@@ -88,7 +88,9 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     if (client.hasExited()) return reconnect()
     const snapshot = await take(client, state.snapshot)
     const isDead = !snapshot.connected && snapshots.failStreak(client) >= RECYCLE_AFTER_FAILS
-    return isDead && state.studio === client && now() - recycledAt >= RECYCLE_MIN_INTERVAL_MS ? recycle() : snapshot
+    return isDead && state.studio === client && now() - recycledAt >= RECYCLE_MIN_INTERVAL_MS
+      ? recycleStudio()
+      : snapshot
   }
 
   return {
@@ -100,7 +102,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
       const client = state.studio
       if (connecting || !client || client.hasExited()) return refresh()
       const { result } = await client.getStudioState()
-      return result.ok || state.studio !== client ? refresh() : recycle()
+      return result.ok || state.studio !== client ? refresh() : recycleStudio()
     },
 
     async close() {

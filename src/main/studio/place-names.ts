@@ -17,16 +17,17 @@ export const buildProjectKey = (robloxPlaceId: string | null, windowId: string |
   return windowId ? STUDIO_KEY_PREFIX + windowId : null
 }
 
-export const robloxPlaceIdOf = (windowName: string): string | null => windowName.match(PLACE_ID_SUFFIX)?.[1] ?? null
+export const extractRobloxPlaceIdFromStudioName = (windowName: string): string | null =>
+  windowName.match(PLACE_ID_SUFFIX)?.[1] ?? null
 
 export const displayPlaceName = (windowName: string): string | null =>
   windowName.replace(PLACE_ID_SUFFIX, '').trim() || windowName.trim() || null
 
-export const experienceNameOf = (label: string | null | undefined): string | null =>
+export const experienceNameFromLabel = (label: string | null | undefined): string | null =>
   label?.split(LABEL_SEPARATOR)[0]?.trim() || null
 
 /** Studio's own name for a new place, or one that Roblox censored. */
-export const isPlaceholderName = (name: string): boolean => /^(?:place\d+|#+)$/i.test(name.trim())
+export const isPlaceholderPlaceName = (name: string): boolean => /^(?:place\d+|#+)$/i.test(name.trim())
 
 export interface PlaceNames {
   experienceName: string | null
@@ -35,21 +36,21 @@ export interface PlaceNames {
   allowPlaceholders: boolean
 }
 
-export function formatPlaceLabel(names: PlaceNames): string | null {
+export function formatProjectLabel(names: PlaceNames): string | null {
   const usable = [names.experienceName, names.dataModelName]
     .map(trimmedText)
-    .filter((name) => name && (names.allowPlaceholders || !isPlaceholderName(name)))
+    .filter((name) => name && (names.allowPlaceholders || !isPlaceholderPlaceName(name)))
   if (usable.length > 0) return [...new Set(usable)].join(LABEL_SEPARATOR)
   return isPublished(names.robloxPlaceId) ? `Place ${names.robloxPlaceId}` : null
 }
 
-export function placeNameInTree(nodes: GameTreeNode[]): string | null {
+export function extractPlaceName(nodes: GameTreeNode[]): string | null {
   const root = nodes.find((node) => node.className === 'DataModel')
   return trimmedText(root ? root.name : nodes[0]?.fullPath) || null
 }
 
 /** A path that surely exists, to try "inspect_instance" on. */
-export const knownPathInTree = (nodes: GameTreeNode[]): string =>
+export const pickProbePath = (nodes: GameTreeNode[]): string =>
   nodes
     .filter((node) => node.className !== 'DataModel')
     .map((node) => trimmedText(node.fullPath))

@@ -17,14 +17,14 @@ export function createPlayChange({ connection, probe, timing }: PlayChangeOption
   const inTurn = createQueue()
 
   /** Nothing when Studio does not answer. */
-  async function isPlaying(windowId?: string): Promise<boolean | undefined> {
+  async function readPlayState(windowId?: string): Promise<boolean | undefined> {
     const report = await probe(windowId)
     return report.ok ? isPlayState(parseStudioState(report.text)) : undefined
   }
 
-  async function change(input: Record<string, unknown>, windowId?: string): Promise<StudioResult> {
+  async function playTransition(input: Record<string, unknown>, windowId?: string): Promise<StudioResult> {
     const wantPlay = input.is_start === true
-    let playing = await isPlaying(windowId)
+    let playing = await readPlayState(windowId)
     if (playing === wantPlay) {
       return okResult(wantPlay ? ALREADY_PLAYING : 'Already in Edit mode (Play is not running).')
     }
@@ -38,7 +38,7 @@ export function createPlayChange({ connection, probe, timing }: PlayChangeOption
     // Any other reply tells little: a large place may time out and still start, and a quick reply comes before the change.
     const changed = await waitForCondition(
       async () => {
-        playing = await isPlaying(windowId)
+        playing = await readPlayState(windowId)
         return playing === wantPlay
       },
       { timeoutMs: timing.playSettleMs, intervalMs: timing.probePauseMs, signal: connection.gone },
@@ -54,7 +54,8 @@ export function createPlayChange({ connection, probe, timing }: PlayChangeOption
   }
 
   return {
-    isPlaying,
-    change: (input: Record<string, unknown>, windowId?: string) => inTurn(() => change(input, windowId)),
+    readPlayState,
+    playTransition: (input: Record<string, unknown>, windowId?: string) =>
+      inTurn(() => playTransition(input, windowId)),
   }
 }

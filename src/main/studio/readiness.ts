@@ -55,17 +55,17 @@ const REQUIRED_TOOLS: RequiredTool[] = [
   },
 ]
 
-/** `proven` are the tools that have just answered anyway. */
+/** `verifiedByConnect` are the tools that have just answered anyway. */
 export async function probeRequiredTools(
   client: Pick<StudioClient, 'call'>,
   place: ProbedPlace,
-  proven: ReadonlySet<string>,
+  verifiedByConnect: ReadonlySet<string>,
 ): Promise<RequiredToolStatus[]> {
   const statuses: RequiredToolStatus[] = []
   for (const { name, friendly, probe } of REQUIRED_TOOLS) {
-    const verdict: Verdict = proven.has(name)
+    const verdict: Verdict = verifiedByConnect.has(name)
       ? { status: 'available', verifiedVia: 'call-success', note: 'verified during connect' }
-      : verdictOf(await client.call(name, probe(place)))
+      : classify(await client.call(name, probe(place)))
     statuses.push({ name, friendly, ...verdict })
   }
   return statuses
@@ -73,7 +73,7 @@ export async function probeRequiredTools(
 
 type Verdict = Omit<RequiredToolStatus, 'name' | 'friendly'>
 
-function verdictOf(reply: StudioResult): Verdict {
+function classify(reply: StudioResult): Verdict {
   if (reply.ok) return { status: 'available', verifiedVia: 'call-success', note: 'verified by a successful call' }
   const { channel, error } = reply
   if (channel === 'foreign_plugin' || isForeignPluginInterceptionMessage(error)) {

@@ -61,7 +61,7 @@ beforeEach(async () => {
   let last: AgentSnapshot | undefined
   poll = async () => {
     calls = []
-    last = await snapshots.build(studio, last)
+    last = await snapshots.buildSnapshot(studio, last)
     return last
   }
 })
@@ -223,7 +223,7 @@ test('another plugin in the way is told beside the missing tools', async () => {
 })
 
 test('without any Studio the user is told how to connect it', () => {
-  const snapshot = snapshots.empty(['Not started'])
+  const snapshot = snapshots.emptySnapshot(['Not started'])
   expect(snapshot).toMatchObject({
     connected: false,
     link: 'offline',

@@ -4,13 +4,13 @@ import { type GameTreeNode, gameTreeNodes } from './game-tree.ts'
 import {
   buildProjectKey,
   displayPlaceName,
-  experienceNameOf,
-  formatPlaceLabel,
-  isPlaceholderName,
+  experienceNameFromLabel,
+  extractPlaceName,
+  extractRobloxPlaceIdFromStudioName,
+  formatProjectLabel,
+  isPlaceholderPlaceName,
   isPublished,
-  knownPathInTree,
-  placeNameInTree,
-  robloxPlaceIdOf,
+  pickProbePath,
 } from './place-names.ts'
 import {
   computeReadiness,
@@ -86,7 +86,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
   /** A placeholder is shown only once it has stayed. */
   function allowPlaceholders(windowId: string, names: (string | null)[]): boolean {
     const known = names.filter((name) => name !== null)
-    if (known.length === 0 || !known.every(isPlaceholderName)) {
+    if (known.length === 0 || !known.every(isPlaceholderPlaceName)) {
       placeholders = { windowId: '', polls: 0 }
     } else {
       placeholders = { windowId, polls: placeholders.windowId === windowId ? placeholders.polls + 1 : 1 }
@@ -99,7 +99,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
     failStreak: (client: StudioClient): number => pollOf(client).failStreak,
 
     /** What is known without any Studio. */
-    empty: (warnings: string[]): AgentSnapshot => ({
+    emptySnapshot: (warnings: string[]): AgentSnapshot => ({
       connected: false,
       link: 'offline',
       place: null,
@@ -117,7 +117,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       ...models(),
     }),
 
-    async build(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
+    async buildSnapshot(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
       const poll = pollOf(client)
       const warnings: string[] = []
 
@@ -144,12 +144,12 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       const placeId = window?.id || (lasts && previous?.placeId) || null
       const before = lasts && previous?.placeId === placeId ? previous : undefined
 
-      const named = window ? robloxPlaceIdOf(window.name) : null
+      const named = window ? extractRobloxPlaceIdFromStudioName(window.name) : null
       const robloxPlaceId = [named, before?.robloxPlaceId].find(isPublished) ?? named
       const windowName = window ? displayPlaceName(window.name) : null
-      const dataModelName = tree === undefined ? null : placeNameInTree(tree)
-      const label = formatPlaceLabel({
-        experienceName: windowName ?? experienceNameOf(before?.place),
+      const dataModelName = tree === undefined ? null : extractPlaceName(tree)
+      const label = formatProjectLabel({
+        experienceName: windowName ?? experienceNameFromLabel(before?.place),
         dataModelName,
         robloxPlaceId,
         allowPlaceholders: allowPlaceholders(window?.id ?? '', window ? [windowName, dataModelName] : []),
@@ -169,10 +169,10 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
         !previous || Object.entries(shown).some(([field, value]) => previous[field as keyof typeof shown] !== value)
       let requiredTools = lasts ? (previous?.requiredTools ?? []) : []
       if (connected && hasChanged) {
-        const proven = new Set(['get_studio_state'])
-        if (tree !== undefined) proven.add('search_game_tree')
-        const knownInstancePath = knownPathInTree(tree ?? [])
-        requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, proven)
+        const verifiedByConnect = new Set(['get_studio_state'])
+        if (tree !== undefined) verifiedByConnect.add('search_game_tree')
+        const knownInstancePath = pickProbePath(tree ?? [])
+        requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, verifiedByConnect)
       }
 
       const needsPick = needsStudioPick(studios)

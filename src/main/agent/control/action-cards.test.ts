@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { MUTATING_TOOL_NAMES } from '../../../shared/tool-names.ts'
-import { actionDetail, actionTitle } from './action-cards.ts'
+import { actionTitle, formatActionDetail } from './action-cards.ts'
 
 test.each([
   ['cloud_write', {}, 'Change the live game: POST '],
@@ -48,7 +48,7 @@ test.each([
   ['insert_asset', {}, /^\{\}\n\nNote: embedded scripts are not removed/],
   ['cloud_write', {}, /It cannot be undone from Orvane\.$/],
 ])('the detail of %s', (tool, input, detail) => {
-  const text = actionDetail(`mcp__orvane__${tool}`, input)
+  const text = formatActionDetail(`mcp__orvane__${tool}`, input)
   if (typeof detail === 'string') expect(text).toBe(detail)
   else expect(text).toMatch(detail)
 })

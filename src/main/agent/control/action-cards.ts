@@ -98,7 +98,7 @@ const NOTES: Partial<Record<string, string>> = {
     'Note: this acts on your published game and Roblox account, not on the place open in Studio. It cannot be undone from Orvane.',
 }
 
-export function actionDetail(name: string, input: ToolInput): string {
+export function formatActionDetail(name: string, input: ToolInput): string {
   const tool = bareToolName(name)
   const note = NOTES[tool]
   const detail = baseDetail(tool, input)

@@ -16,8 +16,8 @@ import {
   type CoreState,
   deny,
   planKeyOf,
+  readAbortReason,
   runStopped,
-  stopReason,
   type ToolCall,
 } from '../core-state.ts'
 
@@ -57,8 +57,8 @@ export function createCards({ state }: { state: CoreState }) {
     entry.answer(decision)
     const { run } = entry.call
     if (outcome !== 'cancelled') state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, outcome))
-    const isLostStudio = outcome === 'cancelled' && stopReason(run) === 'disconnect'
-    state.emit(run.id, {
+    const isLostStudio = outcome === 'cancelled' && readAbortReason(run) === 'disconnect'
+    state.emitReview(run.id, {
       type: 'review-resolved',
       toolUseID: toolUseId,
       outcome,
@@ -79,11 +79,11 @@ export function createCards({ state }: { state: CoreState }) {
       const { planKey } = call.run
       const line = lines.get(planKey) ?? createQueue()
       lines.set(planKey, line)
-      return line(() => (state.isGone(call.run, call.signal) ? runStopped() : work()))
+      return line(() => (state.runGone(call.run, call.signal) ? runStopped() : work()))
     },
 
     /** Shows the card and waits for its answer, for as long as it takes. */
-    show(call: ToolCall, card: Card): Promise<PermissionResult> {
+    waitForReview(call: ToolCall, card: Card): Promise<PermissionResult> {
       const { run, toolUseId, signal } = call
       if (signal.aborted) return Promise.resolve(runStopped())
       if (waiting.has(toolUseId)) return Promise.resolve(deny('Another call with this id already waits for the user.'))
@@ -98,7 +98,7 @@ export function createCards({ state }: { state: CoreState }) {
             answer(decision)
           },
         })
-        state.emit(run.id, { type: 'review-requested', toolUseID: toolUseId, review: card.review })
+        state.emitReview(run.id, { type: 'review-requested', toolUseID: toolUseId, review: card.review })
       })
     },
 
@@ -134,7 +134,7 @@ export function createCards({ state }: { state: CoreState }) {
     },
 
     /** Takes the run's cards away; called before its last event, so that no card outlives it. */
-    cancel(run: ActiveRun) {
+    cancelPendingReviewsForRun(run: ActiveRun) {
       for (const { call } of list()) {
         if (call.run === run) settle(call.toolUseId, 'cancelled', runStopped())
       }

@@ -8,7 +8,7 @@ export function createChecklists({ state }: { state: CoreState }) {
   const lists = new Map<PlanKey, TodoItem[]>()
 
   function clear(run: ActiveRun) {
-    if (lists.delete(run.planKey)) state.emit(run.id, { type: 'checklist-cleared' })
+    if (lists.delete(run.planKey)) state.emitReview(run.id, { type: 'checklist-cleared' })
   }
 
   return {
@@ -18,10 +18,10 @@ export function createChecklists({ state }: { state: CoreState }) {
     set(run: ActiveRun, items: TodoItem[]) {
       if (items.length === 0) return clear(run)
       lists.set(run.planKey, items)
-      state.emit(run.id, { type: 'checklist-set', items })
+      state.emitReview(run.id, { type: 'checklist-set', items })
     },
 
-    clearIfDone(run: ActiveRun) {
+    clearChecklistIfAllDone(run: ActiveRun) {
       if (lists.get(run.planKey)?.every(isCompleted)) clear(run)
     },
 

@@ -31,7 +31,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
         ...(allowMultiple && { allow_multiple: true }),
       })),
     }
-    return cards.show(call, {
+    return cards.waitForReview(call, {
       review: { toolName: call.name, kind: 'questions', ...parsed.value },
       windowId: call.run.windowId,
       accept: ({ answers = [] }) =>
@@ -88,7 +88,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
     )
     countdowns.set(toolUseId, countdown)
     try {
-      return await cards.show(call, {
+      return await cards.waitForReview(call, {
         review: {
           toolName,
           kind: 'asset-pick',
@@ -112,9 +112,9 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
   }
 
   return {
-    askQuestion: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => showQuestions(call)),
+    parkAskQuestion: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => showQuestions(call)),
 
-    async pickAsset(call: ToolCall): Promise<PermissionResult> {
+    async parkAssetPick(call: ToolCall): Promise<PermissionResult> {
       const parsed = parseAssetPickInput(call.input)
       if (!parsed.ok) return deny(parsed.error)
       const candidates = await candidateCards(parsed.value)

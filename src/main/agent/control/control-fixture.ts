@@ -79,7 +79,7 @@ export async function userControl() {
       onReviewOutcome: (_, toolUseId, outcome) => outcomes.push(`${toolUseId} ${outcome}`),
     },
   })
-  state.onEvent((news) => events.push(news))
+  state.onReviewEvent((news) => events.push(news))
   state.studio = await scriptedStudio((tool, input) => {
     studio.meanwhile(tool)
     if (studio.isBusy) return new Promise(() => {})

@@ -36,17 +36,17 @@ export const createPermissionCallback =
 
     switch (name) {
       case STUDIO_TOOL_NAMES.askQuestion:
-        return choices.askQuestion(call)
+        return choices.parkAskQuestion(call)
       case STUDIO_TOOL_NAMES.pickAsset:
-        return choices.pickAsset(call)
+        return choices.parkAssetPick(call)
       case STUDIO_TOOL_NAMES.enterPlanMode:
-        return planMode.enter(call, attachPlanTools)
+        return planMode.parkPlanModeSwitch(call, attachPlanTools)
       case STUDIO_TOOL_NAMES.proposePlan:
-        return planMode.propose(call)
+        return planMode.parkProposePlan(call)
       case STUDIO_TOOL_NAMES.executeLuau:
         if (typeof input.code === 'string' && writesScriptSource(input.code)) return deny(EXECUTE_SOURCE_WRITE_DENIAL)
     }
     if (!MUTATING_TOOL_KINDS.has(name)) return allow(input)
     const objection = planMode.objection(run.planKey)
-    return objection ? deny(objection) : gate.review(call)
+    return objection ? deny(objection) : gate.reviewMutatingCall(call)
   }

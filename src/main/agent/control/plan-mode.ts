@@ -68,10 +68,10 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
   const latest = (key: PlanKey, status: PlanStatus) => chats.get(key)?.plans.findLast((plan) => plan.status === status)
   const waitingProposal = (key: PlanKey) => cards.list(key).find(({ card }) => card.review.kind === 'plan')
 
-  const tell = (runId: string, type: 'plan-updated' | 'plan-needs-build' | 'plan-approved', plan: Plan) =>
-    state.emit(runId, { type, planId: plan.id, ...plan.document })
+  const emitPlanDocument = (runId: string, type: 'plan-updated' | 'plan-needs-build' | 'plan-approved', plan: Plan) =>
+    state.emitReview(runId, { type, planId: plan.id, ...plan.document })
 
-  function change(key: PlanKey, on: boolean, runId?: string) {
+  function setPlanModeState(key: PlanKey, on: boolean, runId?: string) {
     const planning = planningOf(key)
     if (planning.isOn === on) return
     planning.isOn = on
@@ -83,23 +83,23 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
         if ('permission' in card.review) cards.settle(call.toolUseId, 'rejected', deny(PLAN_MODE_BLOCKED_MESSAGE))
       }
     }
-    if (runId) state.emit(runId, { type: 'plan-mode', on })
+    if (runId) state.emitReview(runId, { type: 'plan-mode', on })
   }
 
-  function build(runId: string, key: PlanKey, plan: Plan) {
+  function commitPlanApproval(runId: string, key: PlanKey, plan: Plan) {
     plan.status = 'approved'
-    change(key, false, runId)
-    tell(runId, 'plan-approved', plan)
+    setPlanModeState(key, false, runId)
+    emitPlanDocument(runId, 'plan-approved', plan)
   }
 
-  function discard(key: PlanKey, message: string) {
+  function discardPlan(key: PlanKey, message: string) {
     const plan = latest(key, 'pending')
     if (!plan) return
     const proposal = waitingProposal(key)
     if (proposal) cards.settle(proposal.call.toolUseId, 'rejected', deny(message))
     plan.status = 'discarded'
     // Also told when nothing waits: the chat still shows the plan as one that can be built.
-    state.emit(proposal?.call.run.id ?? `plan-discard-${now()}`, { type: 'plan-discarded', planId: plan.id })
+    state.emitReview(proposal?.call.run.id ?? `plan-discard-${now()}`, { type: 'plan-discarded', planId: plan.id })
   }
 
   async function showSwitch(call: ToolCall, attachTools: AttachPlanTools): Promise<PermissionResult> {
@@ -108,7 +108,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     const decision = allow(reason ? { reason } : {})
     if (!isOn(run.planKey)) {
       const countdown = startCountdown(SWITCH_DELAY_MS, () => cards.approve(toolUseId), { now, sleep })
-      const answer = await cards.show(call, {
+      const answer = await cards.waitForReview(call, {
         review: {
           toolName: name,
           kind: 'plan-mode',
@@ -116,7 +116,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
           autoAcceptAt: now() + SWITCH_DELAY_MS,
           delayMs: SWITCH_DELAY_MS,
         },
-        accept: () => ({ ok: true, decision, whenSettled: () => change(run.planKey, true, run.id) }),
+        accept: () => ({ ok: true, decision, whenSettled: () => setPlanModeState(run.planKey, true, run.id) }),
         decline: () => deny(PLAN_MODE_DECLINED_MESSAGE),
       })
       countdown.hold()
@@ -134,7 +134,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
 
     const plan: Plan = { id: randomUUID(), document: planDocumentFromInput(parsed.value), status: 'pending' }
     planningOf(run.planKey).plans.push(plan)
-    tell(run.id, 'plan-updated', plan)
+    emitPlanDocument(run.id, 'plan-updated', plan)
 
     // Built from what was read: whether the plan is approved is the user's to say, never the model's.
     const { planSummary, planDescription, planBody, planSteps } = plan.document
@@ -144,7 +144,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       plan_body: planBody,
       plan_steps: planSteps,
     }
-    return cards.show(call, {
+    return cards.waitForReview(call, {
       get review() {
         return { toolName: name, kind: 'plan' as const, planId: plan.id, ...plan.document }
       },
@@ -156,7 +156,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
         return {
           ok: true,
           decision: allow({ ...input, approved: true }),
-          whenSettled: () => build(run.id, run.planKey, plan),
+          whenSettled: () => commitPlanApproval(run.id, run.planKey, plan),
         }
       },
       decline: rejectedByUser,
@@ -188,21 +188,21 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     isProposing: (run: ActiveRun): boolean => waitingProposal(run.planKey)?.call.run === run,
 
     /** The agent wants to plan: on after a countdown, unless the user says no. */
-    enter: (call: ToolCall, attachTools: AttachPlanTools): Promise<PermissionResult> =>
+    parkPlanModeSwitch: (call: ToolCall, attachTools: AttachPlanTools): Promise<PermissionResult> =>
       cards.inTurn(call, () => showSwitch(call, attachTools)),
 
-    propose: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => showProposal(call)),
+    parkProposePlan: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => showProposal(call)),
 
     /** The user's own switch. */
     set(chatId: string | undefined, on: boolean): boolean {
       const key = planKeyOf(chatId)
-      if (!on && isOn(key)) discard(key, PLAN_LEFT_MESSAGE)
-      change(key, on)
+      if (!on && isOn(key)) discardPlan(key, PLAN_LEFT_MESSAGE)
+      setPlanModeState(key, on)
       if (on) void chats.get(key)?.live?.attachTools()
       return on
     },
 
-    discardDraft: (chatId?: string) => discard(planKeyOf(chatId), PLAN_DISCARDED_MESSAGE),
+    discardDraft: (chatId?: string) => discardPlan(planKeyOf(chatId), PLAN_DISCARDED_MESSAGE),
 
     /** Builds the chat's draft, also one that was revised and that no call waits for any more. */
     approveDraft(chatId?: string): Promise<ApproveReviewResult> {
@@ -214,7 +214,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
         const plan = latest(key, 'pending')
         if (!plan) return refuse('no pending plan draft to approve')
         if (!place.ok) return { ...place, blocked: true }
-        build(`plan-draft-${now()}`, key, plan)
+        commitPlanApproval(`plan-draft-${now()}`, key, plan)
         planningOf(key).untoldApproval = plan.document
         return { ok: true }
       })
@@ -233,8 +233,8 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
         const changed = applyPlanPatches(plan.document, patches)
         if (!changed.ok) return changed
         plan.document = changed.value
-        tell(run.id, 'plan-updated', plan)
-        tell(run.id, 'plan-needs-build', plan)
+        emitPlanDocument(run.id, 'plan-updated', plan)
+        emitPlanDocument(run.id, 'plan-needs-build', plan)
         return { ok: true }
       },
     }),

@@ -60,7 +60,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     return snapshot.studios.length > 0 && !snapshot.studios.some(({ id }) => id === windowId)
   }
 
-  async function stopPlay(ownWindowId?: string | null): Promise<Outcome> {
+  async function stopStudioPlayIfNeeded(ownWindowId?: string | null): Promise<Outcome> {
     // Kept: the link may be replaced while Studio is asked.
     const client = state.studio
     if (!client) return refuse('Studio is not connected.')
@@ -83,10 +83,10 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   /** True once Studio is back in Edit; until then the ended run keeps Play, so that nobody changes a running game. */
-  function cleanUp(held: Hold): Promise<boolean> {
+  function cleanupOwnedPlay(held: Hold): Promise<boolean> {
     held.cleanup ??= (async () => {
       await Promise.all(working.get(held.owner) ?? [])
-      const stopped = await stopPlay(held.owner.windowId)
+      const stopped = await stopStudioPlayIfNeeded(held.owner.windowId)
       held.cleanup = undefined
       if (stopped.ok && hold === held) hold = undefined
       if (!stopped.ok) {
@@ -105,11 +105,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       await held.owner.end()
     } else if (held) {
       state.stop('user', held.owner.id as RunId)
-      if (!(await cleanUp(held))) {
+      if (!(await cleanupOwnedPlay(held))) {
         return refuse('Studio could not confirm Edit mode. Press Stop in Studio, reconnect, then retry Exit Play.')
       }
     }
-    const stopped = await stopPlay()
+    const stopped = await stopStudioPlayIfNeeded()
     if (!stopped.ok) return stopped
     if (hold === held) hold = undefined
     await refreshSnapshot()
@@ -144,17 +144,17 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     /** Returns Studio to Edit when the ended run holds Play. */
     runEnded(run: ActiveRun) {
-      if (hold?.owner === run) void cleanUp(hold)
+      if (hold?.owner === run) void cleanupOwnedPlay(hold)
     },
 
     /** The same for a closed session of another agent, which waits for it. */
     async giveBackFor(owner: PlayOwner) {
-      if (hold?.owner === owner) await cleanUp(hold)
+      if (hold?.owner === owner) await cleanupOwnedPlay(hold)
     },
 
     /** When the application ends: nobody would be left to return Studio to Edit. */
     async giveBack() {
-      if (hold) await cleanUp(hold)
+      if (hold) await cleanupOwnedPlay(hold)
     },
 
     /** Refuses the Play tools of a stopped run, and keeps Play alive while one of them works. */
@@ -166,7 +166,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     ): (...args: Args) => Promise<Result> {
       if (!PLAY_TOOLS.has(tool)) return handler
       return async (...args) => {
-        if (exiting || state.isGone(run)) return refuseCall('This run has stopped. Play was not started.')
+        if (exiting || state.runGone(run)) return refuseCall('This run has stopped. Play was not started.')
         const mine = working.get(run) ?? new Set()
         working.set(run, mine)
         const work = handler(...args)

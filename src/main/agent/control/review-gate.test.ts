@@ -117,7 +117,7 @@ test.each([
   const call = await waiting()
   const queued = control.call(run, names.moveInstance)
   control.state.stop(reason as 'user', run.id)
-  control.cards.cancel(run)
+  control.cards.cancelPendingReviewsForRun(run)
   const stopped = { behavior: 'deny', message: 'Run stopped', interrupt: true }
   expect(await Promise.all([call.decision, queued.decision])).toEqual([stopped, stopped])
   expect(resolved()).toEqual([{ type: 'review-resolved', toolUseID: call.id, outcome: 'cancelled', ...told }])
@@ -151,7 +151,7 @@ test('a wider permission releases the cards it covers, and only those', async ()
     waiting(chats[3], names.enterPlanMode),
   ])
   control.granted.add('execute')
-  await control.gate.releaseCovered()
+  await control.gate.releaseParkedReviews()
   expect(await change.decision).toMatchObject({ behavior: 'allow' })
   expect(new Set(control.cards.list().map(({ call }) => call.toolUseId))).toEqual(
     new Set([asset.id, cloud.id, plan.id]),
@@ -167,7 +167,7 @@ test('a card never takes the place of another with the same id', async () => {
     toolUseId: call.id,
     signal: run.abort.signal,
   }
-  expect(await control.gate.review(twin)).toMatchObject({ behavior: 'deny' })
+  expect(await control.gate.reviewMutatingCall(twin)).toMatchObject({ behavior: 'deny' })
   await control.cards.approve(call.id)
   expect(await call.decision).toMatchObject({ behavior: 'allow' })
 })

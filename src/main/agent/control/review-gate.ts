@@ -10,7 +10,7 @@ import { proposeScriptEdit } from '../../studio/script-edits.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from '../core-state.ts'
-import { actionDetail, actionScripts, actionTitle } from './action-cards.ts'
+import { actionScripts, actionTitle, formatActionDetail } from './action-cards.ts'
 import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import type { PermissionStore } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
@@ -75,7 +75,7 @@ export function createReviewGate(options: ReviewGateOptions) {
       return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
     }
     const title = actionTitle(name, input)
-    const detail = actionDetail(name, input)
+    const detail = formatActionDetail(name, input)
     const scripts = actionScripts(input)
     return {
       ok: true,
@@ -101,7 +101,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     const covered = await isCovered(call, permission)
 
     // Much may have happened meanwhile, and nobody is asked again.
-    if (state.isGone(run, call.signal)) return runStopped()
+    if (state.runGone(run, call.signal)) return runStopped()
     if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
     const objection = planMode.objection(run.planKey)
     if (objection) return deny(objection)
@@ -113,7 +113,7 @@ export function createReviewGate(options: ReviewGateOptions) {
       return allow(input)
     }
     const { chatId } = run
-    return cards.show(call, {
+    return cards.waitForReview(call, {
       review: record.review,
       windowId: run.windowId,
       accept: (): Acceptance =>
@@ -128,10 +128,10 @@ export function createReviewGate(options: ReviewGateOptions) {
 
   return {
     /** Lets the call run under a standing permission, else holds it until the user decides. */
-    review: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => decide(call)),
+    reviewMutatingCall: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => decide(call)),
 
     /** After permissions were widened: approves the waiting calls that need no question any more. */
-    async releaseCovered() {
+    async releaseParkedReviews() {
       for (const { call, card } of cards.list()) {
         if ('permission' in card.review && (await isCovered(call, card.review.permission))) {
           await cards.approve(call.toolUseId)

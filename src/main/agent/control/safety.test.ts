@@ -28,12 +28,12 @@ const outcome = (name: string, input = INPUTS[name], agentId?: string) =>
 test.each([...MUTATING_TOOL_KINDS])('%s waits for the user unless "%s" is allowed', async (name, kind) => {
   expect(AUTO_APPROVED_TOOL_NAMES).not.toContain(name)
   expect(await outcome(name)).toBe('waits')
-  control.cards.cancel(run)
+  control.cards.cancelPendingReviewsForRun(run)
 
   const others = [...new Set(MUTATING_TOOL_KINDS.values())].filter((other) => other !== kind)
   for (const other of others) control.granted.add(other)
   expect(await outcome(name)).toBe('waits')
-  control.cards.cancel(run)
+  control.cards.cancelPendingReviewsForRun(run)
 
   control.granted.add(kind)
   expect(await outcome(name)).toBe(name === names.cloudWrite ? 'waits' : 'runs')

@@ -6,7 +6,7 @@ import { raceWithTimeout } from '../../../shared/timing.ts'
 import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { isLostReply } from '../../studio/result.ts'
 import { errorResult } from '../../tools/tool-result.ts'
-import { type ActiveRun, stopReason } from '../core-state.ts'
+import { type ActiveRun, readAbortReason } from '../core-state.ts'
 import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 
 /** How long the end of a run waits for a change that Studio is still applying. */
@@ -76,7 +76,7 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   /** The query is over. No call of it begins from here on; a change that has begun is reported when it ends. */
   function cutQuery() {
     isCut = true
-    const preview = stopReason(run) === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
+    const preview = readAbortReason(run) === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
     for (const call of open()) {
       if (call.work && (call.result || hasSideEffects(call.event.name))) reportOwnResult(call, call.work)
       else sendResult(call, { type: 'tool-result', isError: true, preview })

@@ -69,7 +69,7 @@ export function createRunContext({
 
   /** An edit that needed no question may reach its turn long after it was allowed. */
   function objection(): string | undefined {
-    if (state.isGone(run)) return CALL_STOPPED
+    if (state.runGone(run)) return CALL_STOPPED
     if (!state.studio) return 'Studio is disconnected'
     return play.conflicts(run, STUDIO_TOOL_NAMES.editScript) ? PLAY_CONFLICT : undefined
   }
@@ -120,24 +120,24 @@ export function createRunContext({
     chat: {
       onSetTaskList: (items) => checklists.set(run, items),
       getActivePlanStepCount: () => planMode.stepCount(run.planKey),
-      onPlanProgress: (update) => state.emit(run.id, { type: 'plan-progress', ...update }),
+      onPlanProgress: (update) => state.emitReview(run.id, { type: 'plan-progress', ...update }),
       nextStepsBlocker,
       onSuggestNextSteps(tasks) {
         hasSuggested = true
-        state.emit(run.id, { type: 'suggest-next-steps', tasks })
+        state.emitReview(run.id, { type: 'suggest-next-steps', tasks })
       },
-      onShowResult: (value) => state.emit(run.id, { type: 'show-result', ...value }),
-      onOfferAction: (action) => state.emit(run.id, { type: 'offer-action', action }),
+      onShowResult: (value) => state.emitReview(run.id, { type: 'show-result', ...value }),
+      onOfferAction: (action) => state.emitReview(run.id, { type: 'offer-action', action }),
       async showScreenshot({ label, image: { base64, mimeType } }) {
         const { id } = await screenshots.save(base64, mimeType)
-        state.emit(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
+        state.emitReview(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
       },
       hasSharedUiScreenshotThisRun: () => hasSharedUiScreenshotThisRun,
       markSharedUiScreenshotThisRun() {
         hasSharedUiScreenshotThisRun = true
       },
       saveMotionGif: motionClips.saveMotionGif,
-      onUiMotion: (clip) => state.emit(run.id, { type: 'ui-motion', ...clip }),
+      onUiMotion: (clip) => state.emitReview(run.id, { type: 'ui-motion', ...clip }),
     },
     onFindings: (toolUseId, found) => findings.set(toolUseId, found),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),

@@ -8,7 +8,7 @@ import type { RemotePrompt } from '../../prompts/remote-sections.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import type { PlanMode } from '../control/plan-mode.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
-import type { AgentRunRequest } from '../run-request.ts'
+import type { RunOpts } from '../run-request.ts'
 import type { ManifestCache } from './manifest-cache.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
@@ -22,18 +22,18 @@ export interface RunPromptsOptions {
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
-  remotePrompt?(): RemotePrompt | undefined
+  getRemotePrompt?(): RemotePrompt | undefined
 }
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
 export function createRunPrompts(options: RunPromptsOptions) {
-  const { state, prompts, planMode, manifests, memory, buckets, notes, remotePrompt } = options
+  const { state, prompts, planMode, manifests, memory, buckets, notes, getRemotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */
   async function importMemory(run: ActiveRun, bucket: string | null) {
     const { studio, snapshot } = state
     const placeKey = snapshot?.projectKey
-    if (!studio || !bucket || !placeKey || !(await buckets.mayImport(bucket, placeKey))) return
+    if (!studio || !bucket || !placeKey || !(await buckets.mayImportPlace(bucket, placeKey))) return
     const oldNotes = await notes.get(placeKey)
     const window = linkToWindow(studio, run.windowId)
     await raceWithTimeout(memory.importFromPlace(window, bucket, placeKey, oldNotes), MEMORY_IMPORT_WAIT_MS, undefined)
@@ -46,7 +46,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
     return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
   }
 
-  return async (run: ActiveRun, request: AgentRunRequest, caps: RunCaps) => {
+  return async (run: ActiveRun, request: RunOpts, caps: RunCaps) => {
     const { mode } = run
     const projectKey = state.snapshot?.projectKey
     const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
@@ -55,7 +55,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
       projectKey ? notes.getUiTheme(projectKey) : undefined,
     ])
     return {
-      systemPrompt: prompts.system({ mode, theme, remote: remotePrompt?.(), caps }),
+      systemPrompt: prompts.system({ mode, theme, remote: getRemotePrompt?.(), caps }),
       agents: prompts.subagents({ mode, manifest, notes: subagentsMemory, caps }),
       turn: createTurnPrompt({
         run,

@@ -54,12 +54,12 @@ export interface RunToolsRequest {
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
   const { canUseToolFor, skills, buckets, buildStudioServer } = options
-  const verificationOf = createPerChat(() => new VerificationTracker({ canSee: true }))
-  const consoleOf = createPerChat(() => new ConsoleAccumulator())
+  const verificationFor = createPerChat(() => new VerificationTracker({ canSee: true }))
+  const consoleAccumulatorFor = createPerChat(() => new ConsoleAccumulator())
 
   return (run: ActiveRun, request: RunToolsRequest) => {
     const { reader, caps, blender, provider, model, images = [], isCompaction, trackCall } = request
-    const verification = verificationOf(run.chatKey)
+    const verification = verificationFor(run.chatKey)
     verification.beginRun(caps.vision !== false)
     const budget = createRunBudget()
     const shared = { ...options, run, reader, verification }
@@ -70,7 +70,7 @@ export function createRunTools(options: RunToolsOptions) {
       model,
       getRunAttachments: () => images,
       trackCall,
-      console: consoleOf(run.chatKey),
+      console: consoleAccumulatorFor(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
       memory: buckets.memoryOf(run.chatId),

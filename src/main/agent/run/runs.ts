@@ -12,8 +12,8 @@ import type { Cards } from '../control/cards.ts'
 import type { Checklists } from '../control/checklists.ts'
 import type { PermissionStore } from '../control/permissions.ts'
 import type { PlayOwnership } from '../control/play-ownership.ts'
-import { type ActiveRun, type CoreState, planKeyOf, stopReason } from '../core-state.ts'
-import { type AgentRunRequest, runRefusal } from '../run-request.ts'
+import { type ActiveRun, type CoreState, planKeyOf, readAbortReason } from '../core-state.ts'
+import { type RunOpts, runRefusal } from '../run-request.ts'
 import { type Conversation, createConversation } from '../runtime/conversation.ts'
 import { runQueries } from '../runtime/query-loop.ts'
 import type { Clock } from '../runtime/query-messages.ts'
@@ -30,8 +30,8 @@ export interface RunsOptions {
   state: CoreState
   link: Pick<LiveLink, 'connect'>
   play: Pick<PlayOwnership, 'runEnded'>
-  cards: Pick<Cards, 'cancel'>
-  checklists: Pick<Checklists, 'clearIfDone'>
+  cards: Pick<Cards, 'cancelPendingReviewsForRun'>
+  checklists: Pick<Checklists, 'clearChecklistIfAllDone'>
   permissions: Pick<PermissionStore, 'setAllowAll'>
   screenshots: Pick<ScreenshotStore, 'save'>
   buildPrompts: RunPrompts
@@ -61,7 +61,7 @@ export function createRuns(options: RunsOptions) {
   const { state, link, play, cards, checklists, permissions, screenshots, buildPrompts, buildTools, clock } = options
   const controls = new Map<RunId, RunControls>()
 
-  function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: AgentRunRequest): ActiveRun {
+  function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: RunOpts): ActiveRun {
     const run: ActiveRun = {
       id: runId as RunId,
       chatId,
@@ -83,12 +83,12 @@ export function createRuns(options: RunsOptions) {
     state.runs.delete(run.id)
     controls.delete(run.id)
     play.runEnded(run)
-    cards.cancel(run)
+    cards.cancelPendingReviewsForRun(run)
   }
 
   async function work(
     run: ActiveRun,
-    request: AgentRunRequest,
+    request: RunOpts,
     reader: RunReader,
     conversation: Conversation,
     send: (event: AgentEvent) => void,
@@ -192,7 +192,7 @@ export function createRuns(options: RunsOptions) {
         const { finalText, usage, costDollars, turns, durationMs } = end
         const tokens = largerUsage(reader.usage.total(), usage)
         const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())
-        checklists.clearIfDone(run)
+        checklists.clearChecklistIfAllDone(run)
         const { usedTools, chainUuid } = reader
         send({ type: 'done', finalText, meter, numTurns: turns, durationMs, usedTools, chainUuid })
         return meter
@@ -205,7 +205,7 @@ export function createRuns(options: RunsOptions) {
      * Tells all that happens, the end included, through `send`. Answers what the run has used, or null when no model
      * was asked; it never throws.
      */
-    async run(request: AgentRunRequest, deliver: (event: AgentEvent) => void): Promise<RunMeter | null> {
+    async run(request: RunOpts, deliver: (event: AgentEvent) => void): Promise<RunMeter | null> {
       const reader = createRunReader()
       const conversation = createConversation({
         onMessage: () => controls.get(request.runId as RunId)?.noteUserMessage(),
@@ -236,7 +236,7 @@ export function createRuns(options: RunsOptions) {
     },
 
     /** A message of the user for a run that is working; false when it did not get there. */
-    say: (runId: string, text: string, isUrgent: boolean): boolean =>
+    injectUserMessage: (runId: string, text: string, isUrgent: boolean): boolean =>
       controls.get(runId as RunId)?.conversation.say(text, isUrgent) ?? false,
 
     async stopSubagent(runId: string, toolUseId: string): Promise<boolean> {
@@ -249,7 +249,7 @@ export function createRuns(options: RunsOptions) {
 export type Runs = ReturnType<typeof createRuns>
 
 const stopped = (run: ActiveRun): AgentEvent =>
-  stopReason(run) === 'disconnect'
+  readAbortReason(run) === 'disconnect'
     ? {
         type: 'error',
         message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',

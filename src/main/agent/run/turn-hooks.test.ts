@@ -21,7 +21,7 @@ import { VerificationTracker } from '../checks/verification.ts'
 import { BARE_CONTEXT, userControl } from '../control/control-fixture.ts'
 import { buildAgentEnv } from '../runtime/provider-env.ts'
 import { createRunReader } from '../runtime/run-reader.ts'
-import { findRuntimeProgram } from '../runtime/runtime-program.ts'
+import { resolveClaudeCodeExecutable } from '../runtime/runtime-program.ts'
 import { createRunContext } from './run-context.ts'
 import { createToolServers } from './tool-servers.ts'
 import { createTurnHooks } from './turn-hooks.ts'
@@ -83,7 +83,7 @@ async function play(script: Turn[], answers: Answers = {}) {
         configFolder: join(home, 'config'),
         inherited: { PATH: process.env.PATH, HOME: home },
       }),
-      pathToClaudeCodeExecutable: findRuntimeProgram({}),
+      pathToClaudeCodeExecutable: resolveClaudeCodeExecutable({}),
       systemPrompt: 'Build games.',
       settingSources: [],
       tools: ['Task'],
@@ -110,7 +110,7 @@ async function play(script: Turn[], answers: Answers = {}) {
 const call = (name: string, input: Record<string, unknown> = {}): Turn => ({ calls: [{ name, input }] })
 
 test('once a chat plans, the model has the plan tools in its very next words', async () => {
-  control.state.onEvent(({ event }) => {
+  control.state.onReviewEvent(({ event }) => {
     if (event.type === 'review-requested') void control.cards.approve(event.toolUseID, { planApproved: true })
   })
   const plan = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: '# Shop', plan_steps: ['Build it'] }

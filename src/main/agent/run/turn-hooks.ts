@@ -124,7 +124,7 @@ export function createTurnHooks({
     const { tool_response: response, tool_use_id: toolUseId } = call
     const result = { content: response, structuredContent: takeFindings(toolUseId) }
     repeats.onSuccess(tool, input, scope)
-    if (toolUseId) state.emit(run.id, { type: 'tool-settled', toolUseId })
+    if (toolUseId) state.emitReview(run.id, { type: 'tool-settled', toolUseId })
     verify(call, result)
     if (tool === 'start_stop_play' && input?.is_start === false) play.released(run)
     if (call.agent_id) return GO_ON

@@ -8,13 +8,14 @@ const GATEWAY_MAX_RETRIES = '3'
 /** The compaction windows that the runtime accepts. */
 const COMPACT_WINDOW = { min: 100_000, max: 1_000_000 }
 
-export const normalizeBaseUrl = (url: string): string => url.trim().replace(/\/+$/, '').replace(/\/v1$/i, '')
+export const normalizeOpenRouterAnthropicBaseUrl = (url: string): string =>
+  url.trim().replace(/\/+$/, '').replace(/\/v1$/i, '')
 
 /** The endpoint for runs that get none of their own: a name in the settings file wins, even when it is left empty. */
 export function resolveProviderEnv(settings: ReadonlyMap<string, string>, env = process.env): ProviderEnv {
   const setting = (name: string) => settings.get(name) ?? env[name]
   return {
-    baseUrl: normalizeBaseUrl(setting('ANTHROPIC_BASE_URL') ?? OPENROUTER_API),
+    baseUrl: normalizeOpenRouterAnthropicBaseUrl(setting('ANTHROPIC_BASE_URL') ?? OPENROUTER_API),
     authToken: setting('ANTHROPIC_AUTH_TOKEN') ?? '',
   }
 }
@@ -22,7 +23,7 @@ export function resolveProviderEnv(settings: ReadonlyMap<string, string>, env = 
 /** The stand-in model that `npm start` brings along. It counts only while the user has no key at all. */
 export function resolveFallbackProvider(env = process.env): ProviderEnv | undefined {
   const url = env.ORVANE_FALLBACK_MODEL_URL
-  return url ? { baseUrl: normalizeBaseUrl(url), authToken: 'stand-in' } : undefined
+  return url ? { baseUrl: normalizeOpenRouterAnthropicBaseUrl(url), authToken: 'stand-in' } : undefined
 }
 
 /**
@@ -62,7 +63,7 @@ export function buildAgentEnv({
   const retries = provider.kind === 'gateway' ? GATEWAY_MAX_RETRIES : inherited.TESSELYN_CLI_MAX_RETRIES
   return {
     ...env,
-    ANTHROPIC_BASE_URL: normalizeBaseUrl(provider.baseUrl),
+    ANTHROPIC_BASE_URL: normalizeOpenRouterAnthropicBaseUrl(provider.baseUrl),
     ANTHROPIC_API_KEY: provider.authToken,
     ANTHROPIC_AUTH_TOKEN: provider.authToken,
     ANTHROPIC_SMALL_FAST_MODEL: model,

@@ -4,7 +4,7 @@ import { findModel, modelMaxOutputTokens, modelSupportsVision, resolvePickerMode
 import { AUTO_APPROVED_TOOL_NAMES, IMAGE_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import type { ProviderEnv } from '../../provider.ts'
 import type { ActiveRun } from '../core-state.ts'
-import type { AgentRunRequest } from '../run-request.ts'
+import type { RunOpts } from '../run-request.ts'
 import { buildAgentEnv } from './provider-env.ts'
 import type { QueryStart } from './query-loop.ts'
 import { spawnRuntime } from './runtime-process.ts'
@@ -27,7 +27,7 @@ export interface RuntimeHome {
 
 export interface QueryOptionsRequest {
   run: ActiveRun
-  request: AgentRunRequest
+  request: RunOpts
   provider: ProviderEnv
   from: QueryStart
   home: RuntimeHome

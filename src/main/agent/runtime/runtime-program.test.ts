@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { findRuntimeProgram } from './runtime-program.ts'
+import { resolveClaudeCodeExecutable } from './runtime-program.ts'
 
 const linux = { platform: 'linux', arch: 'x64', musl: false } as const
 const packages = (file: string) => `/app/app.asar/node_modules/${file}`
@@ -15,9 +15,9 @@ test.each([
   ['none', [''], linux, undefined],
 ])('%s', (_, files, machine, found) => {
   const exists = (path: string) => files.includes(path)
-  expect(findRuntimeProgram({ resourcesPath: '/res', machine, exists, locate: packages })).toBe(found)
+  expect(resolveClaudeCodeExecutable({ resourcesPath: '/res', machine, exists, locate: packages })).toBe(found)
 })
 
 test('the installed runtime is found here', () => {
-  expect(findRuntimeProgram({})).toMatch(/claude-agent-sdk-.*claude(\.exe)?$/)
+  expect(resolveClaudeCodeExecutable({})).toMatch(/claude-agent-sdk-.*claude(\.exe)?$/)
 })

@@ -33,7 +33,7 @@ const runtimeRequire = () => createRequire(createRequire(import.meta.url).resolv
  * The agent runtime's program: the one shipped beside the application, else the installed package's. Nothing when there
  * is none; the runtime then says so itself.
  */
-export function findRuntimeProgram({
+export function resolveClaudeCodeExecutable({
   resourcesPath,
   machine = thisMachine(),
   exists = existsSync,

@@ -17,7 +17,7 @@ test('topics are written, read, extended and deleted', async () => {
     state: createCoreState(),
     memory,
     notes: createProjectNotes({ dataFolder }),
-    projectFor: async () => undefined,
+    memoryProjectFor: async () => undefined,
     chatProjectId: async () => 'project',
   })
   const { ask } = await connectTools(await scriptedStudio(() => 'ok'), {
