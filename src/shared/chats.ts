@@ -14,6 +14,9 @@ export const IMAGES_ONLY_TASK = 'See the attached image(s).'
 export const CALL_REJECTED = 'Rejected by user'
 export const CALL_STOPPED = 'Run stopped'
 export const CALL_DISCONNECTED = 'Studio disconnected'
+/** How the result of a proposed plan begins when the user has discarded the plan. */
+export const CALL_PLAN_DISCARDED = 'The user discarded this plan.'
+export const CALL_PLAN_LEFT = 'The user left plan mode, so this plan is discarded.'
 /** The result of a call that may have run: nobody saw it end. */
 export const CALL_UNKNOWN = 'No result recorded'
 

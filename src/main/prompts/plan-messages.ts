@@ -1,5 +1,7 @@
 /** What the model is told about plan mode. */
 
+import { CALL_PLAN_DISCARDED, CALL_PLAN_LEFT } from '../../shared/chats.ts'
+
 export const ENTER_PLAN_MODE_TOOL_DESCRIPTION = [
   'Switch this chat into plan mode before building something non-trivial, so the user can shape the approach before any place change.',
   'Use when: a new feature or system spanning several scripts or services; more than one reasonable approach; changing remotes, saved data or other shared contracts; or an ask vague enough that a wrong guess wastes real work. Call it as soon as you know, before editing anything.\nSkip for: small or fully specified changes, questions, and fixing a known error.',
@@ -28,11 +30,9 @@ export const PLAN_MODE_BLOCKED_MESSAGE =
 export const PLAN_MODE_DECLINED_MESSAGE =
   'The user wants you to proceed without planning. Build it directly; if the work has several steps, set a task_list checklist first and tick it as you go. Do not call enter_plan_mode again for this request.'
 
-export const PLAN_DISCARDED_MESSAGE =
-  'The user discarded this plan. Do not build it and do not call propose_plan again unless they ask. Reply briefly and wait for their next instruction.'
+export const PLAN_DISCARDED_MESSAGE = `${CALL_PLAN_DISCARDED} Do not build it and do not call propose_plan again unless they ask. Reply briefly and wait for their next instruction.`
 
-export const PLAN_LEFT_MESSAGE =
-  'The user left plan mode, so this plan is discarded. Do not build it. You may change the place again only if they ask for changes; otherwise reply briefly and wait.'
+export const PLAN_LEFT_MESSAGE = `${CALL_PLAN_LEFT} Do not build it. You may change the place again only if they ask for changes; otherwise reply briefly and wait.`
 
 export const PLAN_PARKED_MESSAGE = 'Turn ended at propose_plan — waiting for plan approval before continuing.'
 

@@ -1,4 +1,11 @@
-import { CALL_DISCONNECTED, CALL_REJECTED, CALL_STOPPED, CALL_UNKNOWN } from '../../shared/chats.ts'
+import {
+  CALL_DISCONNECTED,
+  CALL_PLAN_DISCARDED,
+  CALL_PLAN_LEFT,
+  CALL_REJECTED,
+  CALL_STOPPED,
+  CALL_UNKNOWN,
+} from '../../shared/chats.ts'
 import { hasSideEffects } from '../../shared/tool-names.ts'
 import type { LogEntry } from './log-entry.ts'
 import { toolOf } from './tool-call.ts'
@@ -14,11 +21,15 @@ export const isCutOff = ({ text }: Result): boolean => text === CALL_STOPPED || 
 /** Whether the user turned the call down with words on what to do instead. */
 export const isSentBack = (result?: Result): boolean => result?.text.startsWith(`${CALL_REJECTED}:`) === true
 
+const isDiscardedPlan = ({ text, toolError }: Result): boolean =>
+  toolError === true && (text.startsWith(CALL_PLAN_DISCARDED) || text.startsWith(CALL_PLAN_LEFT))
+
 /** Steps, summaries, the edit bar and the undo dialog all go by this. */
 export function outcomeOf(result: Result | undefined): CallOutcome {
   if (!result) return 'running'
   if (result.outcomeUnknown) return 'unknown'
-  if (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result)) return 'never-run'
+  if (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result) || isDiscardedPlan(result))
+    return 'never-run'
   return result.toolError ? 'failed' : 'done'
 }
 

@@ -17,7 +17,7 @@ import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
 import { ToolRowIcon } from './row-icons.tsx'
 import { PeekStep, StepBody, StepRow, Words } from './step-row.tsx'
-import { attemptedAction, showsAsFailed } from './wording.ts'
+import { attemptedAction, callNoun, showsAsFailed } from './wording.ts'
 
 /** One settled tool call. */
 export function ActionRow({ op }: { op: ActionOp }) {
@@ -86,7 +86,7 @@ function DiscardedRow({ op }: { op: ActionOp }) {
   return (
     <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
       <s className={styles.discarded}>
-        <Words lead={lead} detail={<ActionTarget op={op} />} calm />
+        <Words lead={lead} detail={callNoun(op) ?? <ActionTarget op={op} />} calm />
       </s>
     </StepRow>
   )

@@ -22,8 +22,14 @@ test.each<[ActionOp[], string]>([
     'Searched once, cancelled Door',
   ],
   [[op('glob', {}, failure('Run stopped')), op('glob', {}, failure('Studio disconnected'))], 'Cancelled 2 actions'],
+  [
+    [op('click_gui'), op('playtest', {}, failure('Rejected by user'))],
+    'Clicked a button, cancelled playtest of the game',
+  ],
   [[op('click_gui'), op('click_gui'), op('click_gui')], 'Clicked 3 times'],
   [[op('screen_capture'), op('ui_layout_check')], 'Took 1 screenshot, measured the UI layout'],
+  [[op('enter_plan_mode'), op('propose_plan', {}, failure('x'))], 'Switched to plan mode, attempted a plan'],
+  [[op('propose_plan', {}, failure('The user discarded this plan. Do not build it.'))], 'Cancelled a plan'],
   [[op('enter_plan_mode'), op('propose_plan')], 'Switched to plan mode, proposed a plan'],
   [
     [op('playtest', {}, failure('Verification: INCOMPLETE (0 passed, 0 failed).')), op('playtest')],

@@ -2,7 +2,7 @@ import { outcomeOf } from '../call-outcome.ts'
 import { toolInput } from '../tool-call.ts'
 import type { ActionOp } from './action-op.ts'
 import { type ActionCategory, CATEGORY_ORDER } from './categories.ts'
-import { showsAsFailed } from './wording.ts'
+import { callNoun, showsAsFailed } from './wording.ts'
 
 export interface SummaryClause {
   category: ActionCategory | 'not-passed' | 'failed' | 'unknown' | 'cancelled'
@@ -58,10 +58,12 @@ const TOOL_CLAUSES = new Map<string, Clause>([
   ['update_plan', [() => 'updated the plan', (n) => `updated the plan ${n} times`]],
 ])
 
+const subjectOf = (op: ActionOp) => callNoun(op) ?? op.target
+
 const NOT_PASSED: Clause = [() => '1 did not pass', (n) => `${n} did not pass`]
-const UNKNOWN: Clause = [(op) => `outcome unknown for ${op.target}`, (n) => `outcome unknown for ${n} actions`]
-const FAILED: Clause = [(op) => `attempted ${op.target || op.verb.toLowerCase()}`, (n) => `attempted ${n} actions`]
-const CANCELLED: Clause = [(op) => `cancelled ${op.target}`, (n) => `cancelled ${n} actions`]
+const UNKNOWN: Clause = [(op) => `outcome unknown for ${subjectOf(op)}`, (n) => `outcome unknown for ${n} actions`]
+const FAILED: Clause = [(op) => `attempted ${subjectOf(op) || op.verb.toLowerCase()}`, (n) => `attempted ${n} actions`]
+const CANCELLED: Clause = [(op) => `cancelled ${subjectOf(op)}`, (n) => `cancelled ${n} actions`]
 
 function clauseText([one, several]: Clause, ops: ActionOp[]): string | undefined {
   const [op] = ops

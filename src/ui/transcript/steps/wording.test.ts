@@ -24,6 +24,7 @@ test.each([
   ['cloud_write', { endpoint: '/server-management/v1/x' }, 'Restarted live servers'],
   ['cloud_write', { endpoint: '/cloud/v2/universes/7:publishMessage' }, 'Sent a message to live servers'],
   ['docs_read', { url: 'https://docs/en/parts/Part.md' }, 'Read Part docs'],
+  ['docs_read', { url: 'https://devforum.roblox.com/t/raycasts/91/2' }, 'Read DevForum: raycasts'],
   ['forum_read', { url: 'https://forum/t/raycasts/91' }, 'Read DevForum: raycasts'],
   ['docs_search', { query: 'tween', source: 'forum' }, 'Searched DevForum for “tween”'],
   ['library_docs', { library: '/owner/roact/v1', query: 'refs' }, 'Searched roact docs for “refs”'],

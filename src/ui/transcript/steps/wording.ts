@@ -32,8 +32,15 @@ const memory =
   (verb: string): Describe =>
   (call) => [verb, `memory: ${inputText(call, 'name') ?? 'topic'}`]
 
+const readThread: Describe = (call) => [
+  'Read',
+  `DevForum: ${inputText(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`,
+]
+
 const readDocs: Describe = (call) => {
-  const page = inputText(call, 'url')?.split('/').at(-1)?.replace(/\.md$/, '')
+  const url = inputText(call, 'url')
+  if (url?.includes('//devforum.')) return readThread(call)
+  const page = url?.split('/').at(-1)?.replace(/\.md$/, '')
   return ['Read', `${page ?? ''} docs`]
 }
 
@@ -66,7 +73,7 @@ const WORDINGS = new Map<string, Describe>(
     },
     roblox_docs: readDocs,
     docs_read: readDocs,
-    forum_read: (call) => ['Read', `DevForum: ${inputText(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`],
+    forum_read: readThread,
     forum_search: sought('Searched', 'DevForum for'),
     docs_search: (call) =>
       sought('Searched', inputText(call, 'source') === 'forum' ? 'DevForum for' : 'docs for')(call),
@@ -245,8 +252,30 @@ export const attemptedAction = (verb: string): string => TENSES.get(verb)?.[1] ?
 export const failedActionVerb = (verb: string): string =>
   verb === 'Switched to' ? 'Skipped' : `Attempted ${attemptedAction(verb)}`
 
-/** A switch that the user can decline, and two tools that only stored chats still hold. */
-const OTHER_ATTEMPT_TOOLS = ['enter_plan_mode', 'generate_mesh', 'generate_procedural_model']
+const NOUNS = new Map([
+  ['Playtested', 'playtest of'],
+  ['Mapped', 'map of'],
+  ['Explored', 'look at'],
+  ['Measured', 'check of'],
+  ['Screenshotted', 'screenshot of'],
+  ['Captured', 'screenshot of'],
+  ['Rendered', 'render of'],
+  ['Changed', 'change to'],
+  ['Restarted', 'restart of'],
+])
+
+/** Names a call where its verb is left out: the bare target would read "Discarded the game" for a playtest. */
+export const callNoun = ({ verb, target }: Wording): string | undefined =>
+  NOUNS.has(verb) ? `${NOUNS.get(verb)} ${target}` : undefined
+
+/** The plan's tools, which can be declined or refused, and two tools that only stored chats still hold. */
+const OTHER_ATTEMPT_TOOLS = [
+  'enter_plan_mode',
+  'propose_plan',
+  'update_plan',
+  'generate_mesh',
+  'generate_procedural_model',
+]
 
 /** Its failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
 export const isRealAttemptTool = (tool: string): boolean => hasSideEffects(tool) || OTHER_ATTEMPT_TOOLS.includes(tool)
