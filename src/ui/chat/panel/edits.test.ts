@@ -98,8 +98,10 @@ test('what a turn did that Retry replaced is undone or warned of, also after a r
   page.reload()
   const again = await page.open(failed.chatId)
   expect(again.lastingChanges(again.get().log[0]?.id ?? '')).toEqual(['instance'])
-  again.askToUndo(0)
+  expect(again.pendingEdits()).toMatchObject([{ added: 2, userIdx: 0 }])
+  again.askToUndoEdits()
   await page.after(again.undo)
+  expect(again.pendingEdits()).toEqual([])
   expect(askedToUndo()).toEqual([[failed.runId, retried.runId]])
 })
 

@@ -44,6 +44,8 @@ interface ReplacedTurn extends PlaceChanges {
   /** The row behind which it stood; none at the chat's beginning. */
   behind?: string
   runIds: string[]
+  /** Its edits that were not kept by then. */
+  edits?: PendingEdit[]
 }
 
 export interface EditsOptions {
@@ -109,12 +111,23 @@ export function createEdits(options: EditsOptions) {
     return next < 0 ? rows.length : next
   }
 
+  /** They belong to the message that took the turn's place; without one there is nothing to undo them from. */
+  function editsOfReplaced({ behind, edits = [] }: ReplacedTurn): PendingEdit[] {
+    const index = rowIndex(behind) + 1
+    const userIdx = log.rows()[index]?.kind === 'user' ? index : -1
+    return edits.map((edit) => ({ ...edit, userIdx }))
+  }
+
   let pending: { rows: LogEntry[]; keptAt: number; edits: PendingEdit[] } | undefined
   function pendingEdits(): PendingEdit[] {
     const rows = log.rows()
     const keptAt = state.get().editsKeptAt
     if (pending?.rows !== rows || pending.keptAt !== keptAt) {
-      pending = { rows, keptAt, edits: collectPendingEditPeeks(rows, keptAt) }
+      const own = collectPendingEditPeeks(rows, keptAt)
+      const replaced = readReplaced()
+        .flatMap(editsOfReplaced)
+        .filter(({ id, createdAt }) => createdAt > keptAt && !own.some((edit) => edit.id === id))
+      pending = { rows, keptAt, edits: [...replaced, ...own].sort((a, b) => a.userIdx - b.userIdx) }
     }
     return pending.edits
   }
@@ -159,6 +172,7 @@ export function createEdits(options: EditsOptions) {
     for (const { id } of said) outbox.forget(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
     if (older.length < readReplaced().length) writePref(replacedKey(), older)
+    pending = undefined
     draft.giveBack(messageOf(said.map(({ text }) => text).join('\n\n')))
     return undefined
   }
@@ -209,7 +223,8 @@ export function createEdits(options: EditsOptions) {
     replace(rows: readonly LogEntry[]) {
       const index = rowIndex(rows[0]?.id)
       const older = readReplaced().filter((turn) => !isFrom(index, turn))
-      writePref(replacedKey(), [...older, { ...workFrom(index), behind: log.rows()[index - 1]?.id }])
+      const edits = pendingEdits().filter(({ userIdx }) => userIdx >= index || userIdx < 0)
+      writePref(replacedKey(), [...older, { ...workFrom(index), edits, behind: log.rows()[index - 1]?.id }])
     },
   }
 }
