@@ -99,7 +99,8 @@ const queues = createChatMemory<string[]>({
   prefKey: 'queuedMessages',
   field: 'queues',
   limit: 30,
-  parse: (stored) => (Array.isArray(stored) ? stored.filter(isFilledText) : undefined),
+  // An empty text is a message of images only.
+  parse: (stored) => (Array.isArray(stored) ? stored.filter((text) => text === '' || isFilledText(text)) : undefined),
   isEmpty: (texts) => texts.length === 0,
 })
 

@@ -35,7 +35,7 @@ export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
   return (
     <ul className={styles.queue} aria-label="Queued messages">
       {queued.map((message) => {
-        const { id, delivered } = message
+        const { id, text, attachments, delivered } = message
         const note = noteOf(message)
         return (
           <li key={id} className={styles.message}>
@@ -57,6 +57,7 @@ export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
               label={delivered ? 'Stop and send now' : 'Send now'}
               spokenLabel="Send queued message now"
               tooltipSide="top"
+              disabled={!text && attachments.length === 0}
               onClick={() => panel.sendQueuedNow(id)}
             >
               <IconArrowUp size={14} />

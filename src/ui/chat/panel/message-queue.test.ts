@@ -128,10 +128,10 @@ test('a queued message remembers that its picture was lost, over any number of r
   page.reload()
   const again = await page.open(panel.get().chatId)
   again.addAttachments([PICTURE, PICTURE])
-  await page.say(again, 'or these')
+  await page.say(again, '')
   page.reload()
   expect((await page.open(panel.get().chatId)).get().queued).toMatchObject([
     { text: 'like this', restored: true, lostImages: 1 },
-    { text: 'or these', restored: true, lostImages: 2 },
+    { text: '', restored: true, lostImages: 2 },
   ])
 })

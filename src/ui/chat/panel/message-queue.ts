@@ -46,9 +46,9 @@ export interface QueueOptions {
 /** What the user wrote while the agent was busy. */
 export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
   const state = createStore<QueueState>({
-    queued: readQueuedMessages(draftKey.current()).map((text, i) =>
-      restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]),
-    ),
+    queued: readQueuedMessages(draftKey.current())
+      .map((text, i) => restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]))
+      .filter(({ text, lostImages }) => text || lostImages),
     offered: [],
   })
   /** The agent may have taken the message already. */
@@ -58,7 +58,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
 
   function set(queued: readonly QueuedMessage[]) {
     change(state, { queued })
-    const waiting = queued.filter(({ text, delivered }) => text && !delivered)
+    const waiting = queued.filter(({ delivered }) => !delivered)
     writeQueuedMessages(
       draftKey.current(),
       waiting.map(({ text }) => text),
