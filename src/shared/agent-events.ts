@@ -113,3 +113,6 @@ export interface RunRequest {
   allowWithoutStudio?: boolean
   preferLocalApiKey?: boolean
 }
+
+/** Stands before the backend's reason for refusing a run, which is written for the user. */
+export const RUN_REFUSED = 'Run refused: '

@@ -51,7 +51,7 @@ test.each<[string, Partial<RunRouteOptions>, Partial<RunRequest>, object | strin
     'nobody, as the backend says',
     { stack: metered({ ok: false, reason: 'refused', message: 'Plan used up' }) },
     {},
-    'Plan used up',
+    'Run refused: Plan used up',
   ],
   ['a developer’s key when asked for', { isPackaged: false, stack: accepted }, { preferLocalApiKey: true }, {}],
   [

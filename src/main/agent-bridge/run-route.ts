@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { RunRequest } from '../../shared/agent-events.ts'
+import { RUN_REFUSED, type RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
 import type { ProviderEnv } from '../provider.ts'
 import { zeroFinish } from '../stack/runs/run-records.ts'
@@ -65,7 +65,7 @@ export function createRunRouter(options: RunRouteOptions) {
       if (started.ok === true) void runs.finish(started.runId, zeroFinish('aborted'))
       return undefined
     }
-    if (started.ok === false) throw new Error(started.message)
+    if (started.ok === false) throw new Error((started.reason === 'refused' ? RUN_REFUSED : '') + started.message)
     if (started.ok === 'unmetered') {
       if (!isPackaged) throw new Error('Sign in to start a run.')
       return overOwnKey(model)

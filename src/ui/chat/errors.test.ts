@@ -29,6 +29,7 @@ test.each([
   ],
   ['agent query failed: rate_limit', 'This model is overloaded right now.', undefined],
   [`Failed to start: ${channel('the moon is full')}`, 'An unknown error occurred.', 'the moon is full'],
+  [`Failed to start: ${channel('Run refused: Your plan is used up.')}`, 'Your plan is used up.', undefined],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],
   [
     "Reached this run's step limit (90 steps) before finishing. Send another message to continue from here.",

@@ -1,3 +1,4 @@
+import { RUN_REFUSED } from '../../shared/agent-events.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 
 /** What the user reads about a failure, and what can be done about it. */
@@ -231,6 +232,8 @@ export const isProviderAuthError = (raw: string): boolean =>
   !/no api key|add your openrouter|openrouter key|only available on a Orvane account/i.test(raw) &&
   /anthropic_auth_token|api key|authentication|(?<!\d)401(?!\d)|unauthorized|invalid x-api-key/i.test(raw)
 
+const refusalIn = (text: string): string | undefined => text.split(RUN_REFUSED)[1]?.trim()
+
 export function parseError(raw: string): ParsedError {
   const text = raw.trim()
   if (!text) return GENERIC
@@ -238,6 +241,8 @@ export function parseError(raw: string): ParsedError {
   for (const [test, friendly, resolution, action] of RULES) {
     if (test.test(text)) return { friendly, resolution, known: true, action }
   }
+  const refusal = refusalIn(text)
+  if (refusal) return { friendly: refusal, known: true, action: 'none' }
   const payload = WRAPPERS.map((wrapper) => wrapper.exec(text)?.[1]?.trim()).find(Boolean)
   return payload ? parseError(payload) : GENERIC
 }
@@ -298,7 +303,7 @@ const lettersOnly = (text: string) =>
 /** The part of the raw text worth showing beside the friendly words. */
 export function extractErrorTrace(raw: string): string | undefined {
   const text = raw.trim()
-  if (!text) return undefined
+  if (!text || refusalIn(text) === parseError(text).friendly) return undefined
   const wrapped = DETAIL_PREFIXES.map((prefix) => prefix.exec(text)).find(Boolean)
   if (wrapped) {
     const detail = withoutChannel((wrapped[1] ?? '').trim())

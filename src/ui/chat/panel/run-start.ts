@@ -1,5 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import type { RunRequest } from '../../../shared/agent-events.ts'
+import { RUN_REFUSED, type RunRequest } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
@@ -110,7 +110,8 @@ export function createRunStart(options: RunStartOptions) {
       return undefined
     } catch (cause) {
       const reason = errorMessage(cause)
-      return /abort|cancel/i.test(reason) ? {} : { raw: `Failed to start: ${reason}`, canRetry: true }
+      const wasStopped = /abort|cancel/i.test(reason) && !reason.includes(RUN_REFUSED)
+      return wasStopped ? {} : { raw: `Failed to start: ${reason}`, canRetry: true }
     }
   }
 
