@@ -64,6 +64,9 @@ const WORDINGS = new Map<string, Describe>(
     script_search: sought('Searched', 'for', 'keywords'),
     script_grep: sought('Searched', 'for'),
     search_asset: sought('Searched', 'assets for'),
+    find_icons: sought('Searched', 'icons for'),
+    find_textures: sought('Searched', 'textures for'),
+    find_look: sought('Searched', 'looks for'),
     look_game: (call) => ['Searched', gameTarget(call)],
     cloud_read: (call) => ['Read', cloudCallTarget(inputText(call, 'endpoint'))],
     cloud_write: (call) => {
