@@ -10,7 +10,7 @@ import type { ConnectionStatus } from '../base/studio-connection.ts'
 import { PanelMediaActiveContext } from '../transcript/panel-context.ts'
 import styles from './chat-panel.module.css'
 import { ChatRail } from './chat-rail.tsx'
-import { attachFiles, imageFilesOf } from './composer/attachments.ts'
+import { addComposerFiles, imageFilesOf } from './composer/attachments.ts'
 import { Composer } from './composer/composer.tsx'
 import { focusField } from './composer/focus.ts'
 import { ChatDialogs } from './dialogs.tsx'
@@ -107,7 +107,7 @@ export function ChatPanel(props: ChatPanelProps) {
   const drop = useFileDrop((files) => {
     const images = imageFilesOf(files)
     if (images.length === 0) return
-    void attachFiles(panel, images)
+    void addComposerFiles(panel, images)
     focusField(field)
   })
 

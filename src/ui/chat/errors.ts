@@ -29,7 +29,7 @@ const BAD_KEY: ParsedError = {
 type Rule = [test: RegExp, friendly: string, resolution: string, action: ParsedError['action']]
 
 /** The first that fits decides. */
-const RULES: Rule[] = [
+const PATTERNS: Rule[] = [
   [
     /Studio connection lost during this run/i,
     'Lost connection to Studio.',
@@ -225,7 +225,7 @@ const RULES: Rule[] = [
 ]
 
 /** Put before the text of whatever failed. */
-const WRAPPERS = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
+const UNWRAP_PREFIXES = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
 /** A key that is refused, not one that is missing. */
 export const isProviderAuthError = (raw: string): boolean =>
@@ -238,18 +238,18 @@ export function parseError(raw: string): ParsedError {
   const text = raw.trim()
   if (!text) return GENERIC
   if (isProviderAuthError(text)) return BAD_KEY
-  for (const [test, friendly, resolution, action] of RULES) {
+  for (const [test, friendly, resolution, action] of PATTERNS) {
     if (test.test(text)) return { friendly, resolution, known: true, action }
   }
   const refusal = refusalIn(text)
   if (refusal) return { friendly: refusal, known: true, action: 'none' }
-  const payload = WRAPPERS.map((wrapper) => wrapper.exec(text)?.[1]?.trim()).find(Boolean)
+  const payload = UNWRAP_PREFIXES.map((wrapper) => wrapper.exec(text)?.[1]?.trim()).find(Boolean)
   return payload ? parseError(payload) : GENERIC
 }
 
 /** What stands behind these words is the technical detail. */
-const DETAIL_PREFIXES = [
-  ...WRAPPERS,
+const TRACE_PREFIXES = [
+  ...UNWRAP_PREFIXES,
   /^Run ended early\s*\(([\s\S]*)\)\.?\s*$/i,
   /^Approve failed:\s*([\s\S]*)$/i,
   /^stopped after \d+ edit\(s\): ([\s\S]*)$/i,
@@ -259,7 +259,7 @@ const DETAIL_PREFIXES = [
 ]
 
 /** Written for the user already, so there is nothing technical in them. */
-const PLAIN_WORDS = [
+const PREWRITTEN_RAW = [
   /^Studio connection lost during this run/i,
   /^Studio is not connected\. Open a place in Roblox Studio and try again\.\s*$/i,
   /^No response after \d+s/i,
@@ -282,18 +282,18 @@ const PLAIN_WORDS = [
   /^Too many requests\. Try again in a moment\.\s*$/i,
 ]
 
-const SAYS_NOTHING = /^(?:StudioClient )?not connected$/i
+const REDUNDANT_TRACE = /^(?:StudioClient )?not connected$/i
 
-const isPlain = (text: string) => PLAIN_WORDS.some((words) => words.test(text))
+const isPlain = (text: string) => PREWRITTEN_RAW.some((words) => words.test(text))
 
 /** The desktop puts the name of the channel before the message of a failed call. */
-const withoutChannel = (text: string) =>
+const stripIpcWrapper = (text: string) =>
   text.replace(/^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/i, '').trim()
 
 /** A provider's code such as "rate_limit", which tells a person nothing. */
-const isBareCode = (text: string) => /^[a-z]\w*$/i.test(text)
+const isBareSdkToken = (text: string) => /^[a-z]\w*$/i.test(text)
 
-const lettersOnly = (text: string) =>
+const normalizeErrorText = (text: string) =>
   text
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\s]/gu, ' ')
@@ -304,14 +304,14 @@ const lettersOnly = (text: string) =>
 export function extractErrorTrace(raw: string): string | undefined {
   const text = raw.trim()
   if (!text || refusalIn(text) === parseError(text).friendly) return undefined
-  const wrapped = DETAIL_PREFIXES.map((prefix) => prefix.exec(text)).find(Boolean)
+  const wrapped = TRACE_PREFIXES.map((prefix) => prefix.exec(text)).find(Boolean)
   if (wrapped) {
-    const detail = withoutChannel((wrapped[1] ?? '').trim())
-    return detail && !isBareCode(detail) && !isPlain(detail) ? detail : undefined
+    const detail = stripIpcWrapper((wrapped[1] ?? '').trim())
+    return detail && !isBareSdkToken(detail) && !isPlain(detail) ? detail : undefined
   }
-  if (isPlain(text) || SAYS_NOTHING.test(text)) return undefined
+  if (isPlain(text) || REDUNDANT_TRACE.test(text)) return undefined
   const { known, friendly, resolution = '' } = parseError(text)
-  return known && lettersOnly(`${friendly} ${resolution}`).includes(lettersOnly(text)) ? undefined : text
+  return known && normalizeErrorText(`${friendly} ${resolution}`).includes(normalizeErrorText(text)) ? undefined : text
 }
 
 /** Why an approval had to wait, as its warning says it. */

@@ -3,7 +3,7 @@ import { countOf } from '../../shared/text.ts'
 import { IconSubagents } from '../base/icons.tsx'
 import { useFields } from '../base/store.ts'
 import { Button } from '../controls/button.tsx'
-import { collectDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
+import { buildDelegations, SUBAGENTS_LIST_REQUEST } from '../transcript/subagents/delegations.ts'
 import type { ChatController } from './panel/controller.ts'
 import styles from './subagents-line.module.css'
 
@@ -15,7 +15,7 @@ interface SubagentsLineProps {
 /** Tells that subagents work, and leads to them. */
 export function SubagentsLine({ panel, onOpenDelegate }: SubagentsLineProps) {
   const { log, busy } = useFields(panel, 'log', 'busy')
-  const active = useMemo(() => collectDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])
+  const active = useMemo(() => buildDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])
   const [first] = active
   if (!first) return null
   return (

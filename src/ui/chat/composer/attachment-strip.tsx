@@ -4,7 +4,7 @@ import type { ChatController } from '../panel/controller.ts'
 import styles from './attachment-strip.module.css'
 
 /** The images that go with the message. */
-export function AttachmentStrip({ panel }: { panel: ChatController }) {
+export function ComposerAttachmentStrip({ panel }: { panel: ChatController }) {
   const { attachments } = useFields(panel, 'attachments')
   if (attachments.length === 0) return null
   return (

@@ -21,7 +21,7 @@ const dataUrlOf = (file: File): Promise<string> =>
     reader.readAsDataURL(file)
   })
 
-async function readImage(file: File): Promise<Outcome<{ image: ComposerAttachment }>> {
+async function readFileAsAttachment(file: File): Promise<Outcome<{ image: ComposerAttachment }>> {
   const { type, name } = file
   if (!isAllowedImageMime(type)) return { ok: false, error: 'Use PNG, JPEG, WebP, or GIF.' }
   if (file.size > MAX_IMAGE_BYTES) return { ok: false, error: 'Image is too large (max 4 MB).' }
@@ -33,7 +33,7 @@ async function readImage(file: File): Promise<Outcome<{ image: ComposerAttachmen
 }
 
 /** The images among the files for which there is room, and what has to be said about the others. */
-export async function readImages(
+export async function attachmentsFromFileList(
   files: readonly File[],
   alreadyAttached: number,
 ): Promise<{ images: ComposerAttachment[]; error?: string }> {
@@ -41,7 +41,7 @@ export async function readImages(
   const images: ComposerAttachment[] = []
   let error: string | undefined
   for (const file of files.slice(0, room)) {
-    const read = await readImage(file)
+    const read = await readFileAsAttachment(file)
     if (read.ok) images.push(read.image)
     else error = read.error
   }
@@ -49,10 +49,10 @@ export async function readImages(
 }
 
 /** Puts images from outside into the chat's composer. */
-export async function attachFiles(panel: ChatController, files: readonly File[]): Promise<void> {
+export async function addComposerFiles(panel: ChatController, files: readonly File[]): Promise<void> {
   const { activeModel, attachments } = panel.get()
   if (imageAttachmentRefusal(activeModel?.id ?? '', files.length, activeModel)) return panel.refuseImages()
-  const { images, error } = await readImages(files, attachments.length)
+  const { images, error } = await attachmentsFromFileList(files, attachments.length)
   panel.addAttachments(images)
   if (error) panel.showNotice(plainNotice(error))
 }

@@ -6,7 +6,7 @@ import type { ReviewRecord } from '../../../shared/reviews.ts'
 import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
 import { openChatPage } from '../../testing/chat-page-fixture.tsx'
-import { readImages } from './attachments.ts'
+import { attachmentsFromFileList } from './attachments.ts'
 
 beforeEach(() => localStorage.clear())
 
@@ -142,7 +142,7 @@ test.each([
   ['one too large', [picture('huge', { bytes: 4 * 1024 * 1024 + 1 })], 0, 'Image is too large (max 4 MB).'],
   ['an empty file', [picture('empty', { bytes: 0 })], 0, 'Could not read image.'],
 ])('pictures: %s', async (_, files, count, error) => {
-  expect(await readImages(files, 0)).toMatchObject({ images: { length: count }, error })
+  expect(await attachmentsFromFileList(files, 0)).toMatchObject({ images: { length: count }, error })
 })
 
 const change: ReviewRecord = {

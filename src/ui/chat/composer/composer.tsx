@@ -3,8 +3,8 @@ import type { Theme } from '../../base/appearance.ts'
 import { ComposerBorderBeam } from '../../effects/glow/beams.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
-import { AttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
-import { attachFiles } from './attachments.ts'
+import { ComposerAttachmentStrip, PlanMentionStrip } from './attachment-strip.tsx'
+import { addComposerFiles } from './attachments.ts'
 import styles from './composer.module.css'
 import { ContextMeter } from './context-meter.tsx'
 import { focusField, useComposerFocus } from './focus.ts'
@@ -29,7 +29,7 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend }: Compose
   useComposerFocus(panel, field)
 
   function attach({ target }: ChangeEvent<HTMLInputElement>) {
-    void attachFiles(panel, [...(target.files ?? [])])
+    void addComposerFiles(panel, [...(target.files ?? [])])
     // The same file can be picked once more.
     target.value = ''
   }
@@ -37,7 +37,7 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend }: Compose
     <ComposerBorderBeam theme={theme}>
       <div className={styles.composer}>
         <PendingEditsBar panel={panel} />
-        <AttachmentStrip panel={panel} />
+        <ComposerAttachmentStrip panel={panel} />
         <PlanMentionStrip panel={panel} />
         <QueuedMessages panel={panel} onEdit={() => focusField(field)} />
         <MessageField {...{ panel, field, firstRun, onSend }} />

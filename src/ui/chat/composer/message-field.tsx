@@ -4,7 +4,7 @@ import { useStore } from '../../base/store.ts'
 import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
 import type { ChatController } from '../panel/controller.ts'
 import { isMutatingReview } from '../panel/reviews.ts'
-import { attachFiles, imageFilesOf } from './attachments.ts'
+import { addComposerFiles, imageFilesOf } from './attachments.ts'
 import styles from './message-field.module.css'
 import { placeholderOf } from './placeholder.ts'
 import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
@@ -62,7 +62,7 @@ export function MessageField({ panel, field, firstRun, onSend }: MessageFieldPro
     const images = imageFilesOf(event.clipboardData.files)
     if (images.length === 0) return
     event.preventDefault()
-    void attachFiles(panel, images)
+    void addComposerFiles(panel, images)
   }
 
   return (

@@ -6,7 +6,7 @@ import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/l
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
-import { latestPlanSwitchId } from '../panel/plan-mode.ts'
+import { latestPlanModeMarker } from '../panel/plan-mode.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 
@@ -28,10 +28,11 @@ function useWaitingLive(panel: ChatController) {
   return resolveWaitingLive({ modelReached, startedAt: runStartedAt, elapsed, activity, waitReason })
 }
 
-const parkedPlanId = ({ review }: ChatPanelState) => (review?.review.kind === 'plan' ? review.toolUseID : undefined)
+const planParkedToolUseId = ({ review }: ChatPanelState) =>
+  review?.review.kind === 'plan' ? review.toolUseID : undefined
 
 /** A plan waits under its turn, and an asset is picked beside the run: neither is a step that stands still. */
-const parkedCallId = ({ review }: ChatPanelState) =>
+const parkedActionToolUseId = ({ review }: ChatPanelState) =>
   review && review.review.kind !== 'plan' && review.review.kind !== 'asset-pick' ? review.toolUseID : undefined
 
 export interface ConversationProps {
@@ -68,7 +69,7 @@ export function Conversation(props: ConversationProps) {
     () => ({ onPickNextStep, onOpenDelegate, onOpenMemory, getActiveElapsed: panel.getActiveElapsed }),
     [panel, onPickNextStep, onOpenDelegate, onOpenMemory],
   )
-  const latestSwitchId = useMemo(() => latestPlanSwitchId(log), [log])
+  const latestSwitchId = useMemo(() => latestPlanModeMarker(log), [log])
   const planSwitch = useMemo(
     () => ({ latestSwitchId, planModeOn, onExit: () => void panel.togglePlanMode(false) }),
     [panel, latestSwitchId, planModeOn],
@@ -87,8 +88,8 @@ export function Conversation(props: ConversationProps) {
             onUndo={panel.askToUndo}
             live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
             waitingLive={useWaitingLive(panel)}
-            parkedPlanToolUseId={useStore(panel, parkedPlanId)}
-            parkedToolUseId={useStore(panel, parkedCallId)}
+            parkedPlanToolUseId={useStore(panel, planParkedToolUseId)}
+            parkedToolUseId={useStore(panel, parkedActionToolUseId)}
             checklist={useProgressCard(panel, inProgress)}
             footer={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
             planCopyText={useStore(panel, planCopyTextOf)}

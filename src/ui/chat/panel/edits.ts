@@ -157,7 +157,7 @@ export function createEdits(options: EditsOptions) {
     return ok ? undefined : error || NOTHING_UNDONE
   }
 
-  async function undoFrom({ from, askedOn }: UndoTarget): Promise<string | undefined> {
+  async function undoToMessage({ from, askedOn }: UndoTarget): Promise<string | undefined> {
     const rows = log.rows()
     const first = rows.findIndex(({ id }) => id === from)
     const last = rows.findIndex(({ id }) => id === askedOn)
@@ -214,7 +214,7 @@ export function createEdits(options: EditsOptions) {
       if (!undoTarget || !isIdle()) return
       await reviews.decide(async () => {
         await giveUpPlanning()
-        const refusal = await undoFrom(undoTarget).catch(() => NOTHING_UNDONE)
+        const refusal = await undoToMessage(undoTarget).catch(() => NOTHING_UNDONE)
         if (refusal) problems.record(refusal)
       })
     },

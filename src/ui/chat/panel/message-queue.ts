@@ -73,7 +73,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
 
   /** Hands a message to the agent that works. An urgent one cuts its current step short. */
-  async function tryInject(message: QueuedMessage, interrupt = false): Promise<boolean> {
+  async function tryInjectQueued(message: QueuedMessage, interrupt = false): Promise<boolean> {
     const { id, text, attachments, delivered, restored } = message
     const { activeRunId, busy } = run.state.get()
     const inject = agentFn(bridge, 'injectMessage')
@@ -109,7 +109,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     state,
     find,
     remove,
-    tryInject,
+    tryInjectQueued,
     isOffered,
 
     add: (message: Message) => set([...state.get().queued, newMessage(message)]),

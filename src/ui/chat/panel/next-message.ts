@@ -31,7 +31,7 @@ export function createNextMessage(options: NextMessageOptions) {
   return {
     /** Offers everything that waits to the agent at work. */
     offerToRun() {
-      for (const message of queue.state.get().queued) void queue.tryInject(message)
+      for (const message of queue.state.get().queued) void queue.tryInjectQueued(message)
     },
 
     /** Sends the first message that may go by itself, once nothing else is going on. */
@@ -50,7 +50,7 @@ export function createNextMessage(options: NextMessageOptions) {
       const message = queue.find(id)
       if (!message || queue.isOffered(id)) return
       if (!run.state.get().busy) return send(message)
-      if (!message.delivered && (await queue.tryInject(message, true))) return
+      if (!message.delivered && (await queue.tryInjectQueued(message, true))) return
       if (!queue.find(id)) return
       queue.moveToFront(id)
       await sending.stop({ keepQueue: true })

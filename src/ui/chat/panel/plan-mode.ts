@@ -14,7 +14,8 @@ const isPlanSwitchEntry = ({ kind, text }: LogEntry) =>
   kind === 'plan-mode' || (kind === 'tool-call' && text === 'enter_plan_mode')
 
 /** The newest place in the log where plan mode was turned on; only there it can be left again. */
-export const latestPlanSwitchId = (log: readonly LogEntry[]): string | undefined => log.findLast(isPlanSwitchEntry)?.id
+export const latestPlanModeMarker = (log: readonly LogEntry[]): string | undefined =>
+  log.findLast(isPlanSwitchEntry)?.id
 
 interface PlanModeChange {
   prev: boolean

@@ -56,7 +56,7 @@ export function runEndEvents(options: RunEndOptions) {
     },
 
     stopped({ chainUuid, hasUnreadMessages }, runId) {
-      if (!run.state.get().modelReached && starts.withdraw(runId)) {
+      if (!run.state.get().modelReached && starts.revertPreModelUserMessage(runId)) {
         live.clear()
       } else {
         work.keepPartialTexts()

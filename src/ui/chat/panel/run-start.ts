@@ -116,7 +116,7 @@ export function createRunStart(options: RunStartOptions) {
   }
 
   /** Takes back a message that the agent has not answered. False when there is already something to keep. */
-  function withdraw(runId: string): boolean {
+  function revertPreModelUserMessage(runId: string): boolean {
     const rows = log.rows()
     const index = rows.findIndex((row) => row.kind === 'user' && row.runId === runId)
     const row = rows[index]
@@ -134,7 +134,7 @@ export function createRunStart(options: RunStartOptions) {
 
   return {
     state,
-    withdraw,
+    revertPreModelUserMessage,
     /** Nothing else is sent until the next start is over, or until this is taken back. */
     reserve: () => change(state, { sending: true }),
     release: finish,
@@ -157,7 +157,7 @@ export function createRunStart(options: RunStartOptions) {
       if (failure) {
         run.end()
         if (!start.isHandedOver) giveBack(start)
-        else withdraw(runId)
+        else revertPreModelUserMessage(runId)
         if (failure.raw) problems.record(failure.raw, failure.canRetry ? { retryTask, runId } : {})
       }
       finish()

@@ -1,7 +1,11 @@
 import { parseAskQuestionInput, parseAskQuestionResultText } from '../../../shared/questions.ts'
 import { IconQuestions } from '../../base/icons.tsx'
 import styles from './answers-card.module.css'
-import { type AnsweredQuestion, askQuestionTranscriptTitle, buildAskQuestionTranscriptItems } from './given-answers.ts'
+import {
+  type AskQuestionTranscriptItem,
+  askQuestionTranscriptTitle,
+  buildAskQuestionTranscriptItems,
+} from './given-answers.ts'
 
 interface AskQuestionAnswersCardProps {
   /** What the agent asked. */
@@ -39,7 +43,7 @@ export function AskQuestionAnswersCard({ toolInput, resultText }: AskQuestionAns
   )
 }
 
-const AnswersItem = ({ item }: { item: AnsweredQuestion }) => (
+const AnswersItem = ({ item }: { item: AskQuestionTranscriptItem }) => (
   <div>
     <dt>{item.questionPrompt}</dt>
     <dd>{item.selectedAnswers.join(', ')}</dd>

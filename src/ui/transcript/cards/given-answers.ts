@@ -1,7 +1,7 @@
 import type { AskQuestionResult } from '../../../shared/questions.ts'
 import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
 
-export interface AnsweredQuestion {
+export interface AskQuestionTranscriptItem {
   questionPrompt: string
   selectedAnswers: string[]
 }
@@ -10,7 +10,7 @@ export interface AnsweredQuestion {
 export const buildAskQuestionTranscriptItems = (
   questions: readonly AskedQuestion[],
   answers: readonly QuestionAnswer[],
-): AnsweredQuestion[] =>
+): AskQuestionTranscriptItem[] =>
   answers.flatMap(({ questionId, selectedOptionIds, freeformText }) => {
     const question = questions.find(({ id }) => id === questionId)
     if (!question) return []

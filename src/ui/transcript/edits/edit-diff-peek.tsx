@@ -5,9 +5,9 @@ import { Button } from '../../controls/button.tsx'
 import { Expand } from '../../controls/expand.tsx'
 import { ScriptPath } from '../../controls/script-path.tsx'
 import { DiffStat } from '../steps/diff-stat.tsx'
-import { CodeView } from './code-view.tsx'
 import styles from './edit-diff-peek.module.css'
 import type { PendingEditGroup } from './pending-edits.ts'
+import { TranscriptCodeEditor } from './transcript-code-editor.tsx'
 
 export interface EditDiffPeekProps {
   /** One a script. */
@@ -75,7 +75,7 @@ const File = ({ group: { key, name, added, removed, items }, isOpen, onToggle }:
     </button>
     <Expand open={isOpen}>
       <div className={styles.diffs}>
-        {items.map(({ id, peek }) => peek && <CodeView key={id} value={peek} language="luau" diff />)}
+        {items.map(({ id, peek }) => peek && <TranscriptCodeEditor key={id} value={peek} language="luau" diff />)}
       </div>
     </Expand>
   </li>

@@ -1,10 +1,10 @@
 import { ScriptPath } from '../../controls/script-path.tsx'
 import { inferScriptClass } from '../message/mentions.ts'
-import { ScriptIcon } from '../message/script-icon.tsx'
+import { RobloxClassIcon } from '../message/roblox-class-icon.tsx'
 import { DiffStat } from '../steps/diff-stat.tsx'
-import { PeekStep, Words } from '../steps/step-row.tsx'
-import { CodeView } from './code-view.tsx'
+import { TranscriptPeekStep, Words } from '../steps/step-row.tsx'
 import { countDiffSigns, stripDiffFileHeaders } from './diff-text.ts'
+import { TranscriptCodeEditor } from './transcript-code-editor.tsx'
 
 interface EditPreviewCardProps {
   diff: string
@@ -25,13 +25,13 @@ export function EditPreviewCard({ diff, name, added, removed, scriptClass }: Edi
   const code = stripDiffFileHeaders(diff)
   const short = name.split(/[./]/).filter(Boolean).at(-1) ?? name
   return (
-    <PeekStep
-      glyph={<ScriptIcon scriptClass={inferScriptClass(name, scriptClass)} size={13} />}
-      body={code && <CodeView value={code} language="luau" diff />}
+    <TranscriptPeekStep
+      glyph={<RobloxClassIcon scriptClass={inferScriptClass(name, scriptClass)} size={13} />}
+      body={code && <TranscriptCodeEditor value={code} language="luau" diff />}
       ariaLabel={(open) => `${open ? 'Collapse' : 'Expand'} ${short}`}
     >
       <Words lead="Edited" detail={<ScriptPath path={name} maxLen={72} />} />
       <DiffStat {...counts} />
-    </PeekStep>
+    </TranscriptPeekStep>
   )
 }

@@ -17,9 +17,9 @@ export function resolveFenceLanguage(tag: string): CodeLanguage {
 }
 
 /** Loaded with the first code that is shown. When that fails, code stays plain until the page is opened anew. */
-let highlighter: ReturnType<typeof loadHighlighter> | undefined
+let highlighter: ReturnType<typeof getCodeHighlighter> | undefined
 
-async function loadHighlighter() {
+async function getCodeHighlighter() {
   const [{ createHighlighterCore }, { createJavaScriptRegexEngine }] = await Promise.all([
     import('shiki/core'),
     import('shiki/engine/javascript'),
@@ -43,7 +43,7 @@ const keyOf = (code: string, language: CodeLanguage) => `${language}\0${code}`
 
 /** The lines of a piece of code as coloured stretches. */
 export async function highlightCode(code: string, language: 'luau' | 'json'): Promise<CodeToken[][]> {
-  highlighter ??= loadHighlighter()
+  highlighter ??= getCodeHighlighter()
   const { tokens } = (await highlighter).codeToTokens(code, {
     lang: language,
     themes: { dark: 'github-dark', light: 'github-light' },

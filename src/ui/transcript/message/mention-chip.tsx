@@ -1,11 +1,11 @@
 import styles from './mention-chip.module.css'
 import type { MessageMention } from './mentions.ts'
-import { ScriptIcon } from './script-icon.tsx'
+import { RobloxClassIcon } from './roblox-class-icon.tsx'
 
 export const MentionChip = ({ mention }: { mention: MessageMention }) => (
   <span className={styles.chip}>
     {mention.kind === 'script' ? (
-      <ScriptIcon scriptClass={mention.scriptClass} size={14} />
+      <RobloxClassIcon scriptClass={mention.scriptClass} size={14} />
     ) : (
       <span aria-hidden>{mention.kind === 'asset' ? '#' : '◇'}</span>
     )}

@@ -1,6 +1,6 @@
 import { useContext } from 'react'
 import { Button } from '../../controls/button.tsx'
-import { CodeView } from '../edits/code-view.tsx'
+import { TranscriptCodeEditor } from '../edits/transcript-code-editor.tsx'
 import { CappedBox } from '../message/capped-box.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
 import { inputText, toolInput } from '../tool-call.ts'
@@ -26,11 +26,11 @@ export function ActionDetail({ op }: { op: ActionOp }) {
   return (
     <div className={styles.panel}>
       {code ? (
-        <CodeView value={code} language={runsPython ? 'plaintext' : 'luau'} />
+        <TranscriptCodeEditor value={code} language={runsPython ? 'plaintext' : 'luau'} />
       ) : (
-        input !== '{}' && <CodeView value={input} language="json" />
+        input !== '{}' && <TranscriptCodeEditor value={input} language="json" />
       )}
-      {result?.text && <CodeView value={result.text} label={result.toolError ? 'Error' : 'Output'} />}
+      {result?.text && <TranscriptCodeEditor value={result.text} label={result.toolError ? 'Error' : 'Output'} />}
     </div>
   )
 }
@@ -39,7 +39,7 @@ function MemoryDetail({ op }: { op: ActionOp }) {
   const { onOpenMemory } = useContext(TranscriptActionsContext)
   return (
     <div className={styles.panel}>
-      <CodeView value={inputText(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
+      <TranscriptCodeEditor value={inputText(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
       {onOpenMemory && (
         <Button size="small" className={styles.button} onClick={onOpenMemory}>
           Open in Memory

@@ -1,6 +1,6 @@
 import { ScriptPath } from '../../controls/script-path.tsx'
 import { inferScriptClass } from '../message/mentions.ts'
-import { ScriptIcon } from '../message/script-icon.tsx'
+import { RobloxClassIcon } from '../message/roblox-class-icon.tsx'
 import { inputText } from '../tool-call.ts'
 import styles from './action-label.module.css'
 import type { ActionOp } from './action-op.ts'
@@ -21,11 +21,11 @@ export const ActionTarget = ({ op }: { op: ActionOp }) =>
 export function ActionGlyph({ op }: { op: ActionOp }) {
   const namesScript = (op.tool === 'edit_script' || op.tool === 'script_read') && op.target
   if (!namesScript) return <CategoryIcon category={op.category} />
-  return <ScriptIcon scriptClass={inferScriptClass(pathOf(op), inputText(op.call, 'class_name'))} size={13} />
+  return <RobloxClassIcon scriptClass={inferScriptClass(pathOf(op), inputText(op.call, 'class_name'))} size={13} />
 }
 
 /** A settled call in words. */
-export const ActionLabel = ({ op, failed }: { op: ActionOp; failed: boolean }) => (
+export const ActionRowLabel = ({ op, failed }: { op: ActionOp; failed: boolean }) => (
   <>
     <Words lead={failed ? failedActionVerb(op.verb) : op.verb} detail={<ActionTarget op={op} />} />
     {!failed && op.result?.diffStat && <DiffStat {...op.result.diffStat} />}

@@ -10,13 +10,13 @@ import { changeKindOf } from '../edits/place-changes.ts'
 import { SeenImages } from '../media/seen-images.tsx'
 import { inputText } from '../tool-call.ts'
 import { ActionDetail } from './action-detail.tsx'
-import { ActionGlyph, ActionLabel, ActionTarget } from './action-label.tsx'
+import { ActionGlyph, ActionRowLabel, ActionTarget } from './action-label.tsx'
 import { type ActionOp, isDiscarded } from './action-op.ts'
 import styles from './action-row.module.css'
 import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
 import { ToolRowIcon } from './row-icons.tsx'
-import { PeekStep, StepBody, StepRow, Words } from './step-row.tsx'
+import { StepBody, StepRow, TranscriptPeekStep, Words } from './step-row.tsx'
 import { attemptedAction, callNoun, showsAsFailed } from './wording.ts'
 
 /** One settled tool call. */
@@ -51,13 +51,13 @@ export function ActionRow({ op }: { op: ActionOp }) {
   const assetIds = assetThumbIds(op)
   return (
     <>
-      <PeekStep
+      <TranscriptPeekStep
         glyph={<ActionGlyph op={op} />}
         body={op.expandable && <ActionDetail op={op} />}
         end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : assetIds.length === 0 && seen}
       >
-        <ActionLabel op={op} failed={failed} />
-      </PeekStep>
+        <ActionRowLabel op={op} failed={failed} />
+      </TranscriptPeekStep>
       <StepThumbs ids={assetIds} />
     </>
   )

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { call, result, thought } from '../../testing/log-rows-fixture.ts'
 import { actionsOf, type RunItem } from './action-op.ts'
-import { liveActionQueue, markToolSettled, splitRun } from './live-queue.ts'
+import { computeLiveActionQueue, markToolSettled, splitRun } from './live-queue.ts'
 import { buildActionOp } from './step-model.ts'
 
 /** A call that began at one time and, when told, ended at another. */
@@ -16,7 +16,7 @@ const action = (from: number, to?: number, tool = 'script_read', toolUseId?: str
 const T = 10_000
 markToolSettled('done')
 
-test.each<[string, RunItem[], [after: number, liveIndex: number, leaveAfter: number][]]>([
+test.each<[string, RunItem[], [after: number, liveIdx: number, leaveAfter: number][]]>([
   [
     'a quick call',
     [action(T, T + 100)],
@@ -73,9 +73,9 @@ test.each<[string, RunItem[], [after: number, liveIndex: number, leaveAfter: num
   ['a call that is done but for its result', [action(T, undefined, 'glob', 'done'), action(T)], [[0, 1, Infinity]]],
   ['nothing', [], [[0, -1, -T]]],
 ])('%s', (_, items, moments) => {
-  for (const [after, liveIndex, leaveAfter] of moments) {
-    expect(liveActionQueue(items, T + after), `after ${after}`).toEqual({
-      liveIndex,
+  for (const [after, liveIdx, leaveAfter] of moments) {
+    expect(computeLiveActionQueue(items, T + after), `after ${after}`).toEqual({
+      liveIdx,
       leaveAt: T + leaveAfter,
     })
   }

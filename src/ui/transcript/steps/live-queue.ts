@@ -20,12 +20,12 @@ export function markToolSettled(toolUseId: string): void {
 }
 
 /** Whether the call has no turn in the live status line: it shows itself elsewhere, or is done. */
-const isPassedOver = ({ call, result, category }: ActionOp): boolean =>
+const isSkippedLiveRunAction = ({ call, result, category }: ActionOp): boolean =>
   category === 'delegate' || (!result && settled.has(call.toolUseId ?? ''))
 
 export interface LiveActionQueue {
   /** The item whose call is the live one, or -1. */
-  liveIndex: number
+  liveIdx: number
   /** When the answer changes next; infinite while the live call runs. */
   leaveAt: number
 }
@@ -34,9 +34,9 @@ export interface LiveActionQueue {
  * The one call of a run that shows as live at this moment. Calls may finish within milliseconds: each stays for a
  * moment, and those of one burst leave together.
  */
-export function liveActionQueue(items: readonly RunItem[], now = Date.now()): LiveActionQueue {
+export function computeLiveActionQueue(items: readonly RunItem[], now = Date.now()): LiveActionQueue {
   const queued = items.flatMap((item, index) =>
-    item.kind === 'action' && !isPassedOver(item.op) ? { index, ...item.op } : [],
+    item.kind === 'action' && !isSkippedLiveRunAction(item.op) ? { index, ...item.op } : [],
   )
   let freeAt = 0
   let start = 0
@@ -44,7 +44,7 @@ export function liveActionQueue(items: readonly RunItem[], now = Date.now()): Li
     const { index, call, result } = first
     const showFrom = Math.max(freeAt, call.createdAt)
     if (!result) {
-      return now >= showFrom ? { liveIndex: index, leaveAt: Infinity } : { liveIndex: -1, leaveAt: showFrom }
+      return now >= showFrom ? { liveIdx: index, leaveAt: Infinity } : { liveIdx: -1, leaveAt: showFrom }
     }
     const isNear = (other?: (typeof queued)[number]) =>
       other !== undefined && other.call.createdAt - call.createdAt <= PARALLEL_CLUSTER_MS
@@ -54,13 +54,14 @@ export function liveActionQueue(items: readonly RunItem[], now = Date.now()): Li
     const hold = isNear(queued[start + 1]) ? MIN_PARALLEL_STATUS_MS : MIN_STATUS_MS
     const finishedAt = Math.max(...queued.slice(start, end).map((one) => one.result?.createdAt ?? 0))
     freeAt = Math.max(finishedAt, showFrom + hold)
-    if (now < freeAt) return { liveIndex: index, leaveAt: freeAt }
+    if (now < freeAt) return { liveIdx: index, leaveAt: freeAt }
     start = end
   }
-  return { liveIndex: -1, leaveAt: freeAt }
+  return { liveIdx: -1, leaveAt: freeAt }
 }
 
-const isRunning = (item: RunItem): boolean => item.kind === 'action' && !item.op.result && !isPassedOver(item.op)
+const isRunning = (item: RunItem): boolean =>
+  item.kind === 'action' && !item.op.result && !isSkippedLiveRunAction(item.op)
 
 /** The first of the last steps in which a call may still run: the model asks for several at once, of any kind. */
 export function firstStepAtWork(steps: readonly TranscriptStep[]): number {

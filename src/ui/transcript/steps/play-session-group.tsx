@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { PlaySessionHeader } from './play-session.ts'
 import styles from './play-session-group.module.css'
-import { PeekStep, Words } from './step-row.tsx'
+import { TranscriptPeekStep, Words } from './step-row.tsx'
 
 interface PlaySessionGroupProps {
   header: PlaySessionHeader
@@ -13,7 +13,7 @@ interface PlaySessionGroupProps {
 
 /** Everything that was done while the game ran. */
 export const PlaySessionGroup = ({ header, live, consoleText, children }: PlaySessionGroupProps) => (
-  <PeekStep
+  <TranscriptPeekStep
     openAtFirst={live}
     body={
       (consoleText !== undefined || children) && (
@@ -27,7 +27,7 @@ export const PlaySessionGroup = ({ header, live, consoleText, children }: PlaySe
     <span className={styles.head} data-status={header.status}>
       <Words lead={header.lead} detail={header.detail} calm={live} />
     </span>
-  </PeekStep>
+  </TranscriptPeekStep>
 )
 
 const PlayConsole = ({ text }: { text: string }) => <pre className={styles.console}>{text || 'No output'}</pre>

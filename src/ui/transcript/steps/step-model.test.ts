@@ -4,10 +4,10 @@ import type { LogEntry } from '../log-entry.ts'
 import { actionsOf } from './action-op.ts'
 import {
   buildTranscriptSteps,
+  filterChecklistFromChildren,
+  filterChecklistToolEntries,
   partitionByParent,
   type TranscriptStep,
-  withoutHiddenCalls,
-  withoutHiddenChildCalls,
 } from './step-model.ts'
 
 const note = (text: string) => row('assistant', text)
@@ -129,14 +129,14 @@ test('a playtest tells how long it ran and what went wrong', () => {
 
 test('calls that show elsewhere leave no step, in the turn and in its subagents', () => {
   const ticked = [call('task_list'), result(), read()]
-  expect(withoutHiddenCalls(ticked)).toEqual(ticked.slice(2))
-  expect(withoutHiddenCalls([call('mcp__orvane__task_list'), read()])).toHaveLength(1)
+  expect(filterChecklistToolEntries(ticked)).toEqual(ticked.slice(2))
+  expect(filterChecklistToolEntries([call('mcp__orvane__task_list'), read()])).toHaveLength(1)
 
   const plain = [read(), result()]
   const children = new Map([['use', plain]])
-  expect(withoutHiddenCalls(plain)).toBe(plain)
-  expect(withoutHiddenChildCalls(children)).toBe(children)
-  expect(withoutHiddenChildCalls(new Map([['use', ticked]])).get('use')).toHaveLength(1)
+  expect(filterChecklistToolEntries(plain)).toBe(plain)
+  expect(filterChecklistFromChildren(children)).toBe(children)
+  expect(filterChecklistFromChildren(new Map([['use', ticked]])).get('use')).toHaveLength(1)
 })
 
 test('the rows of a subagent stand under its call, and the same list is parted once', () => {

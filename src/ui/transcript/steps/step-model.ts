@@ -38,20 +38,20 @@ export function partitionByParent(rows: readonly LogEntry[]): ParentPartition {
 }
 
 /** Without the calls that show elsewhere, and without their results; the list itself when it holds none. */
-export function withoutHiddenCalls(rows: LogEntry[]): LogEntry[] {
+export function filterChecklistToolEntries(rows: LogEntry[]): LogEntry[] {
   const isHidden = (row?: LogEntry) => row?.kind === 'tool-call' && HIDDEN_TOOLS.has(toolOf(row))
   const kept = rows.filter((row, i) => !isHidden(row) && !(row.kind === 'tool-result' && isHidden(rows[i - 1])))
   return kept.length === rows.length ? rows : kept
 }
 
 /** The same for the rows of every subagent; the map itself when nothing was left out. */
-export function withoutHiddenChildCalls(children: ChildRows): ChildRows {
-  const kept = new Map([...children].map(([parent, rows]) => [parent, withoutHiddenCalls(rows)]))
+export function filterChecklistFromChildren(children: ChildRows): ChildRows {
+  const kept = new Map([...children].map(([parent, rows]) => [parent, filterChecklistToolEntries(rows)]))
   return [...children].every(([parent, rows]) => kept.get(parent) === rows) ? children : kept
 }
 
 /** Without the proposed plan that waits for the user: its card stands elsewhere. */
-export function withoutParkedPlan(rows: LogEntry[], planToolUseId?: string): LogEntry[] {
+export function filterParkedPlanEntries(rows: LogEntry[], planToolUseId?: string): LogEntry[] {
   if (!planToolUseId) return rows
   return rows.filter(
     (row) => !(row.kind === 'tool-call' && row.toolUseId === planToolUseId && toolOf(row) === 'propose_plan'),

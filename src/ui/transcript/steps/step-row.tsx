@@ -41,7 +41,7 @@ export const StepButton = ({ glyph, flush, children, end, onClick, open, ariaLab
   </div>
 )
 
-interface PeekStepProps extends StepRowProps {
+interface TranscriptPeekStepProps extends StepRowProps {
   /** What the row opens to; a row without it has nothing more to show. */
   body?: ReactNode
   openAtFirst?: boolean
@@ -49,7 +49,7 @@ interface PeekStepProps extends StepRowProps {
 }
 
 /** A line that opens up into what lies behind it. */
-export function PeekStep({ body, openAtFirst = false, ariaLabel, ...row }: PeekStepProps) {
+export function TranscriptPeekStep({ body, openAtFirst = false, ariaLabel, ...row }: TranscriptPeekStepProps) {
   const [open, setOpen] = useState(openAtFirst)
   if (!body) return <StepRow {...row} />
   return (

@@ -5,13 +5,13 @@ import type { LiveStreamStore } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { StreamedMessage } from '../message/streamed-message.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
-import { PeekStep, Shimmer, Words } from './step-row.tsx'
+import { Shimmer, TranscriptPeekStep, Words } from './step-row.tsx'
 import { liveThoughtLabel, thoughtDurationLabel } from './thought-labels.ts'
 import styles from './thoughts.module.css'
 
 /** A finished thought. */
 export const ThoughtRow = ({ entry }: { entry: LogEntry }) => (
-  <PeekStep
+  <TranscriptPeekStep
     body={
       <div className={styles.thought}>
         <StreamedMessage text={entry.text} animate={entry.live && !entry.streamed} revealId={entry.id} />
@@ -19,7 +19,7 @@ export const ThoughtRow = ({ entry }: { entry: LogEntry }) => (
     }
   >
     <Words lead="Thought" detail={thoughtDurationLabel(entry.durationMs)} />
-  </PeekStep>
+  </TranscriptPeekStep>
 )
 
 export interface LiveThoughtProps {
@@ -33,19 +33,19 @@ export function LiveThought({ store, startedAt }: LiveThoughtProps) {
   const now = useTickingNow(startedAt !== undefined)
   const { lead, detail, orb } = liveThoughtLabel(startedAt === undefined ? 0 : getActiveElapsed(startedAt, now))
   return (
-    <PeekStep glyph={<AgentWorkingOrb state={orb} />} body={<StreamingThought store={store} />}>
+    <TranscriptPeekStep glyph={<AgentWorkingOrb state={orb} />} body={<LiveThoughtFromStore store={store} />}>
       <Shimmer>
         <Words lead={lead} calm />
       </Shimmer>
       {detail}
-    </PeekStep>
+    </TranscriptPeekStep>
   )
 }
 
 const FOLLOW_WITHIN_PX = 40
 
 /** Stays at its end while the reader is there. */
-function StreamingThought({ store }: { store: LiveStreamStore }) {
+function LiveThoughtFromStore({ store }: { store: LiveStreamStore }) {
   const text = useSyncExternalStore(store.subscribe, store.getThinking)
   const box = useRef<HTMLDivElement>(null)
   const follows = useRef(true)

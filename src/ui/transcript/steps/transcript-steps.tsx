@@ -13,7 +13,7 @@ import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-contex
 import { reorderStrandedToolResults } from '../tool-results.ts'
 import { ActionGlyph, RunningActionLabel } from './action-label.tsx'
 import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
-import { firstStepAtWork, liveActionQueue, settledCount, splitRun } from './live-queue.ts'
+import { computeLiveActionQueue, firstStepAtWork, settledCount, splitRun } from './live-queue.ts'
 import { type LiveStatus, LONG_PROGRESS_TOOLS, statusOfCall, WRITING } from './live-status.ts'
 import { LiveStatusLine } from './live-status-line.tsx'
 import { SettledRun } from './settled-run.tsx'
@@ -117,8 +117,8 @@ function keyOf(step: TranscriptStep): string {
 /** The call of a run that shows as live; looked for again when its tool is done, and when time alone changes it. */
 function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: string) {
   useStore(settledCount, (count) => run.length > 0 && count)
-  const { liveIndex, leaveAt } = liveActionQueue(run)
-  const item = run[liveIndex]
+  const { liveIdx, leaveAt } = computeLiveActionQueue(run)
+  const item = run[liveIdx]
   // Once the model writes again its last call is done, even if it has only just been seen.
   const op = item?.kind === 'action' && !(modelWrites && item.op.result) ? item.op : undefined
   const isParked = parkedToolUseId !== undefined && op?.call.toolUseId === parkedToolUseId

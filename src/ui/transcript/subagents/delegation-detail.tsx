@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { MessageBody } from '../message/message-body.tsx'
 import { UserMessage } from '../message/user-message.tsx'
 import { PLANNING } from '../steps/live-status.ts'
-import { withoutHiddenCalls } from '../steps/step-model.ts'
+import { filterChecklistToolEntries } from '../steps/step-model.ts'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './delegation-detail.module.css'
 import { type Delegation, delegationPrompt, stripAgentTrailer, withoutReportEntry } from './delegations.ts'
@@ -13,7 +13,7 @@ export const DelegationDetail = memo(function DelegationDetail({ delegation }: {
   const prompt = delegationPrompt(call)
   const isActive = status === 'active'
   const report = status === 'done' ? stripAgentTrailer(result?.text ?? '') : ''
-  const rows = withoutHiddenCalls(withoutReportEntry(subEntries, report))
+  const rows = filterChecklistToolEntries(withoutReportEntry(subEntries, report))
   const nothing = isActive ? 'Waiting…' : prompt ? '' : 'No activity'
 
   return (

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { call, failure, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
 import {
-  collectDelegations,
+  buildDelegations,
   delegationMetaParts,
   delegationTitle,
   lastNestedActivity,
@@ -23,13 +23,13 @@ test.each<[string, LogEntry[], boolean, string]>([
   ['that failed', [agent, answer('No', { toolError: true })], true, 'failed'],
   ['that reported later', [agent, call('glob'), result(), answer('Seven rooms')], true, 'done'],
 ])('a subagent %s', (_, log, busy, status) => {
-  expect(collectDelegations(log, busy)).toMatchObject([{ status }])
+  expect(buildDelegations(log, busy)).toMatchObject([{ status }])
 })
 
 test('a call without an id takes only the very next result, and has no steps', () => {
   const nameless = { ...agent, toolUseId: undefined }
-  expect(collectDelegations([nameless, failure('No')], true)).toMatchObject([{ status: 'failed', subEntries: [] }])
-  expect(collectDelegations([nameless, row('assistant'), result()], true)).toMatchObject([{ status: 'active' }])
+  expect(buildDelegations([nameless, failure('No')], true)).toMatchObject([{ status: 'failed', subEntries: [] }])
+  expect(buildDelegations([nameless, row('assistant'), result()], true)).toMatchObject([{ status: 'active' }])
 })
 
 const read = call('script_read', { target_file: 'game.Main' })
@@ -70,16 +70,16 @@ test.each<[string, LogEntry[], boolean, string]>([
   ['one that was left', [explorer, ...steps.slice(1)], false, 'Explore · Stopped · 2 steps · 3s'],
   ['one that never began', [explorer], false, 'Explore · Stopped'],
 ])('%s is told in a line', (_, log, busy, line) => {
-  const [delegation] = collectDelegations(log, busy)
+  const [delegation] = buildDelegations(log, busy)
   expect(delegation && delegationMetaParts(delegation, 9000).join(' · ')).toBe(line)
 })
 
 test('only a subagent that changed is a new one', () => {
   const other = call('Agent')
   const log = [agent, { ...read, parentToolUseId: agent.toolUseId }, other]
-  const before = collectDelegations(log, true)
+  const before = buildDelegations(log, true)
   const after = reuseStableDelegations(
-    collectDelegations([...log, result('ok', { toolUseId: other.toolUseId })], true),
+    buildDelegations([...log, result('ok', { toolUseId: other.toolUseId })], true),
     before,
   )
   expect(after[0]).toBe(before[0])

@@ -39,7 +39,7 @@ function statusOf(result: LogEntry | undefined, stillAtWork: boolean): Delegatio
 }
 
 /** Every subagent of a chat, oldest first. */
-export function collectDelegations(log: readonly LogEntry[], busy: boolean): Delegation[] {
+export function buildDelegations(log: readonly LogEntry[], busy: boolean): Delegation[] {
   const { topLevel, childrenByParent } = partitionByParent(log)
   const lastUserRow = topLevel.findLastIndex(({ kind }) => kind === 'user')
   const resultAt = resultsIn(topLevel)
@@ -84,7 +84,7 @@ export const stripAgentTrailer = (report: string): string =>
     .trim()
 
 /** How long the subagent has worked; nothing when no one can tell. */
-function elapsedMs({ call, result, subEntries, status }: Delegation, now: number): number | undefined {
+function delegationElapsedMs({ call, result, subEntries, status }: Delegation, now: number): number | undefined {
   const end = result?.createdAt ?? (status === 'active' ? now : subEntries.at(-1)?.createdAt)
   return end === undefined ? undefined : Math.max(0, end - call.createdAt)
 }
@@ -92,7 +92,7 @@ function elapsedMs({ call, result, subEntries, status }: Delegation, now: number
 /** What is told of a subagent in one line. */
 export function delegationMetaParts(delegation: Delegation, now: number): string[] {
   const steps = countSteps(delegation.subEntries)
-  const elapsed = elapsedMs(delegation, now)
+  const elapsed = delegationElapsedMs(delegation, now)
   const explores = inputText(delegation.call, 'subagent_type')?.toLowerCase() === 'explore'
   return [
     explores && 'Explore',

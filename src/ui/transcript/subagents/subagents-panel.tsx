@@ -7,7 +7,7 @@ import { RailBack } from '../rail/rail-back.tsx'
 import { DelegationDetail } from './delegation-detail.tsx'
 import { DelegationRow, StopButton } from './delegation-row.tsx'
 import {
-  collectDelegations,
+  buildDelegations,
   type Delegation,
   delegationMetaParts,
   delegationTitle,
@@ -28,7 +28,7 @@ export interface SubagentsPanelProps {
 export function SubagentsPanelBody({ log, busy, onStop, openDelegateRequest: request }: SubagentsPanelProps) {
   const previous = useRef<Delegation[]>([])
   const delegations = useMemo(() => {
-    previous.current = reuseStableDelegations(collectDelegations(log, busy), previous.current)
+    previous.current = reuseStableDelegations(buildDelegations(log, busy), previous.current)
     return previous.current
   }, [log, busy])
   const now = useTickingNow(delegations.some(({ status }) => status === 'active'))

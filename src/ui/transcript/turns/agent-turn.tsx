@@ -12,7 +12,7 @@ import { type AgentGroup, buildTurnCopyText } from './log-groups.ts'
 import { SuggestionCard } from './suggestion-card.tsx'
 import { TurnFooter } from './turn-footer.tsx'
 import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
-import { WorkedFor } from './worked-for.tsx'
+import { WorkedForSteps } from './worked-for-steps.tsx'
 
 /** What only the newest turn of a chat is told; for older ones nothing of it ever changes. */
 export interface NewestTurn {
@@ -60,7 +60,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
   return (
     <div className={styles.turn}>
       {(work.length > 0 || generating) && (
-        <WorkedFor
+        <WorkedForSteps
           inProgress={inProgress}
           startedAt={workStartedAt(work)}
           endedAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
@@ -78,7 +78,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
             live={generating ? live : undefined}
             parkedToolUseId={parkedToolUseId}
           />
-        </WorkedFor>
+        </WorkedForSteps>
       )}
       {checklist}
       {reply && (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { call, row } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledGroups } from './log-groups.ts'
+import { buildTurnCopyText, groupLogIntoBlocks, reuseSettledBlocks } from './log-groups.ts'
 
 const user = (more = {}) => row('user', 'Go on', more)
 const said = (text: string) => row('assistant', text)
@@ -51,7 +51,7 @@ test('only a changed part gets a new record', () => {
   const log = [said('a'), call('glob'), user(), said('b')]
   const before = groupLogIntoBlocks(log)
   const isKept = (next: LogEntry[]) =>
-    reuseSettledGroups(groupLogIntoBlocks(next), before).map((group, i) => group === before[i])
+    reuseSettledBlocks(groupLogIntoBlocks(next), before).map((group, i) => group === before[i])
   expect(isKept([...log, said('c')])).toEqual([true, true, false])
   expect(isKept([said('a'), ...log.slice(1)])).toEqual([false, true, true])
 })

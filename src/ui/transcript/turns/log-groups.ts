@@ -66,7 +66,7 @@ function isSameGroup(one: LogGroup, other?: LogGroup): boolean {
 }
 
 /** Gives back the previous record of whatever is unchanged: the views draw again only what is new to them. */
-export const reuseSettledGroups = (next: LogGroup[], previous: readonly LogGroup[]): LogGroup[] =>
+export const reuseSettledBlocks = (next: LogGroup[], previous: readonly LogGroup[]): LogGroup[] =>
   next.map((group, i) => {
     const before = previous[i]
     return before && isSameGroup(group, before) ? before : group

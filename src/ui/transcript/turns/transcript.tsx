@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react'
 import type { LogEntry } from '../log-entry.ts'
 import type { NewestTurn } from './agent-turn.tsx'
-import { groupLogIntoBlocks, type LogGroup, reuseSettledGroups } from './log-groups.ts'
+import { groupLogIntoBlocks, type LogGroup, reuseSettledBlocks } from './log-groups.ts'
 import { Stretch } from './stretch.tsx'
 import { useDrawnPart } from './use-drawn-part.ts'
 import { UndoContext } from './user-turn.tsx'
@@ -33,7 +33,7 @@ export function Transcript(props: TranscriptProps) {
   const inProgress = agentBusy || now.parkedToolUseId !== undefined
   const previous = useRef<LogGroup[]>([])
   const groups = useMemo(() => {
-    previous.current = reuseSettledGroups(groupLogIntoBlocks(log, inProgress), previous.current)
+    previous.current = reuseSettledBlocks(groupLogIntoBlocks(log, inProgress), previous.current)
     return previous.current
   }, [log, inProgress])
 

@@ -4,10 +4,10 @@ import { isMedia, type LogEntry } from '../log-entry.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import {
   type ChildRows,
+  filterChecklistFromChildren,
+  filterChecklistToolEntries,
+  filterParkedPlanEntries,
   partitionByParent,
-  withoutHiddenCalls,
-  withoutHiddenChildCalls,
-  withoutParkedPlan,
 } from '../steps/step-model.ts'
 import { toolOf } from '../tool-call.ts'
 
@@ -54,7 +54,7 @@ const isWork = ({ kind }: LogEntry) => kind === 'tool-call' || kind === 'tool-re
 export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation): TurnShape {
   const { inProgress, continued, worksOn, parkedPlanToolUseId, parkedToolUseId } = situation
   const { topLevel, childrenByParent } = partitionByParent(block)
-  const rows = withoutParkedPlan(topLevel, parkedPlanToolUseId)
+  const rows = filterParkedPlanEntries(topLevel, parkedPlanToolUseId)
   const bodyEnd = rows.findLastIndex(({ kind }) => kind !== 'system') + 1
   const body = rows.slice(0, bodyEnd)
   const notices = rows.slice(bodyEnd)
@@ -67,12 +67,12 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
   let last = continued || stillWorks || (failed && rows.some(isWork)) ? -1 : lastWords(body)
   if (last < 0 && ended && notices.length === 0)
     last = body.findLastIndex(({ kind, text }) => kind === 'assistant' && text.trim())
-  const { start, reply } = joinReply(body, last)
+  const { start, reply } = continuedReply(body, last)
 
   const suggested = body.filter(isSuggestion)
   const cards = suggested.filter(({ offerAction, resultBlocks }) => offerAction || resultBlocks)
   const nextSteps = suggested.findLast((row) => !cards.includes(row))
-  const work = withoutHiddenCalls(
+  const work = filterChecklistToolEntries(
     body.filter(
       (row, i) =>
         !isSuggestion(row) &&
@@ -85,7 +85,7 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
   const suggestions = nextSteps ? [...cards, nextSteps] : cards
   return {
     work,
-    children: withoutHiddenChildCalls(childrenByParent),
+    children: filterChecklistFromChildren(childrenByParent),
     reply,
     media: reply ? body.filter(isMedia) : [],
     suggestions,
@@ -106,7 +106,7 @@ function lastWords(body: readonly LogEntry[]): number {
 }
 
 /** An answer may come in several messages: each is a paragraph of it, and what came twice is said once. */
-function joinReply(body: readonly LogEntry[], last: number): { start: number; reply?: LogEntry } {
+function continuedReply(body: readonly LogEntry[], last: number): { start: number; reply?: LogEntry } {
   const row = body[last]
   if (!row) return { start: -1 }
   const start = body.findLastIndex(({ kind }, i) => i < last && kind !== 'assistant') + 1

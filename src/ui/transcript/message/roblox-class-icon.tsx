@@ -3,7 +3,7 @@ import type { ScriptClass } from './mentions.ts'
 
 const ICONS = { Script: IconScript, LocalScript: IconLocalScript, ModuleScript: IconModuleScript }
 
-export function ScriptIcon({ scriptClass, size }: { scriptClass: ScriptClass; size?: number }) {
+export function RobloxClassIcon({ scriptClass, size }: { scriptClass: ScriptClass; size?: number }) {
   const Icon = ICONS[scriptClass]
   return <Icon size={size} />
 }

@@ -3,11 +3,11 @@ import { CappedBox } from '../message/capped-box.tsx'
 import type { CodeLanguage } from '../message/highlight.ts'
 import { TranscriptLiveContext } from '../panel-context.ts'
 import { CodeLines, type CodeRow } from './code-lines.tsx'
-import styles from './code-view.module.css'
 import { plainRows } from './diff-rows.ts'
 import { isDiffHeader, lineKind, stripDiffMarker } from './diff-text.ts'
+import styles from './transcript-code-editor.module.css'
 
-interface CodeViewProps {
+interface TranscriptCodeEditorProps {
   value: string
   language?: CodeLanguage
   label?: string
@@ -28,7 +28,12 @@ function diffRows(lines: string[]): CodeRow[] {
 }
 
 /** Code, a diff or a tool's output, line by line, to read only. */
-export function CodeView({ value, language = 'plaintext', label, diff = false }: CodeViewProps) {
+export function TranscriptCodeEditor({
+  value,
+  language = 'plaintext',
+  label,
+  diff = false,
+}: TranscriptCodeEditorProps) {
   const rows = useMemo(() => (diff ? diffRows(value.split('\n')) : plainRows(value)), [value, diff])
   // Colours are worth their work once the turn stands still.
   const isLive = useContext(TranscriptLiveContext)

@@ -5,7 +5,7 @@ import { Expand } from '../../controls/expand.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
 import { StepButton, Words } from '../steps/step-row.tsx'
 
-interface WorkedForProps {
+interface WorkedForStepsProps {
   inProgress: boolean
   startedAt: number
   endedAt: number
@@ -18,7 +18,15 @@ interface WorkedForProps {
 }
 
 /** The work of a turn: open while it goes on, afterwards one line that tells how long it took. */
-export function WorkedFor({ inProgress, startedAt, endedAt, stopped, cutOff, keepOpen, children }: WorkedForProps) {
+export function WorkedForSteps({
+  inProgress,
+  startedAt,
+  endedAt,
+  stopped,
+  cutOff,
+  keepOpen,
+  children,
+}: WorkedForStepsProps) {
   const { getActiveElapsed } = useContext(TranscriptActionsContext)
   const duration = useMemo(
     () => (inProgress ? '' : formatWorkedDuration(getActiveElapsed(startedAt, endedAt))),
