@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { entriesOf, textOf } from '../../shared/outside-data.ts'
-import { currentSkillName, isThemeSkill, type ThemeSkill } from '../skills/skill-catalogue.ts'
+import { currentSkillName, isThemeSkillName, type ThemeSkill } from '../skills/skill-catalogue.ts'
 import { createJsonStore } from '../stores/json-store.ts'
 
 interface ProjectNotes {
@@ -21,7 +21,7 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
       uiThemes: new Map(
         entriesOf(uiThemes).flatMap(([key, stored]) => {
           const theme = currentSkillName(textOf(stored))
-          return isThemeSkill(theme) ? [[key, theme]] : []
+          return isThemeSkillName(theme) ? [[key, theme]] : []
         }),
       ),
     }),

@@ -18,7 +18,10 @@ const UI_GUIDANCE = unwrap(`
 `)
 
 /** The skills that can be loaded; nothing where there are none. */
-export function agentSkills(skills: Pick<SkillLibrary, 'names' | 'catalogue'>, options?: { blender?: boolean }) {
+export function formatAgentSkillsPromptSection(
+  skills: Pick<SkillLibrary, 'names' | 'catalogue'>,
+  options?: { blender?: boolean },
+) {
   if (skills.names.length === 0) return undefined
   return [
     '<agent_skills>',

@@ -40,7 +40,7 @@ export function renderProjectContext(manifest: ProjectManifest): string {
 }
 
 /** The place as the main agent is told of it with the user's message. */
-export const renderStudioContext = (manifest?: ProjectManifest): string =>
+export const renderStudioContextBlock = (manifest?: ProjectManifest): string =>
   manifest
     ? `<studio_context>
 Auto-generated place snapshot, never quote it back. Does not update mid-turn. Do NOT open with project_manifest unless structure changed.

@@ -1,20 +1,20 @@
 import type { ChatKey } from '../keys.ts'
-import { createChatSkills } from '../skills/chat-skills.ts'
+import { createChatEphemeralStore } from '../skills/chat-skills.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
-import { renderStudioContext } from './place-snapshot.ts'
+import { renderStudioContextBlock } from './place-snapshot.ts'
 import { buildSubagentDefinitions, type SubagentsRequest } from './subagents.ts'
 import { buildSystemPrompt, type SystemPromptRequest } from './system-prompt.ts'
-import { createTurnContext } from './turn-context.ts'
+import { createTurnContextTracker } from './turn-context.ts'
 
 /** All that the model is told beside the user's own words. */
 export function createPrompts(library: SkillLibrary) {
-  const turns = createTurnContext()
-  const skills = createChatSkills()
+  const turns = createTurnContextTracker()
+  const skills = createChatEphemeralStore()
 
   return {
     system: (request: SystemPromptRequest) => buildSystemPrompt(request, library),
     subagents: (request: SubagentsRequest) => buildSubagentDefinitions(request, library),
-    studio: renderStudioContext,
+    studio: renderStudioContextBlock,
     turns,
     skills,
 

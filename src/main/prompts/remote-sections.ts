@@ -11,7 +11,7 @@ const MAX_CHARS = 8000
 const SECTION_NAME = /^[a-z][a-z0-9_]{0,40}$/
 
 /** They share one budget, which the first ones may use up. */
-export function remoteSections({ sections, appendix }: Partial<RemotePrompt> = {}): string[] {
+export function renderRemotePromptSections({ sections, appendix }: Partial<RemotePrompt> = {}): string[] {
   let left = MAX_CHARS
   const texts = Object.entries(sections ?? {}).filter(([name]) => SECTION_NAME.test(name))
   return [...texts, ['policy', appendix] as const].flatMap(([name, text]) => {

@@ -3,7 +3,7 @@ import { CHAT_SURFACE_TOOL_NAMES, type RunCaps } from '../../shared/tool-names.t
 import type { SkillLibrary } from '../skills/skill-library.ts'
 import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
-import { agentSkills } from './agent-skills.ts'
+import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import { COLOR_ARITHMETIC, CONFIDENTIALITY, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
 import { builtTools, speakingOf } from './offered.ts'
 import { renderProjectContext } from './place-snapshot.ts'
@@ -118,7 +118,7 @@ const GENERAL = {
 }
 
 /** A subagent works on the place and never on the chat. */
-const subagentTools = (mode: Mode, caps: RunCaps, skills: readonly string[]) =>
+const subagentToolsForMode = (mode: Mode, caps: RunCaps, skills: readonly string[]) =>
   builtTools(mode, caps, skills).filter((name) => !CHAT_SURFACE_TOOL_NAMES.includes(name))
 
 /** All that a subagent is told beside its task; it gets no context of the turn. */
@@ -126,13 +126,13 @@ export function buildSubagentPrompt(
   { mode, manifest, notes }: Omit<SubagentsRequest, 'caps'>,
   skills: SkillLibrary,
 ): string {
-  const speak = speakingOf(subagentTools(mode, { blender: true }, skills.names), skills.names)
+  const speak = speakingOf(subagentToolsForMode(mode, { blender: true }, skills.names), skills.names)
   const instructions = [
     OPENING,
     CONFIDENTIALITY,
     PATHS,
     TOOL_CALLING,
-    agentSkills(skills),
+    formatAgentSkillsPromptSection(skills),
     CODING_RULES,
     CODE_INVESTIGATION,
     mode === 'ask' ? CAPABILITY : MAKING_CHANGES,
@@ -152,7 +152,7 @@ export function buildSubagentDefinitions(
   const subagent = (description: string, mode: Mode): AgentDefinition => ({
     description,
     prompt: buildSubagentPrompt({ ...context, mode }, skills),
-    tools: subagentTools(mode, caps, skills.names),
+    tools: subagentToolsForMode(mode, caps, skills.names),
     model: 'inherit',
     background: false,
   })

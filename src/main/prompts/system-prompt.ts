@@ -2,12 +2,12 @@ import type { RunCaps } from '../../shared/tool-names.ts'
 import type { ThemeSkill } from '../skills/skill-catalogue.ts'
 import type { SkillLibrary } from '../skills/skill-library.ts'
 import * as agent from './agent-sections.ts'
-import { agentSkills } from './agent-skills.ts'
+import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import * as base from './base-sections.ts'
 import { builtTools, speakingOf } from './offered.ts'
-import { type RemotePrompt, remoteSections } from './remote-sections.ts'
+import { type RemotePrompt, renderRemotePromptSections } from './remote-sections.ts'
 import { SHIP_QUALITY } from './ship-quality.ts'
-import { uiConventions } from './ui-conventions.ts'
+import { uiConventionsLines } from './ui-conventions.ts'
 
 export interface SystemPromptRequest {
   mode: 'ask' | 'agent'
@@ -32,7 +32,7 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
     base.PATHS,
     base.TOOL_CALLING,
     base.WHEN_STUCK,
-    agentSkills(skills, { blender: caps.blender }),
+    formatAgentSkillsPromptSection(skills, { blender: caps.blender }),
     base.CODING_RULES,
     base.CODE_INVESTIGATION,
     ...(mode === 'ask'
@@ -49,7 +49,7 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
           agent.ASSETS,
           agent.ANIMATIONS,
           agent.GAMES,
-          uiConventions(theme),
+          uiConventionsLines(theme),
           agent.PLAYTESTING,
           agent.PACING,
         ]),
@@ -62,5 +62,5 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
     base.CONTEXT_HONESTY,
   ]
   const own = sections.filter((section) => typeof section === 'string')
-  return [[...own.map(speak), ...remoteSections(remote), speak(base.CONTEXT_DELIVERY)].join('\n\n')]
+  return [[...own.map(speak), ...renderRemotePromptSections(remote), speak(base.CONTEXT_DELIVERY)].join('\n\n')]
 }

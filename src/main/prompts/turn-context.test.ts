@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ChatKey } from '../keys.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
-import { createTurnContext, type TurnFacts } from './turn-context.ts'
+import { createTurnContextTracker, type TurnContextInput } from './turn-context.ts'
 
 const chat = 'chat' as ChatKey
-const FACTS: TurnFacts = { studio: '<place>', notes: '<memory>', skills: [], planMode: '', resumed: false }
+const FACTS: TurnContextInput = { studio: '<place>', notes: '<memory>', skills: [], planMode: '', resumed: false }
 const doors = { name: 'doors', text: 'Hinges' }
 const shop = { name: 'ui', layout: 'shop', text: 'Rows' }
 
@@ -16,13 +16,13 @@ ${parts.join('\n\n')}
 </system-reminder>`
 
 /** A chat whose session has been told the facts. */
-function told(facts: Partial<TurnFacts> = {}) {
-  const context = createTurnContext()
+function told(facts: Partial<TurnContextInput> = {}) {
+  const context = createTurnContextTracker()
   const first = { ...FACTS, ...facts }
   context.prepare(chat, undefined, false, first).commit('s', first.skills, first.planMode)
   return {
     context,
-    next: (facts: Partial<TurnFacts> = {}, { session = 's', rewinds = false } = {}) =>
+    next: (facts: Partial<TurnContextInput> = {}, { session = 's', rewinds = false } = {}) =>
       context.prepare(chat, session, rewinds, { ...first, ...facts, resumed: true }).reminder,
   }
 }
@@ -77,8 +77,8 @@ test("what is remembered of a place cannot pass for the user's words", () => {
 
 test('the newest skills fit the budget, and the others are named as omitted', () => {
   const skill = (name: string, length: number) => ({ name, text: name.repeat(length) })
-  const prepare = (skills: TurnFacts['skills']) =>
-    createTurnContext().prepare(chat, undefined, false, { ...FACTS, skills })
+  const prepare = (skills: TurnContextInput['skills']) =>
+    createTurnContextTracker().prepare(chat, undefined, false, { ...FACTS, skills })
 
   const three = prepare([skill('a', 10_000), skill('b', 10_000), skill('c', 10_000)])
   expect(three.omitted.map(({ name }) => name)).toEqual(['a'])

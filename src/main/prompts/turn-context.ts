@@ -1,10 +1,10 @@
 import { cutHead } from '../../shared/text.ts'
 import type { ChatKey } from '../keys.ts'
-import { labelOf, type SkillPart } from '../skills/skill-library.ts'
+import { type SkillPart, skillLabel } from '../skills/skill-library.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
 
 /** What changes from turn to turn, and so travels with the user's message. */
-export interface TurnFacts {
+export interface TurnContextInput {
   studio: string
   /** Empty when memory is off. */
   notes: string
@@ -18,7 +18,7 @@ export interface TurnFacts {
   resumed: boolean
 }
 
-export interface PreparedTurn {
+export interface TurnContextPlan {
   /** What the session does not know yet, if anything. */
   reminder?: string
   /** Skills for which there was no room: the session does not have them. */
@@ -28,11 +28,11 @@ export interface PreparedTurn {
 }
 
 /** What a session has been told. */
-interface Told extends Omit<TurnFacts, 'resumed' | 'approval'> {
+interface Told extends Omit<TurnContextInput, 'resumed' | 'approval'> {
   sessionId: string
 }
 
-const SKILLS_MAX_CHARS = 24_000
+export const ACTIVE_SKILLS_MAX_CHARS = 24_000
 
 const INTRODUCTION =
   "Current place context. It supersedes any earlier copy in this conversation and is not part of the user's request."
@@ -48,16 +48,16 @@ const withoutEnd = (text: string) => text.replaceAll('</system-reminder', '< /sy
 
 /** The newest skills, as many as there is room for. */
 function renderSkills(skills: SkillPart[], header: string) {
-  const bodies = skills.map((skill) => `### ${labelOf(skill)}\n${skill.text}`)
+  const bodies = skills.map((skill) => `### ${skillLabel(skill)}\n${skill.text}`)
   const bodyFrom = (start: number) => bodies.slice(start).join('\n\n')
   let omitted = 0
-  while (omitted < bodies.length - 1 && bodyFrom(omitted).length > SKILLS_MAX_CHARS) omitted += 1
+  while (omitted < bodies.length - 1 && bodyFrom(omitted).length > ACTIVE_SKILLS_MAX_CHARS) omitted += 1
 
   const body = bodyFrom(omitted)
   const text = [
     ...(omitted > 0 ? [`… ${omitted} older skill(s) omitted (budget).`, ''] : []),
-    cutHead(body, SKILLS_MAX_CHARS),
-    ...(body.length > SKILLS_MAX_CHARS ? ['…[active_skills truncated]'] : []),
+    cutHead(body, ACTIVE_SKILLS_MAX_CHARS),
+    ...(body.length > ACTIVE_SKILLS_MAX_CHARS ? ['…[active_skills truncated]'] : []),
   ]
   return {
     text: block('active_skills', `${header} Follow over generic taste; user instructions win.`, '', ...text),
@@ -69,12 +69,17 @@ const isSame = (one: SkillPart) => (other: SkillPart) =>
   one.name === other.name && one.layout === other.layout && one.text === other.text
 
 /** Tells each session of the agent runtime only what it does not know yet. */
-export function createTurnContext() {
+export function createTurnContextTracker() {
   const sessions = new Map<ChatKey, Told>()
 
   return {
     /** `rewinds` when the session goes on from an earlier point, where it may know less. */
-    prepare(chatKey: ChatKey, sessionId: string | undefined, rewinds: boolean, facts: TurnFacts): PreparedTurn {
+    prepare(
+      chatKey: ChatKey,
+      sessionId: string | undefined,
+      rewinds: boolean,
+      facts: TurnContextInput,
+    ): TurnContextPlan {
       const { studio, notes, skills, planMode, approval, resumed } = facts
       const last = sessions.get(chatKey)
       const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined

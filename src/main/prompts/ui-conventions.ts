@@ -14,7 +14,7 @@ const themeLine = (theme: ThemeSkill) => `
   themes silently.
 `
 
-export const uiConventions = (theme?: ThemeSkill): string =>
+export const uiConventionsLines = (theme?: ThemeSkill): string =>
   section(
     'ui_conventions',
     `

@@ -1,10 +1,10 @@
 import type { ChatKey } from '../keys.ts'
 import type { SkillPart } from './skill-library.ts'
 
-const keyOf = (name: string, layout = '') => `${name}::${layout}`
+const skillKey = (name: string, layout = '') => `${name}::${layout}`
 
 /** The skill texts that each chat has loaded, oldest first. They are gone when the application ends. */
-export function createChatSkills() {
+export function createChatEphemeralStore() {
   const chats = new Map<ChatKey, Map<string, SkillPart>>()
   /** Loaded, but no longer before the agent's eyes. */
   const unseen = new WeakSet<SkillPart>()
@@ -14,7 +14,7 @@ export function createChatSkills() {
     activate(chatKey: ChatKey, name: string, layout: string | undefined, text: string): { first: boolean } {
       const skills = chats.get(chatKey) ?? new Map<string, SkillPart>()
       chats.set(chatKey, skills)
-      const key = keyOf(name, layout)
+      const key = skillKey(name, layout)
       const known = skills.get(key)
       if (known?.text !== text) {
         // A text that changed is the newest.
@@ -30,7 +30,7 @@ export function createChatSkills() {
     },
 
     deactivate(chatKey: ChatKey, { name, layout }: Pick<SkillPart, 'name' | 'layout'>) {
-      chats.get(chatKey)?.delete(keyOf(name, layout))
+      chats.get(chatKey)?.delete(skillKey(name, layout))
     },
 
     list: (chatKey: ChatKey): SkillPart[] => [...(chats.get(chatKey)?.values() ?? [])],
@@ -38,4 +38,4 @@ export function createChatSkills() {
   }
 }
 
-export type ChatSkills = ReturnType<typeof createChatSkills>
+export type ChatEphemeralStore = ReturnType<typeof createChatEphemeralStore>

@@ -62,13 +62,13 @@ export const THEMES = {
 
 export type ThemeSkill = keyof typeof THEMES
 
-export const isThemeSkill = (name: string): name is ThemeSkill => Object.hasOwn(THEMES, name)
+export const isThemeSkillName = (name: string): name is ThemeSkill => Object.hasOwn(THEMES, name)
 
 /** The older name of a theme still stands in chats and settings. */
 export const currentSkillName = (name: string) => (name === 'ui-theme-sim' ? 'ui-theme-rounded' : name)
 
 /** Kinds of screens for which there is a recipe. */
-export const LAYOUTS = [
+export const LAYOUT_SLUGS = [
   'shop-grid',
   'centered-dialog',
   'fullscreen-landing',

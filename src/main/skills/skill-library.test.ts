@@ -42,9 +42,9 @@ test.each<[string, object, object[] | RegExp]>([
 
 test('Blender is listed only where it can be used, and nothing without its text', () => {
   const namesIn = (text: string) => [...text.matchAll(/^- ([\w-]+): /gm)].map(([, name]) => name)
-  expect(namesIn(library.list())).toHaveLength(22)
-  expect(namesIn(library.list())).not.toContain('blender')
-  expect(namesIn(library.list({ blender: true })).slice(-2)).toEqual(['ui-create', 'blender'])
+  expect(namesIn(library.listSkills())).toHaveLength(22)
+  expect(namesIn(library.listSkills())).not.toContain('blender')
+  expect(namesIn(library.listSkills({ blender: true })).slice(-2)).toEqual(['ui-create', 'blender'])
 
   const small = createSkillLibrary({
     skill: (name) => (name === 'assets' ? '# assets' : undefined),

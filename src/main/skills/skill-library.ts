@@ -5,8 +5,8 @@ import { CONTENT_FOLDER } from '../content.ts'
 import { createLayoutGuides } from './layout-guides.ts'
 import {
   currentSkillName,
-  isThemeSkill,
-  LAYOUTS,
+  isThemeSkillName,
+  LAYOUT_SLUGS,
   SKILL_NAMES,
   SKILLS,
   type SkillName,
@@ -27,7 +27,7 @@ export interface SkillPart {
   text: string
 }
 
-export const labelOf = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
+export const skillLabel = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
 
 interface ActivationOptions {
   layout?: string
@@ -35,7 +35,7 @@ interface ActivationOptions {
   icons?: boolean
 }
 
-type Activation = Outcome<{ parts: SkillPart[] }>
+type SkillActivation = Outcome<{ parts: SkillPart[] }>
 
 const UI_PACK_PARTS = ['creating-ui', 'ui-pipeline'] as const
 const ICONS = 'icons-and-images'
@@ -57,16 +57,16 @@ export interface SkillLibrary {
   /** A line for each skill. Blender comes last, and only where it can be used. */
   catalogue(options?: { blender?: boolean }): string[]
   /** The catalogue with all that the agent needs to choose from it. */
-  list(options?: { blender?: boolean }): string
+  listSkills(options?: { blender?: boolean }): string
   /** The texts that a skill brings. Nothing is loaded unless all of the request can be met. */
-  activate(name: string, options?: ActivationOptions): Activation
+  activate(name: string, options?: ActivationOptions): SkillActivation
 }
 
 export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
   const bodies = new Map(SKILL_NAMES.map((name) => [name as string, texts.skill(name) ?? '']))
   const hasText = (name: string) => Boolean(bodies.get(name))
   const names = SKILL_NAMES.filter((name) => (name === UI_PACK ? UI_PACK_PARTS.every(hasText) : hasText(name)))
-  const layouts: string[] = LAYOUTS.filter((slug) => texts.layout(slug))
+  const layouts: string[] = LAYOUT_SLUGS.filter((slug) => texts.layout(slug))
 
   const partsOf = (...wanted: string[]): SkillPart[] =>
     wanted.filter(hasText).map((name) => ({ name, text: bodies.get(name) ?? '' }))
@@ -76,7 +76,7 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
       (name) => `- ${name}: ${SKILLS[name]}`,
     )
 
-  const list = (options?: { blender?: boolean }) =>
+  const listSkills = (options?: { blender?: boolean }) =>
     [
       'Available skills (activate_skill name):',
       ...catalogue(options),
@@ -88,15 +88,15 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
 
   const unknownLayout = (slug: string) => refuse(`Unknown layout "${slug}". Valid layout slugs: ${layouts.join(', ')}.`)
 
-  function themed(theme: ThemeSkill, slug: string): Activation {
+  function themed(theme: ThemeSkill, slug: string): SkillActivation {
     if (!layouts.includes(slug)) return unknownLayout(slug)
     const text = [bodies.get(theme), texts.layout(slug, theme)].join('\n\n---\n\n')
     return { ok: true, parts: [{ name: theme, layout: slug, text }] }
   }
 
-  function uiLook(layout?: string, theme?: string): Activation {
+  function uiLook(layout?: string, theme?: string): SkillActivation {
     if (theme !== undefined) {
-      if (!isThemeSkill(theme)) {
+      if (!isThemeSkillName(theme)) {
         return refuse(`ui-create theme must be ui-theme-studs or ui-theme-rounded (got "${theme}").`)
       }
       return layout === undefined ? { ok: true, parts: partsOf(theme) } : themed(theme, layout)
@@ -110,18 +110,19 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
     names,
     layouts,
     catalogue,
-    list,
+    listSkills,
 
     activate(requested, { layout, theme, icons = false } = {}) {
       const name = currentSkillName(requested)
-      if (!names.some((known) => known === name)) return refuse(`Unknown skill "${name}". Valid skills:\n${list()}`)
+      if (!names.some((known) => known === name))
+        return refuse(`Unknown skill "${name}". Valid skills:\n${listSkills()}`)
       if (name === UI_PACK) {
         const look = uiLook(layout, theme && currentSkillName(theme))
         if (!look.ok) return look
         return { ok: true, parts: [...partsOf(...UI_PACK_PARTS), ...look.parts, ...(icons ? partsOf(ICONS) : [])] }
       }
       if (layout !== undefined) {
-        if (isThemeSkill(name)) return themed(name, layout)
+        if (isThemeSkillName(name)) return themed(name, layout)
         return refuse(
           `"${name}" does not take a layout — layouts only apply to theme skills or ui-create. Call activate_skill('${name}') with no layout.`,
         )

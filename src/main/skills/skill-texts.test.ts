@@ -5,14 +5,15 @@ import { describe, expect, test } from 'vitest'
 import { openLuau } from '../../../stand-ins/studio/luau-machine.ts'
 import { robloxApi } from '../../../stand-ins/studio/roblox-api.ts'
 import { bareToolName, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import { LAYOUTS, SKILL_NAMES, THEMES, type ThemeSkill, UI_PACK } from './skill-catalogue.ts'
-import { createSkillLibrary, labelOf, readSkillTexts } from './skill-library.ts'
+import { ACTIVE_SKILLS_MAX_CHARS } from '../prompts/turn-context.ts'
+import { LAYOUT_SLUGS, SKILL_NAMES, THEMES, type ThemeSkill, UI_PACK } from './skill-catalogue.ts'
+import { createSkillLibrary, readSkillTexts, skillLabel } from './skill-library.ts'
 
 const texts = readSkillTexts()
 const library = createSkillLibrary(texts)
 const themes = Object.keys(THEMES) as ThemeSkill[]
 const skills = SKILL_NAMES.filter((name) => name !== UI_PACK).map((name) => [name, texts.skill(name) ?? ''] as const)
-const guides = LAYOUTS.flatMap((slug) => [undefined, ...themes].map((theme) => texts.layout(slug, theme) ?? ''))
+const guides = LAYOUT_SLUGS.flatMap((slug) => [undefined, ...themes].map((theme) => texts.layout(slug, theme) ?? ''))
 
 const words = (list: string) => list.trim().split(/\s+/)
 const found = (text: string, pattern: RegExp) => [...new Set(text.match(pattern))]
@@ -88,7 +89,7 @@ test('every Luau sample compiles', async () => {
   luau.close()
 })
 
-test.each(LAYOUTS)('the guides of %s', (slug) => {
+test.each(LAYOUT_SLUGS)('the guides of %s', (slug) => {
   const [plain, studs, rounded] = [undefined, ...themes].map((theme) => texts.layout(slug, theme)?.split('\n\n') ?? [])
   expect(plain).toHaveLength(4)
   expect(studs).toHaveLength(5)
@@ -97,12 +98,12 @@ test.each(LAYOUTS)('the guides of %s', (slug) => {
   expect(rounded?.slice(5)).toEqual(slug === 'shop-grid' ? [expect.stringMatching(/^Rounded treatment: /)] : [])
 })
 
-describe('the 24,000 characters that a chat keeps of its skills', () => {
+describe('the characters that a chat keeps of its skills', () => {
   const fits = (...activations: ReturnType<typeof library.activate>[]) =>
     activations
       .flatMap((activation) => (activation.ok ? activation.parts : expect.unreachable(activation.error)))
-      .map((part) => `### ${labelOf(part)}\n${part.text}`)
-      .join('\n\n---\n\n').length <= 24_000
+      .map((part) => `### ${skillLabel(part)}\n${part.text}`)
+      .join('\n\n---\n\n').length <= ACTIVE_SKILLS_MAX_CHARS
   const GAMEPLAY =
     'npc-pathfinding-ai combat-and-hit-detection round-game-loop character-lifecycle physics-and-performance'
 
@@ -121,7 +122,7 @@ describe('the 24,000 characters that a chat keeps of its skills', () => {
   })
 
   test('hold everything that one call for UI loads', () => {
-    for (const layout of LAYOUTS) {
+    for (const layout of LAYOUT_SLUGS) {
       for (const theme of themes) expect(fits(library.activate(UI_PACK, { layout, theme, icons: true }))).toBe(true)
     }
   })

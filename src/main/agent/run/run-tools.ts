@@ -5,7 +5,7 @@ import type { BlenderContext } from '../../blender/runtime.ts'
 import { ConsoleAccumulator } from '../../capture/console-accumulator.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../../provider.ts'
-import type { ChatSkills } from '../../skills/chat-skills.ts'
+import type { ChatEphemeralStore } from '../../skills/chat-skills.ts'
 import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { StudioClient } from '../../studio/client.ts'
@@ -33,7 +33,7 @@ export interface RunToolsOptions {
   history: EditHistory
   manifests: Pick<ManifestCache, 'outdate'>
   canUseToolFor: ReturnType<typeof createPermissionCallback>
-  skills: ChatSkills
+  skills: ChatEphemeralStore
   screenshots: Pick<ScreenshotStore, 'save'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
   buckets: Pick<MemoryBuckets, 'memoryOf'>

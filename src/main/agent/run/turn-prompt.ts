@@ -2,7 +2,7 @@ import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import type { RunImage } from '../../../shared/agent-events.ts'
 import { PLAN_MODE_REMINDER } from '../../prompts/plan-messages.ts'
 import type { Prompts } from '../../prompts/prompts.ts'
-import type { TurnFacts } from '../../prompts/turn-context.ts'
+import type { TurnContextInput } from '../../prompts/turn-context.ts'
 import type { PlanMode } from '../control/plan-mode.ts'
 import { formatPlanApproval } from '../control/plan-tools.ts'
 import type { ActiveRun } from '../core-state.ts'
@@ -15,7 +15,7 @@ export interface TurnPromptOptions {
   sessionId?: string
   /** The session goes on from an earlier point. */
   rewinds: boolean
-  facts: Pick<TurnFacts, 'studio' | 'notes'>
+  facts: Pick<TurnContextInput, 'studio' | 'notes'>
   prompts: Pick<Prompts, 'turns' | 'skills'>
   planMode: Pick<PlanMode, 'isOn' | 'learnedBy' | 'untoldApproval' | 'markApprovalTold'>
 }

@@ -7,7 +7,7 @@ const skills: SkillLibrary = {
   names: ['doors', 'blender', 'ui-create'],
   layouts: ['shop-grid'],
   catalogue: () => [],
-  list: (options) => (options?.blender ? 'doors, blender' : 'doors'),
+  listSkills: (options) => (options?.blender ? 'doors, blender' : 'doors'),
   activate(name, { layout } = {}) {
     if (name === 'doors') return { ok: true, parts: [{ name, text: 'Hinges' }] }
     if (name !== 'ui-create') return { ok: false, error: `Unknown skill "${name}".` }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { labelOf, type SkillLibrary, type SkillPart } from '../../skills/skill-library.ts'
+import { type SkillLibrary, type SkillPart, skillLabel } from '../../skills/skill-library.ts'
 import { HOST_WRITTEN, tool } from '../tool.ts'
 import type { ToolServerContext } from '../tool-context.ts'
 import { errorResult, LONG_RESULT_CHARS, textResult } from '../tool-result.ts'
@@ -7,7 +7,7 @@ import { errorResult, LONG_RESULT_CHARS, textResult } from '../tool-result.ts'
 const NO_LAYOUT_NOTE =
   '\n\nNOTE: You activated ui-create with no layout. On CREATE, re-call activate_skill({ name: "ui-create", layout: "<slug>" }) when the screen matches a slug (fullscreen-landing for title/play, hud-zone-system for always-on HUD, centered-dialog for confirm). Unthemed CREATE still needs the skeleton.'
 
-const labels = (parts: SkillPart[]) => parts.map(labelOf).join(', ')
+const labels = (parts: SkillPart[]) => parts.map(skillLabel).join(', ')
 
 export const activateSkillTool = (
   library: SkillLibrary,
@@ -46,7 +46,7 @@ export const activateSkillTool = (
     },
     maxResultChars: LONG_RESULT_CHARS,
     run({ name, for_subagent: isForSubagent, ...options }) {
-      if (!name) return textResult(library.list({ blender: isBlenderOn }))
+      if (!name) return textResult(library.listSkills({ blender: isBlenderOn }))
       const activation = library.activate(name, options)
       if (!activation.ok) return errorResult(activation.error)
 
@@ -60,7 +60,7 @@ export const activateSkillTool = (
         return textResult(`Already in <active_skills>: ${labels(known)}. Follow that section — do not re-activate.`)
       }
 
-      const texts = loaded.map((part) => `### ${labelOf(part)}\n${part.text}`).join('\n\n---\n\n')
+      const texts = loaded.map((part) => `### ${skillLabel(part)}\n${part.text}`).join('\n\n---\n\n')
       const notes = [
         known.length > 0 && `(Already loaded, skipped dump: ${labels(known)})`,
         !isForSubagent && '(Stored in <active_skills> for later turns this chat — re-activating returns a short ack.)',
