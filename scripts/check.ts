@@ -1,4 +1,4 @@
-// Types of each side and the lint, side by side.
+// Types of each side, the lint with the order of layers, and unused code, side by side.
 import { spawn } from 'node:child_process'
 
 const checks = [
@@ -6,6 +6,7 @@ const checks = [
   ['tsc', '-p', 'src/ui'],
   ['tsc', '-p', '.'],
   ['biome', 'check', '--error-on-warnings', '.'],
+  ['knip', '--no-progress'],
 ]
 
 const codes = await Promise.all(

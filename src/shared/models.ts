@@ -87,6 +87,7 @@ export const BUILTIN_PICKER_MODELS: readonly ModelChoice[] = [
 ]
 
 export const RECOMMENDED_PICKER_MODEL_ID = 'z-ai/glm-5.3-flash'
+/** @alias */
 export const DEFAULT_PICKER_MODEL = RECOMMENDED_PICKER_MODEL_ID
 export const NEW_CHAT_DEFAULT_MODEL = 'stealth/cat-jam'
 /** A changing pool of free models, for development only. */

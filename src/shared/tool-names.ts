@@ -126,7 +126,10 @@ export const READ_ONLY_TOOL_NAMES: readonly string[] = [
   names.memoryRead,
 ]
 
-/** Run without asking anyone. No tool that changes the place may ever stand here. */
+/**
+ * Run without asking anyone. No tool that changes the place may ever stand here.
+ * @alias
+ */
 export const AUTO_APPROVED_TOOL_NAMES = READ_ONLY_TOOL_NAMES
 
 /** The tools that change the place, with the permission that lets each run unasked. */
