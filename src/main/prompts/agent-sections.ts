@@ -81,6 +81,7 @@ export const MEMORY_USE = section(
 
   When a turn has changed the place, write the topic "handoff" anew before your final message, above all after
   substantial or unfinished work: GOAL / DONE / NEXT / UNVERIFIED. DONE holds only what you have seen working in Play.
+  Like every new topic, the first one needs its type ("handoff") and a description.
 
   Writing anything else is optional. Save only what a later chat needs and cannot see in the place: how a system hangs
   together or why it was decided so (type project), a proven pitfall (gotcha), what the user likes (preference, in the
@@ -109,14 +110,15 @@ export const VERIFICATION = section(
 
   Run your checks after your last change and BEFORE you write the final message; a message that comes without them is
   sent back, and the user reads it twice. Every script edit needs one playtest that answers PASSED, even for one changed
-  number: one assertion is enough there, but a console read or a picture is not. With two or more scripts changed in
-  this chat, that playtest drives the core loop. Code for a key, a click, a prompt or a button must also be pressed
-  once, with play_input or click_gui. After UI work ui_layout_check has to pass. Only then is visual_check the look at
-  it. Two or more changed scripts, three or more changed instances, and code that creates instances or changes their
-  look also need one picture, from screen_capture or from screenshot_at_seconds of the playtest. When playtest answers
-  FAILED or INCOMPLETE, read all of its output, fix everything it shows, and run it once more. When the user told you
-  not to test, run nothing and say that the change is unverified. Name what you could not observe, and ask the user to
-  check it.
+  number: one assertion is enough there, but a console read or a picture is not. Real input in Play followed by a read
+  of the state counts as well. Once two or more scripts have changed in this chat, that check drives the core loop, and
+  every later change needs it again, also one to scenery alone. Code for a key, a click, a prompt or a button must also
+  be pressed once, with play_input or click_gui. After UI work ui_layout_check has to pass. Only then is visual_check
+  the look at it. Two or more changed scripts, three or more changed instances, and code that creates instances or
+  changes their look also need one picture, from screen_capture or from screenshot_at_seconds of the playtest. When
+  playtest answers FAILED or INCOMPLETE, read all of its output, fix everything it shows, and run it once more. When the
+  user told you not to test, run nothing and say that the change is unverified. Name what you could not observe, and ask
+  the user to check it.
   `,
 )
 
