@@ -6,7 +6,7 @@ import { isMemoryType } from './memory-topics.ts'
 export type Topics = ReadonlyMap<string, MemoryEntry>
 
 /** What is remembered of one project, or of a place that belongs to none. */
-export interface Bucket {
+export interface PlaceMemoryBucket {
   entries: Topics
   /** Places whose own memory was taken over. */
   imported: readonly string[]
@@ -19,10 +19,10 @@ export interface Bucket {
 export interface Memory {
   global: Topics
   /** Buckets by the id of their project, or by the project key of a place without one. */
-  places: ReadonlyMap<string, Bucket>
+  places: ReadonlyMap<string, PlaceMemoryBucket>
 }
 
-export const EMPTY_BUCKET: Bucket = { entries: new Map(), imported: [], deleted: [], legacyMigrated: false }
+export const EMPTY_BUCKET: PlaceMemoryBucket = { entries: new Map(), imported: [], deleted: [], legacyMigrated: false }
 
 export const readMemory = (file: Record<string, unknown>): Memory => ({
   global: readTopics(file.global),
@@ -46,7 +46,7 @@ export const writeMemory = ({ global, places }: Memory): string =>
     ),
   })
 
-function readBucket(stored: unknown): Bucket {
+function readBucket(stored: unknown): PlaceMemoryBucket {
   const { entries, imported, deleted, legacyMigrated } = fieldsOf(stored)
   return {
     entries: readTopics(entries),

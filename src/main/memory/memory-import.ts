@@ -3,7 +3,7 @@ import type { Outcome } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
-import type { Bucket } from './memory-file.ts'
+import type { PlaceMemoryBucket } from './memory-file.ts'
 import { isMemoryType, isValidMemoryName, MAX_BODY_CHARS, MAX_ENTRIES_PER_SCOPE } from './memory-topics.ts'
 
 /**
@@ -70,7 +70,13 @@ function splitField(line: string): [string, string] {
 }
 
 /** The bucket with the topics of a place that it lacks, and with the old notes when there is nothing else. */
-export function withImported(bucket: Bucket, placeKey: string, found: MemoryEntry[], notes: string, now: number) {
+export function withImported(
+  bucket: PlaceMemoryBucket,
+  placeKey: string,
+  found: MemoryEntry[],
+  notes: string,
+  now: number,
+) {
   const entries = new Map(bucket.entries)
   for (const entry of found) {
     const isWanted = !entries.has(entry.name) && !bucket.deleted.includes(entry.name)
@@ -87,5 +93,5 @@ export function withImported(bucket: Bucket, placeKey: string, found: MemoryEntr
     })
   }
   const imported = [...bucket.imported, placeKey]
-  return { bucket: { entries, imported, deleted: [], legacyMigrated: true } satisfies Bucket, pulled }
+  return { bucket: { entries, imported, deleted: [], legacyMigrated: true } satisfies PlaceMemoryBucket, pulled }
 }

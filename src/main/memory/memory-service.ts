@@ -5,7 +5,14 @@ import { createJsonStore } from '../stores/json-store.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { isPlayState } from '../studio/result.ts'
 import { newestFirst, renderMemoryBlock } from './memory-block.ts'
-import { type Bucket, EMPTY_BUCKET, type Memory, readMemory, type Topics, writeMemory } from './memory-file.ts'
+import {
+  EMPTY_BUCKET,
+  type Memory,
+  type PlaceMemoryBucket,
+  readMemory,
+  type Topics,
+  writeMemory,
+} from './memory-file.ts'
 import { pullPlaceMemory, withImported } from './memory-import.ts'
 import { MAX_ENTRIES_PER_SCOPE, validateMemoryWrite } from './memory-topics.ts'
 
@@ -170,7 +177,8 @@ export type MemoryService = ReturnType<typeof createMemoryService>
 
 const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])]
 
-const bucketOf = (places: Memory['places'], key: BucketKey): Bucket => (key && places.get(key)) || EMPTY_BUCKET
+const bucketOf = (places: Memory['places'], key: BucketKey): PlaceMemoryBucket =>
+  (key && places.get(key)) || EMPTY_BUCKET
 
 const topicsIn = ({ global, places }: Memory, scope: MemoryScope, key: BucketKey): Topics =>
   scope === 'global' ? global : bucketOf(places, key).entries

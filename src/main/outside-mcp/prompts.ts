@@ -1,7 +1,7 @@
 // The MCP prompts of a session, which clients show as slash commands.
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
-import { SKILL_NAMES, SKILLS, type SkillName } from '../skills/skill-catalogue.ts'
+import { SKILL_DESCRIPTIONS, SKILL_NAMES, type SkillName } from '../skills/skill-catalogue.ts'
 
 interface ExternalPrompt {
   name: string
@@ -46,7 +46,7 @@ const buildGamePrompt: ExternalPrompt = {
 
 const skillPrompt = (name: SkillName): ExternalPrompt => ({
   name,
-  description: SKILLS[name],
+  description: SKILL_DESCRIPTIONS[name],
   message: (request) =>
     [
       `${GUIDE_STEP} Then call activate_skill with name "${name}" and follow it.`,

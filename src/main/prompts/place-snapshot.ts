@@ -1,6 +1,6 @@
 import type { ProjectManifest } from '../studio/project-manifest.ts'
 
-const MAX_CHARS = 8000
+const PROJECT_CONTEXT_MAX_CHARS = 8000
 /** For the heading and the closing lines of the scripts. */
 const RESERVED_CHARS = 200
 
@@ -22,7 +22,7 @@ export function renderProjectContext(manifest: ProjectManifest): string {
     .join('\n')
 
   const lines = scripts.map(({ path, className }) => onOneLine(`  ${path}${className && ` (${className})`}`))
-  const budget = MAX_CHARS - RESERVED_CHARS - header.length
+  const budget = PROJECT_CONTEXT_MAX_CHARS - RESERVED_CHARS - header.length
   let kept = lines.length
   let body = lines.join('\n')
   while (kept > 0 && body.length > budget) {

@@ -7,12 +7,12 @@ export interface RemotePrompt {
   appendix?: string
 }
 
-const MAX_CHARS = 8000
+const REMOTE_PROMPT_MAX_CHARS = 8000
 const SECTION_NAME = /^[a-z][a-z0-9_]{0,40}$/
 
 /** They share one budget, which the first ones may use up. */
 export function renderRemotePromptSections({ sections, appendix }: Partial<RemotePrompt> = {}): string[] {
-  let left = MAX_CHARS
+  let left = REMOTE_PROMPT_MAX_CHARS
   const texts = Object.entries(sections ?? {}).filter(([name]) => SECTION_NAME.test(name))
   return [...texts, ['policy', appendix] as const].flatMap(([name, text]) => {
     const kept = typeof text === 'string' ? cutHead(text.trim(), left) : ''

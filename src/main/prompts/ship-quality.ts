@@ -1,7 +1,7 @@
 import { section } from './section.ts'
 
 /** The bar for everything that players see and do. */
-export const SHIP_QUALITY = section(
+export const SHIP_QUALITY_PROMPT = section(
   'ship_quality',
   `
   Keep the scope that was asked for. A large request stays as large as the user named it; a vague one-liner becomes one
@@ -61,10 +61,11 @@ export const SHIP_QUALITY = section(
   (2) Shape Terrain from a height function in one execute_luau: for x and z at 2, 6, 10 and so on take h = 16 + 12 *
   math.noise(x / 80, z / 80) and call workspace.Terrain:FillBlock(CFrame.new(x, h / 2, z), Vector3.new(4, h, 4),
   material); noise is 0 at whole numbers, hence the division. Where h is below sea level, fill the rest of the column
-  with Water. Put the SpawnLocation on dry ground. (3) Ring the play area with distant silhouettes, such as hills, roofs
-  or trees. (4) Give a floating course something beneath it: water, clouds, a town. (5) Scatter props by the dozen, in
-  clusters, with sizes that vary by a fifth and any turn, each set on the ground by a downward raycast, and leave
-  clearings between them. (6) Set the lighting. (7) Build big in few calls, then look with screen_capture and refine.
+  with Water. Under and around what already stands keep h below its floor, or it is buried. Put the SpawnLocation on dry
+  ground. (3) Ring the play area with distant silhouettes, such as hills, roofs or trees. (4) Give a floating course
+  something beneath it: water, clouds, a town. (5) Scatter props by the dozen, in clusters, with sizes that vary by a
+  fifth and any turn, each set on the ground by a downward raycast, and leave clearings between them. (6) Set the
+  lighting. (7) Build big in few calls, then look with screen_capture and refine.
 
   - Ground, water and horizon: In a new map the ground is always Terrain, and water is Terrain water at sea level. No
   part is wider than the play area plus a margin. Haze and distant terrain hide the edge of the world. Natural props

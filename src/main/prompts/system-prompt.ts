@@ -6,7 +6,7 @@ import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import * as base from './base-sections.ts'
 import { builtTools, speakingOf } from './offered.ts'
 import { type RemotePrompt, renderRemotePromptSections } from './remote-sections.ts'
-import { SHIP_QUALITY } from './ship-quality.ts'
+import { SHIP_QUALITY_PROMPT } from './ship-quality.ts'
 import { uiConventionsLines } from './ui-conventions.ts'
 
 export interface SystemPromptRequest {
@@ -44,7 +44,7 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
           caps.memory !== false && agent.MEMORY_USE,
           agent.VERIFICATION,
           agent.LIMITS,
-          SHIP_QUALITY,
+          SHIP_QUALITY_PROMPT,
           agent.ARCHITECTURE,
           agent.ASSETS,
           agent.ANIMATIONS,

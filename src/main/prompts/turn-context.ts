@@ -28,7 +28,7 @@ export interface TurnContextPlan {
 }
 
 /** What a session has been told. */
-interface Told extends Omit<TurnContextInput, 'resumed' | 'approval'> {
+interface TurnContextRecord extends Omit<TurnContextInput, 'resumed' | 'approval'> {
   sessionId: string
 }
 
@@ -70,7 +70,7 @@ const isSame = (one: SkillPart) => (other: SkillPart) =>
 
 /** Tells each session of the agent runtime only what it does not know yet. */
 export function createTurnContextTracker() {
-  const sessions = new Map<ChatKey, Told>()
+  const sessions = new Map<ChatKey, TurnContextRecord>()
 
   return {
     /** `rewinds` when the session goes on from an earlier point, where it may know less. */

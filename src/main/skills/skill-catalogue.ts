@@ -1,5 +1,5 @@
 /** Every skill with what it covers and when to load it. The order is that of the lists which the model sees. */
-export const SKILLS = {
+export const SKILL_DESCRIPTIONS = {
   'creating-ui':
     "Interface design from the user's brief: responsive LocalScript builders, accessible controls, real interactions, a look that matches the game. Load it for any UI you create or edit.",
   'ui-pipeline':
@@ -47,12 +47,12 @@ export const SKILLS = {
     'All that creating UI needs, in one call. Pass a layout when a slug fits (fullscreen-landing for title and play screens, hud-zone-system for a HUD), also without a theme; pass a theme only when the user has set one for the place. Use find_icons when icons help, and icons=true only for a named raster picture.',
 } as const
 
-export type SkillName = keyof typeof SKILLS
+export type SkillName = keyof typeof SKILL_DESCRIPTIONS
 
 /** A pack of others; it has no text of its own. */
 export const UI_PACK = 'ui-create'
 
-export const SKILL_NAMES = Object.keys(SKILLS) as SkillName[]
+export const SKILL_NAMES = Object.keys(SKILL_DESCRIPTIONS) as SkillName[]
 
 /** The looks that a user can choose for a place's interface. */
 export const THEMES = {

@@ -7,8 +7,8 @@ import {
   currentSkillName,
   isThemeSkillName,
   LAYOUT_SLUGS,
+  SKILL_DESCRIPTIONS,
   SKILL_NAMES,
-  SKILLS,
   type SkillName,
   type ThemeSkill,
   UI_PACK,
@@ -73,7 +73,7 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
 
   const catalogue = ({ blender = false } = {}) =>
     [...names.filter((name) => name !== 'blender'), ...names.filter((name) => blender && name === 'blender')].map(
-      (name) => `- ${name}: ${SKILLS[name]}`,
+      (name) => `- ${name}: ${SKILL_DESCRIPTIONS[name]}`,
     )
 
   const listSkills = (options?: { blender?: boolean }) =>
