@@ -99,7 +99,6 @@ const queues = createChatMemory<string[]>({
   prefKey: 'queuedMessages',
   field: 'queues',
   limit: 30,
-  // An empty text is a message of images only.
   parse: (stored) => (Array.isArray(stored) ? stored.filter((text) => text === '' || isFilledText(text)) : undefined),
   isEmpty: (texts) => texts.length === 0,
 })
@@ -112,7 +111,9 @@ const queuedImageCounts = createChatMemory<number[]>({
   isEmpty: (counts) => counts.length === 0,
 })
 
-export const readQueuedMessages = (chatId: ChatId): string[] => (chatId && queues.get(chatId)) || []
+/** An empty text is a message of images only. */
+export const readQueuedMessages = (chatId: ChatId): string[] =>
+  ((chatId && queues.get(chatId)) || []).filter((text, i) => text || readQueuedImageCounts(chatId)[i])
 
 /** How many images each queued message had, in the same order. The images themselves are too large to be kept here. */
 export const readQueuedImageCounts = (chatId: ChatId): number[] => (chatId && queuedImageCounts.get(chatId)) || []

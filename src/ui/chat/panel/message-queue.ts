@@ -46,9 +46,9 @@ export interface QueueOptions {
 /** What the user wrote while the agent was busy. */
 export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
   const state = createStore<QueueState>({
-    queued: readQueuedMessages(draftKey.current())
-      .map((text, i) => restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]))
-      .filter(({ text, lostImages }) => text || lostImages),
+    queued: readQueuedMessages(draftKey.current()).map((text, i) =>
+      restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]),
+    ),
     offered: [],
   })
   /** The agent may have taken the message already. */
