@@ -10,7 +10,7 @@ import { watchPulse } from './pulse.ts'
 /** The world beside the page's own, in which the bridge objects live. */
 const WORLD = 'orvane'
 
-export interface PageDesk {
+export interface PageHost {
   answer(from: WebPage, channel: string, args: unknown[]): unknown
   take(from: WebPage, channel: string, args: unknown[]): void
   /** Runs beside every document, before its own code. */
@@ -34,7 +34,7 @@ let pageCount = 0
 const warn = (cause: unknown) => console.warn('[window] The page was not loaded.', { cause })
 
 /** The page of one window: its documents come and go, and so may its process. */
-export function createChromiumPage(desk: PageDesk) {
+export function createChromiumPage(host: PageHost) {
   const events = createEvents<WebPageEvents>()
   const changes = createEvents<PageChanges>()
   const openBoxes = new Map<number, (button: number) => void>()
@@ -78,7 +78,7 @@ export function createChromiumPage(desk: PageDesk) {
 
   async function answer(callId: number, channel: string, args: unknown[], from: number) {
     try {
-      tell({ kind: 'answer', callId, value: await desk.answer(page, channel, args) }, from)
+      tell({ kind: 'answer', callId, value: await host.answer(page, channel, args) }, from)
     } catch (error) {
       tell({ kind: 'answer', callId, error: (error as Error).message }, from)
     }
@@ -89,7 +89,7 @@ export function createChromiumPage(desk: PageDesk) {
       case 'invoke':
         return void answer(message.callId, message.channel, message.args, from)
       case 'send':
-        return desk.take(page, message.channel, message.args)
+        return host.take(page, message.channel, message.args)
       case 'navigate':
         if (guard?.mayNavigate(message.url)) load(message.url).catch(warn)
         return
@@ -190,8 +190,8 @@ export function createChromiumPage(desk: PageDesk) {
         session.send('Runtime.enable'),
         session.send('Inspector.enable'),
         session.send('Runtime.addBinding', { name: 'orvaneTell', executionContextName: WORLD }),
-        session.send('Page.addScriptToEvaluateOnNewDocument', { source: desk.besidePage, worldName: WORLD }),
-        session.send('Page.addScriptToEvaluateOnNewDocument', { source: desk.pageObjects }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: host.besidePage, worldName: WORLD }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: host.pageObjects }),
         session.send('Fetch.enable', {
           patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
         }),
