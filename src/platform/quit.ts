@@ -7,7 +7,7 @@ import type { ShellAppEvents } from './shell.ts'
  */
 export function createQuit(
   { emit }: Pick<ReturnType<typeof createEvents<ShellAppEvents>>, 'emit'>,
-  desk: { closeWindows(done: () => void): void; end(): void },
+  desktop: { closeWindows(done: () => void): void; end(): void },
 ) {
   let isQuitting = false
 
@@ -30,9 +30,9 @@ export function createQuit(
         isQuitting = false
         return
       }
-      desk.closeWindows(() => {
+      desktop.closeWindows(() => {
         isQuitting = false
-        if (!isHeld('will-quit')) desk.end()
+        if (!isHeld('will-quit')) desktop.end()
       })
     },
   }

@@ -94,10 +94,10 @@ export type MemoryPage = ReturnType<typeof createMemoryPage>
 export function createMemoryWindow(
   options: WindowOptions,
   page: MemoryPage,
-  desk: { workAreaFor(bounds: Bounds): Bounds; onFocus(): void; onClosed(): void },
+  desktop: { workAreaFor(bounds: Bounds): Bounds; onFocus(): void; onClosed(): void },
 ) {
   const events = createEvents<ShellWindowEvents>()
-  let normal = centredIn(desk.workAreaFor({ x: 0, y: 0, width: 1, height: 1 }), options)
+  let normal = centredIn(desktop.workAreaFor({ x: 0, y: 0, width: 1, height: 1 }), options)
   if (options.x !== undefined && options.y !== undefined) normal = { ...normal, x: options.x, y: options.y }
   let isDestroyed = false
   let wasReady = false
@@ -143,7 +143,7 @@ export function createMemoryWindow(
     focus() {
       look.focused = true
       look.flashing = false
-      desk.onFocus()
+      desktop.onFocus()
       events.emit('focus')
     },
     restore() {
@@ -167,7 +167,7 @@ export function createMemoryWindow(
       isDestroyed = true
       page.destroy()
       events.emit('closed')
-      desk.onClosed()
+      desktop.onClosed()
     },
     isVisible: () => look.visible,
     isFocused: () => look.focused,
@@ -179,7 +179,7 @@ export function createMemoryWindow(
       look.fullScreen = on
       events.emit(on ? 'enter-full-screen' : 'leave-full-screen')
     },
-    bounds: () => (look.maximized || look.fullScreen ? desk.workAreaFor(normal) : { ...normal }),
+    bounds: () => (look.maximized || look.fullScreen ? desktop.workAreaFor(normal) : { ...normal }),
     /** As the system does, it never goes below the minimum size. */
     setBounds({ x, y, width, height }: Bounds) {
       const { minimumSize } = look
