@@ -42,6 +42,14 @@ function playTool(of = run) {
   return { finish, answer }
 }
 
+test('Studio is not idle while an outside agent tests in it, though no run does', async () => {
+  const session = { id: 'outside', end: async () => {} }
+  control.play.claim(session, names.playtest, {})
+  expect(control.play.isFree()).toBe(false)
+  await control.play.giveBackFor(session)
+  expect(control.play.isFree()).toBe(true)
+})
+
 test.each([
   [names.startStopPlay, START, true],
   [names.startStopPlay, { is_start: false }, false],

@@ -117,8 +117,8 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   return {
-    /** No tool that plays is at work. */
-    isFree: (): boolean => [...working.values()].every(({ size }) => size === 0),
+    /** No Play tool is running. An outside agent tracks its own calls, so it counts for as long as it holds Play. */
+    isFree: (): boolean => working.size === 0 && !(hold?.owner.end && !hold.leftBehind),
 
     /** True when a changing tool must wait because Play belongs to another run or is being left. */
     conflicts(owner: PlayOwner, toolName: string): boolean {

@@ -38,6 +38,8 @@ function startRun(name: string) {
       run.abort.abort('user')
       void calls.close()
     },
+    'runtime says done': () =>
+      calls.onOutcome({ type: 'tool-outcome', toolUseId: 'use', isError: false, text: 'Deleted', content: [] }),
     'query cut': calls.cutQuery,
     'Studio is slow': () => vi.advanceTimersByTime(5000),
   }
@@ -70,6 +72,12 @@ test.each<[string, Step[], string[]]>([
     'delete_instance',
     ['asked', 'begins', 'loses its reply', 'stop'],
     ['tool-call', 'ran', 'unknown: Error: transport error calling execute_luau: closed'],
+  ],
+  // The provider gives the second call the id of the first.
+  [
+    'delete_instance',
+    ['asked', 'begins', 'succeeds', 'runtime says done', 'begins', 'asked', 'stop', 'succeeds'],
+    ['tool-call', 'ran', 'done: Deleted', 'ran', 'tool-call', 'done: Deleted'],
   ],
   ['script_read', ['asked', 'begins', 'stop'], ['tool-call', 'ran', 'error: Run stopped']],
 ])('%s: %j', async (tool, story, expected) => {

@@ -42,7 +42,9 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   let isCut = false
 
   function callOf(event: CallEvent): TrackedCall {
-    const call = calls.get(event.toolUseId) ?? { event, isShown: false, isReported: false }
+    const known = calls.get(event.toolUseId)
+    // Some providers number their calls from the start in every request.
+    const call = known && !known.isReported ? known : { event, isShown: false, isReported: false }
     calls.set(event.toolUseId, call)
     return call
   }
@@ -86,14 +88,12 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   return {
     startQuery() {
       isCut = false
-      // Some providers number their calls from the start in every request.
       for (const [id, { isReported }] of calls) if (isReported) calls.delete(id)
     },
     cutQuery,
 
     /** The model has asked for a call. */
     onCall(event: CallEvent) {
-      if (calls.get(event.toolUseId)?.isReported) calls.delete(event.toolUseId)
       Object.assign(callOf(event), { event, isShown: true })
       send(event)
     },

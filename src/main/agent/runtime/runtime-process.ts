@@ -30,7 +30,8 @@ export function spawnRuntime({ command, args, cwd, env, signal }: SpawnOptions):
     stderr = cutTail(stderr + text, STDERR_MAX_CHARS)
   })
   child.once('close', (code) => {
-    if (code && stderr.trim()) console.warn('[agent] runtime failed', { code, stderr })
+    // A stopped query also exits with code 1.
+    if (code && stderr.trim()) console.warn('[agent] runtime exited', { code, stderr })
   })
   return child
 }
