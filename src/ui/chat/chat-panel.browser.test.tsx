@@ -81,11 +81,15 @@ test('without Studio a message stays where it was written', async () => {
 
 test('the key that lets the agent run everything says so, and so does the way back', async () => {
   const app = createTestBridge()
-  await openChatPage(app)
+  const { field } = await openChatPage(app)
+  const isMarked = () => field.element().closest('[data-warns="true"]') !== null
   await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
   await expect.element(page.getByText('no change waits for you now')).toBeVisible()
+  expect(isMarked()).toBe(true)
   await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
   await expect.element(page.getByText('you are asked before each change')).toBeVisible()
+  expect(isMarked()).toBe(false)
+  await expect.element(page.getByRole('alert')).toHaveAttribute('data-tone', 'neutral')
   await expect.poll(() => app.asked('agent:setChatAllowAll').at(-1)).toMatchObject({ enabled: false })
 })
 

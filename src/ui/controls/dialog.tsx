@@ -71,7 +71,11 @@ interface Deletion {
 /** One question for the many things of a view that can be deleted. Set one to ask it. */
 export const createDeleteDialog = () => createStore<Deletion | undefined>(undefined)
 
-export function DeleteDialog({ dialog }: { dialog: ReturnType<typeof createDeleteDialog> }) {
+interface DeleteDialogProps extends Pick<AlertDialogProps, 'finalFocus'> {
+  dialog: ReturnType<typeof createDeleteDialog>
+}
+
+export function DeleteDialog({ dialog, finalFocus }: DeleteDialogProps) {
   const asked = useStore(dialog, (deletion) => deletion)
   const [shown, setShown] = useState(asked)
   // The words stay while the dialog fades away.
@@ -81,6 +85,7 @@ export function DeleteDialog({ dialog }: { dialog: ReturnType<typeof createDelet
     <AlertDialog
       open={asked !== undefined}
       onOpenChange={close}
+      finalFocus={finalFocus}
       title={shown?.title}
       description={shown?.description}
       actions={

@@ -1,32 +1,34 @@
-import { Fragment, type ReactNode } from 'react'
+import { Fragment } from 'react'
 import { bindingParts } from '../base/keybindings.ts'
 import styles from './key-cap.module.css'
 
-export const KeyCap = ({ children }: { children: ReactNode }) => <kbd className={styles.cap}>{children}</kbd>
+/** A modifier glyph, a named key, or the plus key at the end; then what separates it from the next key. */
+const KEY = /([⌘⇧⌥]|[^\s+⌘⇧⌥]+|\+$)(\s|\+(?=.))?/g
 
-interface KeyCapsProps {
-  /** As the caps read, such as "Ctrl" and "Enter". */
-  keys: string[]
+interface KeyHintProps {
+  /** Such as "Ctrl+K", "Ctrl ↵" or "⌘⇧M". */
+  hint: string
   /** On an accent-coloured button. */
   onAccent?: boolean
 }
 
-/** Beside the words of a button: the keys that press it. */
-export const KeyCaps = ({ keys, onAccent = false }: KeyCapsProps) => (
+/** Every shortcut in the window is drawn this way: one cap for each key. */
+export const KeyHint = ({ hint, onAccent = false }: KeyHintProps) => (
   <span className={styles.caps} data-on-accent={onAccent} aria-hidden>
-    {keys.map((key) => (
+    {[...hint.matchAll(KEY)].map(([, key, separator]) => (
       <Fragment key={key}>
-        <KeyCap>{key}</KeyCap>{' '}
+        <kbd className={styles.cap}>{key}</kbd>
+        {separator}
       </Fragment>
     ))}
   </span>
 )
 
-interface KbdHintsProps extends Pick<KeyCapsProps, 'onAccent'> {
+interface KbdHintsProps extends Pick<KeyHintProps, 'onAccent'> {
   /** Such as "Mod+Enter". */
   binding: string
 }
 
 export const KbdHints = ({ binding, onAccent }: KbdHintsProps) => (
-  <KeyCaps keys={bindingParts(binding)} onAccent={onAccent} />
+  <KeyHint hint={bindingParts(binding).join(' ')} onAccent={onAccent} />
 )

@@ -14,6 +14,7 @@ export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
   return (
     <span
       className={styles.ring}
+      data-complete={percent === 100}
       {...(label ? { role: 'progressbar', 'aria-label': label, 'aria-valuenow': percent } : { 'aria-hidden': true })}
     >
       <svg width={iconSize(size)} height={iconSize(size)} viewBox="0 0 16 16" aria-hidden>
@@ -21,6 +22,7 @@ export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
         {percent > 0 && (
           <circle cx="8" cy="8" r="6" pathLength={100} className={styles.done} style={{ '--done': percent }} />
         )}
+        {percent === 100 && <path d="m5.4 8.2 1.8 1.8 3.4-3.8" />}
       </svg>
     </span>
   )

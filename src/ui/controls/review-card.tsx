@@ -19,6 +19,8 @@ export interface ReviewCardProps {
   /** After the title, such as a "New script" badge. */
   meta?: ReactNode
   approveLabel: string
+  /** Approving destroys something. */
+  isDangerous?: boolean
   disabled: boolean
   /** What the chat's agent may do without asking. */
   permissionState: RunModeState
@@ -45,6 +47,7 @@ export function ReviewCard({
   titleIsPath = false,
   meta,
   approveLabel,
+  isDangerous = false,
   disabled,
   permissionState,
   onPermissionChange,
@@ -62,7 +65,12 @@ export function ReviewCard({
   }
 
   return (
-    <section className={styles.card} aria-label={ariaLabel} data-shrinks={Boolean(children)}>
+    <section
+      className={styles.card}
+      aria-label={ariaLabel}
+      data-dangerous={isDangerous}
+      data-shrinks={Boolean(children)}
+    >
       <header className={styles.head}>
         {icon}
         <span className={styles.title} title={title}>
@@ -88,7 +96,7 @@ export function ReviewCard({
           </Button>
           {/* While the composer holds words, its key sends them and approves nothing. */}
           <Button
-            kind={hasRevisionNote ? 'secondary' : 'primary'}
+            kind={hasRevisionNote ? 'secondary' : isDangerous ? 'danger' : 'primary'}
             disabled={disabled}
             onClick={onFirstClick(onApprove)}
           >

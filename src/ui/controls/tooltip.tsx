@@ -2,7 +2,7 @@ import { mergeProps } from '@base-ui/react/merge-props'
 import { Tooltip as Base } from '@base-ui/react/tooltip'
 import { cloneElement, type ReactElement, type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
 import { createStore, useStore } from '../base/store.ts'
-import { KeyCap } from './key-cap.tsx'
+import { KeyHint } from './key-cap.tsx'
 import styles from './tooltip.module.css'
 
 const OPEN_DELAY_MS = 350
@@ -72,7 +72,7 @@ export const TooltipBubble = ({ children, anchor, side = 'bottom', shortcut }: T
     <Base.Positioner anchor={anchor} side={side} sideOffset={6} collisionPadding={8}>
       <Base.Popup className={styles.bubble}>
         {children}
-        {shortcut && <KeyCap>{shortcut}</KeyCap>}
+        {shortcut && <KeyHint hint={shortcut} />}
       </Base.Popup>
     </Base.Positioner>
   </Base.Portal>

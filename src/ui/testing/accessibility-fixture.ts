@@ -13,12 +13,11 @@ export async function accessibilityFindings(part = 'html', { allRules = false } 
     { include: [part], exclude: ['[data-base-ui-focus-guard]'] },
     {
       rules: {
+        'label-content-name-mismatch': { enabled: true },
         // An open menu or dialog is a place of its own, outside the page's landmarks.
         region: { enabled: allRules },
         // Every turn of a chat may have its plan or its answers.
         'landmark-unique': { enabled: allRules },
-        // What opens a choice is named for the choice, and shows what is chosen.
-        'label-content-name-mismatch': { enabled: allRules },
         // The browser itself makes whatever scrolls reachable by keyboard.
         'scrollable-region-focusable': { enabled: allRules },
       },

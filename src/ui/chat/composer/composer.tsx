@@ -1,5 +1,7 @@
 import { type ChangeEvent, memo, type RefObject, useRef } from 'react'
 import type { Theme } from '../../base/appearance.ts'
+import { permissionPolicyLabel } from '../../base/run-mode.ts'
+import { useStore } from '../../base/store.ts'
 import { ComposerBorderBeam } from '../../effects/glow/beams.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import { ActionButton } from './action-button.tsx'
@@ -27,6 +29,8 @@ interface ComposerProps {
 export const Composer = memo(({ panel, field, firstRun, theme, onSend }: ComposerProps) => {
   const files = useRef<HTMLInputElement>(null)
   useComposerFocus(panel, field)
+  const runsEverything = useStore(panel, ({ allowAll }) => allowAll)
+  const isCardWaiting = useStore(panel, ({ review }) => review !== undefined)
 
   function attach({ target }: ChangeEvent<HTMLInputElement>) {
     void addComposerFiles(panel, [...(target.files ?? [])])
@@ -34,8 +38,8 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend }: Compose
     target.value = ''
   }
   return (
-    <ComposerBorderBeam theme={theme}>
-      <div className={styles.composer}>
+    <ComposerBorderBeam theme={theme} warns={runsEverything} isDimmed={isCardWaiting}>
+      <div className={styles.composer} data-warns={runsEverything}>
         <PendingEditsBar panel={panel} />
         <ComposerAttachmentStrip panel={panel} />
         <PlanMentionStrip panel={panel} />
@@ -44,7 +48,10 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend }: Compose
         <div className={styles.toolbar}>
           <ComposerPlusMenu panel={panel} field={field} onPickFiles={() => files.current?.click()} />
           <ModelMenu panel={panel} field={field} />
-          <span className={styles.gap} />
+          <span
+            className={styles.gap}
+            data-policy={runsEverything ? permissionPolicyLabel('run-everything') : undefined}
+          />
           <ContextMeter panel={panel} />
           <ActionButton panel={panel} field={field} theme={theme} onSend={onSend} />
         </div>

@@ -3,7 +3,6 @@ import { AUTOCOMPACT_PCT, effectiveContextWindow } from '../../../shared/context
 import { useFields, useStore } from '../../base/store.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { Popover } from '../../controls/popover.tsx'
-import { ProgressRing } from '../../controls/progress-ring.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import styles from './context-meter.module.css'
 import { compactTokens, contextNudgeLevel, shownPct } from './context-use.ts'
@@ -32,7 +31,8 @@ export function ContextMeter({ panel }: { panel: ChatController }) {
       onOpenChange={setOpen}
       trigger={
         <IconButton label={`Context ${pct}%`} tooltipSide="top" className={styles.meter} data-level={level}>
-          <ProgressRing value={pct / 100} />
+          <span className={styles.ring} style={{ '--used': `${pct}%` }} />
+          {`${pct}%`}
         </IconButton>
       }
     >

@@ -28,6 +28,8 @@ export function useFocusAfterDialog() {
     finalFocus() {
       const next = leadsOn.current && activeField.current
       leadsOn.current = false
+      // The find bar was opened while the dialog faded out, and keeps the focus.
+      if (document.activeElement?.closest('search')) return false
       return next || true
     },
   }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useId, useState } from 'react'
 import { FREE_PICKER_MODEL_ID, type ModelChoice } from '../../../shared/models.ts'
 import { IconCheck, IconChevronDown } from '../../base/icons.tsx'
 import { ModelLogo } from '../../base/model-logo.tsx'
@@ -8,6 +8,7 @@ import { Badge } from '../../controls/badge.tsx'
 import { Button } from '../../controls/button.tsx'
 import { AlertDialog } from '../../controls/dialog.tsx'
 import { Popover } from '../../controls/popover.tsx'
+import spokenStyles from '../../controls/spoken.module.css'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import styles from './model-menu.module.css'
@@ -25,6 +26,7 @@ interface ModelMenuProps {
 export function ModelMenu({ panel, field }: ModelMenuProps) {
   const { pickerModels, activeModel } = useFields(panel, 'pickerModels', 'activeModel')
   const { level, setLevel } = useThinkingLevel()
+  const triggerId = useId()
   const [open, setOpen] = useState(false)
   const [pendingId, setPendingId] = useState<string>()
   if (!activeModel) return null
@@ -39,6 +41,9 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
 
   return (
     <>
+      <label htmlFor={triggerId} className={spokenStyles.spoken}>
+        Model
+      </label>
       <Popover
         label="Model"
         side="top"
@@ -52,7 +57,7 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
             kind="ghost"
             size="small"
             className={styles.trigger}
-            aria-label="Model"
+            id={triggerId}
             aria-description={`${activeModel.label}, thinking ${levelLabel}`}
           >
             <ModelLogo modelId={activeModel.id} size={14} />

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { IconArrowDown } from '../../base/icons.tsx'
 import { useStore } from '../../base/store.ts'
 import { Button } from '../../controls/button.tsx'
+import { Spoken } from '../../controls/spoken.tsx'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import styles from './log-view.module.css'
 import type { ScrollFollow } from './scroll-follow.ts'
@@ -16,6 +17,10 @@ export function LogView({ follow, children }: LogViewProps) {
   const isPinned = useStore(follow, (state) => state.isPinned)
   return (
     <div className={styles.stage}>
+      {/* Between the chat's title and the third-level headings of cards and answers. */}
+      <h2>
+        <Spoken>Messages</Spoken>
+      </h2>
       {/* The run's turning points are announced on their own; every row would be too much to listen to. */}
       <div
         ref={follow.watch}

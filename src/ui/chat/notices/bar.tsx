@@ -23,7 +23,7 @@ export const Bar = ({ tone, isAlert = false, mark, title, detail, actions, onClo
       {mark && <span className={styles.mark}>{mark}</span>}
       <div className={styles.body}>
         <p className={styles.words}>
-          <strong>{title}</strong> {detail}
+          <strong>{title}</strong> {detail && <span>{detail}</span>}
         </p>
         {actions && <div className={styles.actions}>{actions}</div>}
       </div>

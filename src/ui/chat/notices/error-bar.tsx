@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { DISCORD_INVITE_URL } from '../../../shared/build-settings.ts'
 import { openDiscord } from '../../base/account.ts'
-import { IconChevronDown, IconDiscord, IconWarn } from '../../base/icons.tsx'
+import { IconCheck, IconChevronDown, IconDiscord, IconWarn } from '../../base/icons.tsx'
 import { useFields, useStore } from '../../base/store.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { extractErrorTrace } from '../errors.ts'
@@ -19,7 +19,7 @@ interface ErrorBarProps {
 
 /** What went wrong, and what can be done about it. */
 export function ErrorBar({ panel, notice }: ErrorBarProps) {
-  const { friendly, resolution, raw, known, action, retryTask } = notice
+  const { friendly, resolution, raw, known, action, retryTask, tone = 'danger' } = notice
   const { connStatus, mutating } = useFields(panel, 'connStatus', 'mutating')
   const isLocked = useStore(panel, isTurnInProgress) || connStatus !== 'connected' || mutating
   const [showsTrace, setShowsTrace] = useState(false)
@@ -31,9 +31,9 @@ export function ErrorBar({ panel, notice }: ErrorBarProps) {
 
   return (
     <Bar
-      tone="danger"
+      tone={tone}
       isAlert
-      mark={<IconWarn />}
+      mark={tone === 'neutral' ? <IconCheck /> : <IconWarn />}
       title={friendly}
       detail={isResolved ? undefined : resolution}
       onClose={() => panel.showNotice()}

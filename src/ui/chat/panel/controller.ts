@@ -344,13 +344,12 @@ export function createChatController(options: ChatControllerOptions) {
     discardPlan: plans.discardPlan,
     togglePlanMode: plans.togglePlanMode,
     applyPermissionState: permissions.applyPermissionState,
-    /** By a key alone: nothing on screen would show that the agent no longer asks. */
+    /** A shortcut can be pressed by accident, so a notice says what it did. */
     cycleRunMode() {
       void permissions.cycleRunMode()
       const { allowAll } = permissions.state.get()
-      problems.tell(
-        allowAll ? 'Run everything: no change waits for you now' : 'Allowlist: you are asked before each change',
-      )
+      if (allowAll) problems.tell('Run everything: no change waits for you now', 'warning')
+      else problems.tell('Allowlist: you are asked before each change', 'neutral')
     },
 
     // Edits

@@ -16,6 +16,8 @@ export interface ErrorNotice extends ParsedError {
   runId?: string
   /** Goes away by itself, or as soon as the user does something. */
   transient?: boolean
+  /** For news that is no failure. */
+  tone?: 'neutral' | 'warning'
 }
 
 /** Something the user should know, in words that need no translation. */
@@ -59,7 +61,8 @@ export function createProblems({ log }: { log: ChatLog }) {
     state,
     show,
     clear: () => show(),
-    tell: (friendly: string) => show({ ...plainNotice(friendly, ''), transient: true }),
+    tell: (friendly: string, tone?: ErrorNotice['tone']) =>
+      show({ ...plainNotice(friendly, ''), transient: true, tone }),
 
     /** Shows a failure and keeps it with the chat. */
     record(raw: string, retry: Pick<ErrorNotice, 'retryTask' | 'runId'> = {}) {

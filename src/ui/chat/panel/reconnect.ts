@@ -52,10 +52,10 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
         !turn.retryTask ||
         Date.now() - turn.at >= RESUME_WITHIN_MS
       ) {
-        return problems.tell('Studio reconnected')
+        return problems.tell('Studio reconnected', 'neutral')
       }
 
-      const tell = () => problems.tell('Studio reconnected, continuing')
+      const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
       tell()
       void sending.retryTurn(turn)
       // The new run takes the notice away.

@@ -11,10 +11,18 @@ interface BeamProps {
 
 const VIVID = { brightness: 2.2, saturation: 1.5 }
 
+interface ComposerBeamProps extends BeamProps {
+  /** Glows in the warning colour. */
+  warns?: boolean
+  /** Something else on screen needs the user's attention. */
+  isDimmed?: boolean
+}
+
 /** Breathes in the accent colour, in the dark theme only. In the light theme it asks for no frame. */
-export const ComposerBorderBeam = ({ theme, children }: BeamProps) => (
+export const ComposerBorderBeam = ({ theme, warns = false, isDimmed = false, children }: ComposerBeamProps) => (
   <BorderBeam
-    className={styles.composerBeam}
+    className={warns ? `${styles.composerBeam} ${styles.warns}` : styles.composerBeam}
+    strength={isDimmed ? 0.15 : 1}
     size="pulse-outside"
     colorVariant="accent"
     staticColors

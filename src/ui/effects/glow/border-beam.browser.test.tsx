@@ -58,6 +58,11 @@ test("the composer's glow grows with it, and costs no frame where it is not seen
   host().style.marginTop = ''
   await expect.poll(frames.pending).toBe(1)
 
+  window.dispatchEvent(new Event('blur'))
+  expect(frames.pending()).toBe(0)
+  window.dispatchEvent(new Event('focus'))
+  expect(frames.pending()).toBe(1)
+
   await rerender(<ComposerBorderBeam theme="light">{child}</ComposerBorderBeam>)
   expect(layer('::after').display).toBe('none')
   finishFade()

@@ -39,11 +39,22 @@ const loop = createFrameLoop(FRAME_INTERVAL, (nowMs) => {
   }
 })
 
+// Most of the time the user works in Studio, and a glow that breathes behind it costs a blur for every tick.
+let isWindowInBackground = false
+window.addEventListener('blur', () => {
+  isWindowInBackground = true
+  loop.stop()
+})
+window.addEventListener('focus', () => {
+  isWindowInBackground = false
+  if (instances.size > 0) loop.start()
+})
+
 /** One loop serves all breathing glows, and runs only while there is one. Returns the function that unregisters. */
 export function registerPulseInstance(element: HTMLElement, config: PulseDriverConfig): () => void {
   const instance = { element, config }
   instances.add(instance)
-  loop.start()
+  if (!isWindowInBackground) loop.start()
   return () => {
     instances.delete(instance)
     if (instances.size === 0) loop.stop()

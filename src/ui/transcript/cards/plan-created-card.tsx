@@ -1,7 +1,7 @@
 import { IconClose } from '../../base/icons.tsx'
 import { shortcutHint } from '../../base/keybindings.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
-import { KeyCaps } from '../../controls/key-cap.tsx'
+import { KeyHint } from '../../controls/key-cap.tsx'
 import styles from './plan-card.module.css'
 
 interface PlanCreatedCardProps {
@@ -38,6 +38,6 @@ export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCr
 export const BuildButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
   <Button kind="primary" disabled={disabled} onClick={onClick}>
     Build
-    <KeyCaps keys={[shortcutHint('⌘↵')]} onAccent />
+    <KeyHint hint={shortcutHint('⌘↵')} onAccent />
   </Button>
 )

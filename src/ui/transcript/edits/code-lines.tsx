@@ -20,6 +20,16 @@ const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? 
 const numberOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : row.lineNo)
 const isRemoved = ({ kind }: CodeRow) => kind === 'del'
 
+const TAB_SIZE = 4
+const MOST_HANG_TABS = 6
+
+/** In columns, how far in the rest of a wrapped line begins: at the tab stop after the line's own indentation. */
+function hangOf(code: string): number {
+  const indentation = /^[\t ]*/.exec(code)?.[0] ?? ''
+  const tabs = Math.floor(indentation.replaceAll('\t', ' '.repeat(TAB_SIZE)).length / TAB_SIZE)
+  return Math.min(tabs + 1, MOST_HANG_TABS) * TAB_SIZE
+}
+
 /** Each gap and each header begins a new stretch: nobody sees where the lines before it lead. */
 function inStretches(rows: CodeRow[]): CodeRow[][] {
   const stretches: CodeRow[][] = []
@@ -39,14 +49,14 @@ export function CodeLines({ rows, language, wraps = false }: CodeLinesProps) {
     <pre className={styles.lines} data-wraps={wraps} style={{ '--digits': Math.max(2, String(highestNo).length) }}>
       {stretches.map((stretch, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is known by its place.
-        <Stretch key={i} rows={stretch} language={language} />
+        <Stretch key={i} rows={stretch} language={language} wraps={wraps} />
       ))}
     </pre>
   )
 }
 
 /** Coloured by itself: a comment that ends in a gap must not make the code behind it look like one. */
-function Stretch({ rows, language }: Pick<CodeLinesProps, 'rows' | 'language'>) {
+function Stretch({ rows, language, wraps }: CodeLinesProps) {
   // Nor does what is taken out belong to the code that stands.
   const [kept, removed] = useMemo(() => {
     const join = (some: CodeRow[]) => some.map(codeOf).join('\n')
@@ -60,7 +70,7 @@ function Stretch({ rows, language }: Pick<CodeLinesProps, 'rows' | 'language'>) 
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place.
       <span key={i} className={styles.line} data-kind={row.kind} data-number={numberOf(row)}>
-        <span className={styles.text}>
+        <span className={styles.text} style={wraps ? { '--hang': hangOf(codeOf(row)) } : undefined}>
           {row.kind === 'gap' ? (
             `${row.count} unchanged lines`
           ) : row.kind === 'header' ? (

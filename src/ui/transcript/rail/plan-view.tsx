@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { PlanMention } from '../../../shared/plan-mentions.ts'
 import type { Theme } from '../../base/appearance.ts'
+import { IconPlan } from '../../base/icons.tsx'
 import { Button } from '../../controls/button.tsx'
 import { BuildButton } from '../cards/plan-created-card.tsx'
 import type { PlanListItem } from '../cards/plan-list.ts'
@@ -57,6 +58,9 @@ export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
       {plans.map((plan) => (
         <li key={plan.id} className={rail.row}>
           <button type="button" onClick={() => setSelectedId(plan.id)}>
+            <span className={rail.mark} data-status={plan.status}>
+              <IconPlan size={14} />
+            </span>
             {plan.summary}
             <span className={rail.meta}>{STATUS_LABEL[plan.status]}</span>
           </button>
@@ -80,11 +84,11 @@ function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack 
       <header className={rail.head}>
         {onBack && <RailBack label="Back to plans" onClick={onBack} />}
         <h2 className={rail.title}>{summary}</h2>
-        <Button kind="ghost" size="small" onClick={() => onMention({ id, title: summary })}>
+        <Button size="small" onClick={() => onMention({ id, title: summary })}>
           Reference in prompt
         </Button>
+        {status === 'discarded' && <p className={rail.meta}>Discarded</p>}
       </header>
-      {status === 'discarded' && <p className={rail.meta}>Discarded</p>}
       {body.trim() && <PlanBody text={body} theme={theme} />}
       {steps.length > 0 && (
         <PlanSteps steps={steps} statuses={status === 'approved' ? plan.statuses : undefined} numbered />

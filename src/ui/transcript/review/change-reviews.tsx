@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { ActionScript, ReviewOf } from '../../../shared/reviews.ts'
-import { IconFile, IconSparkle, IconTerminal } from '../../base/icons.tsx'
+import { bareToolName } from '../../../shared/tool-names.ts'
+import { IconFile, IconSparkle, IconTerminal, IconTrash } from '../../base/icons.tsx'
 import { Badge } from '../../controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../controls/review-card.tsx'
 import { CodeLines } from '../edits/code-lines.tsx'
@@ -52,13 +53,15 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
 
 /** Any other change that the agent asks for, told in words. */
 export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
+  const deletes = bareToolName(review.toolName) === 'delete_instance'
   const { scripts = [] } = review
   const detail = spellOutDirectionMarks(review.detail.trim())
   return (
     <ReviewCard
       {...answering}
       ariaLabel="Review action"
-      icon={<IconSparkle />}
+      icon={deletes ? <IconTrash /> : <IconSparkle />}
+      isDangerous={deletes}
       title={spellOutDirectionMarks(review.title)}
       approveLabel="Approve"
     >

@@ -3,7 +3,7 @@ import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
 import { IconChevron, IconQuestions } from '../../base/icons.tsx'
 import { Button, IconButton } from '../../controls/button.tsx'
-import { KeyCaps } from '../../controls/key-cap.tsx'
+import { KeyHint } from '../../controls/key-cap.tsx'
 import {
   type AnswerSheet,
   allAnswered,
@@ -175,11 +175,11 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
           <footer className={styles.footer}>
             <Button kind="ghost" disabled={busy} onClick={skip}>
               Skip
-              <KeyCaps keys={['Esc']} />
+              <KeyHint hint="Esc" />
             </Button>
             <Button kind="primary" disabled={!canContinue} onClick={() => goOn(sheet)}>
               Continue
-              <KeyCaps keys={['↵']} onAccent />
+              <KeyHint hint="↵" onAccent />
             </Button>
           </footer>
         </>

@@ -85,9 +85,7 @@ function DiscardedRow({ op }: { op: ActionOp }) {
   const lead = cutOff ? 'Cancelled' : isSentBack(op.result) ? 'Requested changes' : 'Discarded'
   return (
     <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
-      <s className={styles.discarded}>
-        <Words lead={lead} detail={callNoun(op) ?? <ActionTarget op={op} />} calm />
-      </s>
+      <Words lead={lead} detail={<s className={styles.discarded}>{callNoun(op) ?? <ActionTarget op={op} />}</s>} calm />
     </StepRow>
   )
 }

@@ -2,12 +2,15 @@ import { useContext } from 'react'
 import { countOf } from '../../../shared/text.ts'
 import { useTickingNow } from '../../base/clock.ts'
 import { formatDuration } from '../../base/durations.ts'
+import { IconSubagents } from '../../base/icons.tsx'
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
 import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-context.ts'
 import { countSteps, lastNestedActivity } from '../subagents/delegations.ts'
 import { type ActionOp, isDiscarded } from './action-op.ts'
 import { Shimmer, StepButton, Words } from './step-row.tsx'
 import { failedActionVerb } from './wording.ts'
+
+const GLYPH = <IconSubagents size={13} />
 
 /** A task handed to a subagent; pressing it shows the subagent's own steps. */
 export function DelegateRow({ op }: { op: ActionOp }) {
@@ -33,13 +36,13 @@ export function DelegateRow({ op }: { op: ActionOp }) {
   }
   if (!result || isDiscarded(op) || result.stoppedByUser) {
     return (
-      <StepButton onClick={open}>
+      <StepButton glyph={GLYPH} onClick={open}>
         <Words lead="Stopped" detail={`· ${target} · ${stepsText}`} calm />
       </StepButton>
     )
   }
   return (
-    <StepButton onClick={open}>
+    <StepButton glyph={GLYPH} onClick={open}>
       <Words
         lead={result.toolError ? failedActionVerb(verb) : verb}
         detail={[target, stepsText, lasted(result.createdAt)].join(' · ')}

@@ -16,12 +16,12 @@ export function LiveStatusLine({ status, hideOrb = false }: LiveStatusLineProps)
   const { statusKey, lead, detail, tool, parked, note } = status
   const waits = isWaitStatusKey(statusKey)
   const orb = hideOrb ? undefined : orbStateForLive(status)
-  const icon = !waits && !parked && !orb && detail && <ToolRowIcon verb={lead} tool={tool} />
+  const icon = !waits && !orb && detail && <ToolRowIcon verb={lead} tool={tool} />
   const words = detail === '…' ? <Words lead={`${lead}…`} /> : <Words lead={lead} detail={detail} calm={waits} />
   return (
-    <StepRow glyph={orb ? <AgentWorkingOrb state={orb} /> : icon}>
+    <StepRow glyph={parked ? <span className={styles.waitingDot} /> : orb ? <AgentWorkingOrb state={orb} /> : icon}>
       {/* New words fade in over the old ones instead of changing under the reader's eye. */}
-      <span key={statusKey} className={styles.words}>
+      <span key={statusKey} className={styles.words} data-parked={parked}>
         {parked ? words : <Shimmer>{words}</Shimmer>}
       </span>
       {note && !parked && <span className={styles.note}>{note}</span>}

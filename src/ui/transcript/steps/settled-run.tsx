@@ -17,6 +17,7 @@ import {
   segmentRunItemsForPlay,
 } from './play-session.ts'
 import { PlaySessionGroup } from './play-session-group.tsx'
+import { CategoryIcon } from './row-icons.tsx'
 import styles from './settled-run.module.css'
 import { StepBody, StepButton, Words } from './step-row.tsx'
 import { summarizeActions } from './summary.ts'
@@ -43,7 +44,11 @@ export const SettledRun = memo(function SettledRun({ items }: { items: RunItem[]
   const [lead = '', ...rest] = first.split(' ')
   return (
     <div>
-      <StepButton open={open} onClick={() => setOpen(!open)}>
+      <StepButton
+        glyph={ops[0] && <CategoryIcon category={ops[0].category} />}
+        open={open}
+        onClick={() => setOpen(!open)}
+      >
         <Words lead={lead} detail={[rest.join(' '), ...others].join(', ')} />
         <DiffStat added={added} removed={removed} />
       </StepButton>

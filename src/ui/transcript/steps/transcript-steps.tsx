@@ -83,7 +83,7 @@ export function TranscriptSteps({
             isAtWork={atWork.includes(step)}
             liveCall={op}
             isParked={isParked}
-            compacting={step === last && generating}
+            isLatest={step === last && generating}
           />
         ))}
         {live?.hasText && (
@@ -138,15 +138,16 @@ interface RunProps {
 
 interface StepProps extends RunProps {
   step: TranscriptStep
-  compacting: boolean
+  /** The turn still works, and nothing has followed this step yet. */
+  isLatest: boolean
 }
 
-function Step({ step, compacting, ...run }: StepProps) {
+function Step({ step, isLatest, ...run }: StepProps) {
   switch (step.kind) {
     case 'run':
       return <Run items={step.items} {...run} />
     case 'note':
-      return <Note entry={step.entry} />
+      return <Note entry={step.entry} isRemark={!isLatest} />
     case 'screenshot':
     case 'motion':
       return (
@@ -155,7 +156,7 @@ function Step({ step, compacting, ...run }: StepProps) {
         </StepBody>
       )
     case 'compaction':
-      return compacting ? (
+      return isLatest ? (
         <StepRow glyph={<AgentWorkingOrb state="weaving" />}>
           <Shimmer>
             <Words lead="Compacting" detail="conversation" />
@@ -172,9 +173,10 @@ function Step({ step, compacting, ...run }: StepProps) {
   }
 }
 
-const Note = memo(function Note({ entry }: { entry: LogEntry }) {
+/** The latest text may still turn out to be the answer. It is a remark once work has followed it. */
+const Note = memo(function Note({ entry, isRemark }: { entry: LogEntry; isRemark: boolean }) {
   return (
-    <div className={styles.note}>
+    <div className={styles.note} data-remark={isRemark}>
       <StreamedMessage text={entry.text} animate={entry.live && !entry.streamed} revealId={entry.id} />
     </div>
   )

@@ -1,8 +1,23 @@
-import { IconStop } from '../../base/icons.tsx'
+import type { ReactNode } from 'react'
+import { IconCheck, IconClose, IconStop, IconWarn } from '../../base/icons.tsx'
 import { IconButton } from '../../controls/button.tsx'
 import rail from '../rail/rail.module.css'
 import styles from './delegation-row.module.css'
-import { type Delegation, delegationMetaParts, delegationTitle, lastNestedActivity } from './delegations.ts'
+import {
+  type Delegation,
+  type DelegationStatus,
+  delegationMetaParts,
+  delegationTitle,
+  lastNestedActivity,
+} from './delegations.ts'
+
+const STATUS_MARKS: Record<DelegationStatus, ReactNode> = {
+  active: <span className={styles.working} />,
+  done: <IconCheck size={14} strokeWidth={2.5} />,
+  failed: <IconWarn size={14} />,
+  interrupted: <IconClose size={14} />,
+  stopped: <IconClose size={14} />,
+}
 
 interface DelegationRowProps {
   delegation: Delegation
@@ -17,10 +32,10 @@ export function DelegationRow({ delegation, now, onOpen, onStop }: DelegationRow
   return (
     <li className={rail.row}>
       <button type="button" onClick={onOpen}>
-        <span className={styles.title}>
-          {isActive && <span className={styles.working} />}
-          {delegationTitle(delegation.call)}
+        <span className={rail.mark} data-status={delegation.status}>
+          {STATUS_MARKS[delegation.status]}
         </span>
+        {delegationTitle(delegation.call)}
         <span className={rail.meta}>
           {[...delegationMetaParts(delegation, now), activity].filter(Boolean).join(' · ')}
         </span>

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { useTickingNow } from '../../base/clock.ts'
+import { IconSubagents } from '../../base/icons.tsx'
 import { EmptyState } from '../../controls/empty-state.tsx'
 import type { LogEntry } from '../log-entry.ts'
 import rail from '../rail/rail.module.css'
@@ -48,18 +49,28 @@ export function SubagentsPanelBody({ log, busy, onStop, openDelegateRequest: req
           <RailBack label="Back to subagents" onClick={() => setOpenId(undefined)} />
           <h2 className={rail.title}>{delegationTitle(open.call)}</h2>
           <StopButton delegation={open} onStop={onStop} />
+          <p className={rail.meta}>{delegationMetaParts(open, now).join(' · ')}</p>
         </header>
-        <p className={rail.meta}>{delegationMetaParts(open, now).join(' · ')}</p>
         <DelegationDetail delegation={open} />
       </>
     )
   }
   if (delegations.length === 0) {
-    return <EmptyState title="None yet" detail="Delegated tasks show up here while the agent works." />
+    return (
+      <div className={rail.empty}>
+        <EmptyState
+          icon={<IconSubagents size={20} />}
+          title="None yet"
+          detail="Delegated tasks show up here while the agent works."
+        />
+      </div>
+    )
   }
   return (
     <>
-      <h2 className={rail.title}>Subagents</h2>
+      <header className={rail.head}>
+        <h2 className={rail.title}>Subagents</h2>
+      </header>
       <ul className={rail.list}>
         {delegations.toReversed().map((delegation) => (
           <DelegationRow

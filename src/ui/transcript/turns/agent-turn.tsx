@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { AssetIdPreview } from '../assets/asset-id-preview.tsx'
-import { hasLiveThought, type LiveTurnState } from '../live-stream.ts'
+import type { LiveTurnState } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { MediaStrip } from '../media/media-strip.tsx'
 import { StreamedMessage } from '../message/streamed-message.tsx'
@@ -55,7 +55,8 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
   const { work, children, reply, media, notices, stoppedAt } = shape
   const lastRow = block.at(-1)
   const generating = inProgress && !reply && notices.length === 0
-  const streamsOn = reply && live && (live.hasText || hasLiveThought(live))
+  // Also while the model is silent after its text: the orb shows that the run is not over.
+  const streamsOn = reply && inProgress && notices.length === 0
 
   return (
     <div className={styles.turn}>

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { type ChatGroup, type ChatSummary, NEW_CHAT_TITLE } from '../../../shared/chats.ts'
 import { IconChevron, IconFolder, IconPlus } from '../../base/icons.tsx'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { IconButton } from '../../controls/button.tsx'
 import { createRowMenu, openAtPointer, RowMenuButton } from '../../controls/menu.tsx'
 import { REPEAT_DELAY_MS, Tooltip } from '../../controls/tooltip.tsx'
@@ -54,7 +55,7 @@ export function ProjectSection({
       <ul id={listId}>
         {isOpen && hasDraft && (
           <li className={styles.row} data-active>
-            <button type="button" className={styles.open} aria-current="page" data-stop>
+            <button type="button" className={styles.open} aria-current="page" data-stop onClick={focusComposer}>
               <span className={styles.name}>{NEW_CHAT_TITLE}</span>
             </button>
           </li>

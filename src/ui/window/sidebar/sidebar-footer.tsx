@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { DISCORD_INVITE_URL } from '../../../shared/build-settings.ts'
 import { SidebarUpdate } from '../../account/sidebar-update.tsx'
 import { openDiscord, useAuthState, useUpdateStatuses } from '../../base/account.ts'
@@ -5,11 +6,13 @@ import { ProfileAvatar } from '../../base/brand.tsx'
 import { IconAccount, IconChevronDown, IconDiscord } from '../../base/icons.tsx'
 import { openSettingsAccount } from '../../base/settings-events.ts'
 import { IconButton } from '../../controls/button.tsx'
+import spokenStyles from '../../controls/spoken.module.css'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import styles from './sidebar.module.css'
 
 /** The sidebar's footer: an update that waits, and the user, behind whose name the settings are. */
 export function SettingsMenu() {
+  const buttonId = useId()
   const auth = useAuthState()
   const updates = useUpdateStatuses()
   const user = auth?.status === 'signed-in' ? auth.user : null
@@ -18,8 +21,11 @@ export function SettingsMenu() {
     <footer className={styles.footer}>
       {updates && <SidebarUpdate statuses={updates} />}
       <div className={styles.profileRow}>
+        <label htmlFor={buttonId} className={spokenStyles.spoken}>
+          Customize
+        </label>
         <Tooltip label="Settings" side="top">
-          <button type="button" className={styles.entry} aria-label="Customize" onClick={openSettingsAccount}>
+          <button type="button" className={styles.entry} id={buttonId} onClick={openSettingsAccount}>
             <ProfileAvatar
               className={styles.avatar}
               avatarUrl={user?.avatar_url}

@@ -122,12 +122,25 @@ test('the list is walked by arrow keys, and a row that goes hands its focus on',
   await button('Door').click()
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}')
   await expect.element(button('Coins')).toHaveFocus()
-  await userEvent.keyboard('{Tab}{Enter}')
+  await userEvent.keyboard('{ArrowRight}{Enter}')
   await item('Delete').click()
   await button('Delete').click()
   await expect.element(button('Chat options for Coins')).toHaveFocus()
   await change({ groups: [group('a', ['Door']), group('b', ['Pets'])] })
   await expect.element(button('Project b')).toHaveFocus()
+})
+
+test('the list is one tab stop, also after more of its rows were shown', async () => {
+  const titles = Array.from({ length: 14 }, (_, i) => `Chat ${i}`)
+  await show({ groups: [group('a', ['Door', ...titles]), group('b', ['Pets'])] })
+  button("What's new").element().focus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(button('Door')).toHaveFocus()
+  await userEvent.keyboard('{End}{ArrowUp}{Enter}{Home}{ArrowRight}{ArrowRight}')
+  await expect.element(button('Chat 13')).toBeVisible()
+  await expect.element(button('New chat in Project a')).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(button('Customize')).toHaveFocus()
 })
 
 test('deleting asks first, and a menu offers only what is possible', async () => {

@@ -3,8 +3,10 @@ import { type ChatGroup, type PlaceLink, UNCONNECTED_ID } from '../../../shared/
 import { useWhatsNew } from '../../account/whats-new.ts'
 import { IconChat, IconFolderPlus, IconScrollText, IconSearch, IconSquarePen } from '../../base/icons.tsx'
 import { bindingHint, type Keybindings } from '../../base/keybindings.ts'
+import { useFocusAfterDialog } from '../../chat/composer/focus.ts'
 import { createDeleteDialog, DeleteDialog } from '../../controls/dialog.tsx'
 import { EmptyState } from '../../controls/empty-state.tsx'
+import { KeyHint } from '../../controls/key-cap.tsx'
 import { Skeleton, SkeletonStack } from '../../controls/skeleton.tsx'
 import { Spoken } from '../../controls/spoken.tsx'
 import { ChatMenu } from './chat-menu.tsx'
@@ -52,6 +54,8 @@ export interface SidebarProps {
   expandProject: { projectId: string; nonce: number } | null
   /** Out of sight, but as it was when it comes back. */
   collapsed: boolean
+  /** Lies over the chat, in a window that has no room for both. */
+  floats?: boolean
   /** Null for the chats of no project. */
   activeProjectId: string | null
   connectedPlace: PlaceLink | null
@@ -75,6 +79,7 @@ export function Sidebar({
   needsInputChatIds,
   expandProject,
   collapsed,
+  floats = false,
   activeProjectId,
   connectedPlace,
   unlinkedPlace,
@@ -113,6 +118,18 @@ export function Sidebar({
   }, [activeChatId, firstProjectId])
   const renameField = () => list.current?.querySelector('input')
 
+  // The row from which a deletion was started is gone afterwards, so the focus goes to the composer.
+  const afterDeletion = useFocusAfterDialog()
+  const askToDelete = (title: string, description: string, remove: () => void) =>
+    deleteDialog.set({
+      title,
+      description,
+      onDelete() {
+        afterDeletion.goOn()
+        remove()
+      },
+    })
+
   const openNewProject = () => {
     setNewProjectName(defaultNewProjectName(connectedPlace?.name))
     setIsNamingProject(true)
@@ -120,7 +137,7 @@ export function Sidebar({
 
   return (
     <>
-      <div className={styles.sidebar} hidden={collapsed}>
+      <aside className={styles.sidebar} aria-label="Sidebar" hidden={collapsed} data-floats={floats}>
         <nav className={styles.entries} aria-label="Chats">
           <Entry
             icon={<IconSearch className={styles.icon} />}
@@ -180,7 +197,7 @@ export function Sidebar({
           ))}
         </div>
         {!collapsed && <SettingsMenu />}
-      </div>
+      </aside>
 
       <ChatMenu
         projects={projects}
@@ -190,11 +207,9 @@ export function Sidebar({
         onExport={actions.onExportChat}
         onExportMarkdown={actions.onExportChatMarkdown}
         onDelete={({ id, title }) =>
-          deleteDialog.set({
-            title: 'Delete chat?',
-            description: `“${title}” will be removed. This can’t be undone.`,
-            onDelete: () => actions.onDeleteChat(id),
-          })
+          askToDelete('Delete chat?', `“${title}” will be removed. This can’t be undone.`, () =>
+            actions.onDeleteChat(id),
+          )
         }
       />
       <ProjectMenu
@@ -207,14 +222,12 @@ export function Sidebar({
         onLinkPlace={actions.onLinkPlace}
         onUnlinkPlace={actions.onUnlinkPlace}
         onDelete={({ projectId, projectName, chats }) =>
-          deleteDialog.set({
-            title: 'Delete project?',
-            description: deletedProjectText(projectName, chats.length),
-            onDelete: () => actions.onDeleteProject(projectId),
-          })
+          askToDelete('Delete project?', deletedProjectText(projectName, chats.length), () =>
+            actions.onDeleteProject(projectId),
+          )
         }
       />
-      <DeleteDialog dialog={deleteDialog} />
+      <DeleteDialog dialog={deleteDialog} finalFocus={afterDeletion.finalFocus} />
       <NewProjectDialog
         open={isNamingProject}
         name={newProjectName}
@@ -239,9 +252,9 @@ const Entry = ({ icon, hint, isCurrent, onClick, children }: EntryProps) => (
     {icon}
     <span className={styles.name}>{children}</span>
     {hint && (
-      <kbd className={styles.hint} aria-hidden>
-        {hint}
-      </kbd>
+      <span className={styles.hint}>
+        <KeyHint hint={hint} />
+      </span>
     )}
   </button>
 )

@@ -1,12 +1,13 @@
 import { memo, useMemo } from 'react'
 import { UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { useStore } from '../../base/store.ts'
+import { focusComposer } from '../../chat/composer/focus.ts'
 import { exportChat } from '../chat-export.ts'
 import { Sidebar, type SidebarActions, type SidebarProps } from '../sidebar/sidebar.tsx'
 import { activeChatOf, busyChats, waitingChats } from './panels.ts'
 import type { Workspace } from './workspace.ts'
 
-interface ChatSidebarProps extends Pick<SidebarProps, 'collapsed' | 'keybindings'> {
+interface ChatSidebarProps extends Pick<SidebarProps, 'collapsed' | 'floats' | 'keybindings'> {
   workspace: Workspace
   onOpenSearch: () => void
 }
@@ -42,10 +43,17 @@ export const ChatSidebar = memo(({ workspace, onOpenSearch, ...looks }: ChatSide
 })
 
 const actionsOf = ({ projects, ...workspace }: Workspace, onOpenSearch: () => void): SidebarActions => ({
-  onSelectChat: workspace.selectChat,
+  onSelectChat(chatId) {
+    workspace.selectChat(chatId)
+    // The chat may be on screen already, and then does not take the focus by itself.
+    focusComposer()
+  },
   onNewChat: workspace.newChat,
   onOpenSearch,
-  onOpenWhatsNew: () => workspace.whatsNewOpen.set(!workspace.whatsNewOpen.get()),
+  onOpenWhatsNew() {
+    workspace.whatsNewOpen.set(!workspace.whatsNewOpen.get())
+    workspace.columns.floatSidebar(false)
+  },
   onOpenMemory: (id, name) => workspace.openMemory({ id, name }),
   onExportChat: (chatId) => exportChat(chatId, 'orvane-chat'),
   onExportChatMarkdown: (chatId) => exportChat(chatId, 'md'),

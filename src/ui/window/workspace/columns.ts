@@ -5,6 +5,8 @@ import { readableRailWidth, SIDEBAR_DEFAULT, SUBAGENTS_DEFAULT } from './layout.
 
 export interface ColumnsState {
   sidebarCollapsed: boolean
+  /** The user asked for the sidebar in a window that has no room for it, so it lies over the chat. */
+  sidebarFloats: boolean
   sidebarWidth: number
   railOpen: boolean
   railTab: RailTab
@@ -23,6 +25,7 @@ export function createColumns() {
   const store = createStore<ColumnsState>({
     sidebarCollapsed: readPlainPref<boolean>('sidebarCollapsed', false),
     sidebarWidth: readPlainPref<number>('sidebarWidth', SIDEBAR_DEFAULT),
+    sidebarFloats: false,
     railOpen: false,
     railTab: 'plan',
     railWidth: readPlainPref('rightRailWidth', readPlainPref<number>('subagentsWidth', SUBAGENTS_DEFAULT)),
@@ -47,6 +50,7 @@ export function createColumns() {
   return {
     store,
     toggleSidebar: () => set({ sidebarCollapsed: !store.get().sidebarCollapsed }),
+    floatSidebar: (sidebarFloats: boolean) => set({ sidebarFloats }),
     showSidebar: () => set({ sidebarCollapsed: false }),
     setSidebarWidth: (sidebarWidth: number) => set({ sidebarWidth }),
     setRailWidth: (railWidth: number) => set({ railWidth }),

@@ -20,8 +20,9 @@ test.each([
   ],
   ['the rail takes the room', { windowWidth: 1000, sidebarWidth: 380, railWidth: 600 }, { railWidth: 560 }],
   ['the rail keeps its least width', { windowWidth: 600, sidebarCollapsed: true }, { railWidth: 280 }],
-  ['a closed rail takes none', { windowWidth: 500, railOpen: false }, { sidebarFits: true, sidebarShows: true }],
-  ['a rail without a chat takes none', { windowWidth: 500, hasChat: false }, { railShows: false, sidebarShows: true }],
+  ['a closed rail takes none', { windowWidth: 688, railOpen: false }, { sidebarFits: true, sidebarShows: true }],
+  ['the chat keeps its least width', { windowWidth: 687, railOpen: false }, { isNarrow: true, sidebarShows: false }],
+  ['a rail without a chat takes none', { windowWidth: 688, hasChat: false }, { railShows: false, sidebarShows: true }],
   ['a hidden sidebar still fits', { sidebarCollapsed: true }, { sidebarFits: true, sidebarShows: false }],
 ])('%s', (_, input, expected) => {
   expect(layoutOf({ ...usual, ...input })).toMatchObject(expected)

@@ -28,9 +28,12 @@ interface LayoutInput {
 export function layoutOf(input: LayoutInput) {
   const { windowWidth, sidebarWidth, sidebarCollapsed, railWidth, railOpen, hasChat } = input
   const railShows = railOpen && hasChat
-  const sidebarFits = !railShows || windowWidth - sidebarWidth - SUBAGENTS_MIN >= CHAT_MIN_WIDTH
+  const spareWidth = windowWidth - sidebarWidth - CHAT_MIN_WIDTH
+  const sidebarFits = spareWidth >= (railShows ? SUBAGENTS_MIN : 0)
   const sidebarShows = !sidebarCollapsed && sidebarFits
   const roomForRail = windowWidth - (sidebarShows ? sidebarWidth : 0) - CHAT_MIN_WIDTH
   const railMax = clamp(roomForRail, SUBAGENTS_MIN, SUBAGENTS_MAX)
-  return { sidebarFits, sidebarShows, railShows, railMax, railWidth: Math.min(railWidth, railMax) }
+  /** Even without the rail there is no room for the sidebar, as in a small window at 200 % zoom. */
+  const isNarrow = spareWidth < 0
+  return { isNarrow, sidebarFits, sidebarShows, railShows, railMax, railWidth: Math.min(railWidth, railMax) }
 }

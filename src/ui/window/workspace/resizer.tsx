@@ -50,6 +50,7 @@ export function Resizer({ label, width, min, max, side, onChange }: ResizerProps
       aria-valuemax={max}
       tabIndex={0}
       className={styles.resizer}
+      data-side={side}
       onPointerDown={drag}
       onKeyDown={moveByKey}
     />

@@ -7,7 +7,8 @@ import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
 import { App } from '../app.tsx'
 
-beforeEach(() => {
+beforeEach(async () => {
+  await page.viewport(1280, 800)
   localStorage.clear()
   document.documentElement.style.height = '100%'
 })
@@ -66,6 +67,35 @@ test('who asks for a new chat or a new project writes next', async () => {
   await press('Arena{Enter}')
   await expect.element(button('Arena')).toBeVisible()
   await expect.element(field).toHaveFocus()
+})
+
+test('what is typed after a press on the selected row or a deletion reaches the composer', async () => {
+  await openWindow()
+  const field = page.getByRole('textbox', { name: 'Message' })
+  await button('New chat').last().click()
+  await expect.element(field).toHaveFocus()
+  await button('Door').dblClick()
+  await expect.element(field).toHaveFocus()
+
+  for (const title of ['Coins', 'Door']) {
+    await button(`Chat options for ${title}`).click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await button('Delete').click()
+    await expect.element(button(title)).not.toBeInTheDocument()
+    await expect.poll(() => document.querySelector('[role=alertdialog]')).toBeNull()
+    await expect.element(field).toHaveFocus()
+  }
+})
+
+test.each(['{Escape}', '{Enter}', ''])('the find bar keeps the focus while the palette closes (%s)', async (key) => {
+  await openWindow()
+  await button('Door').click()
+  await press('{Control>}k{/Control}')
+  await expect.element(page.getByRole('combobox', { name: 'Search chats' })).toHaveFocus()
+  await press(`${key}{Control>}f{/Control}`)
+  await expect.poll(() => document.querySelector('[role=dialog]')).toBeNull()
+  await press('door')
+  await expect.element(page.getByRole('textbox', { name: 'Find in chat' })).toHaveValue('door')
 })
 
 test('every chat is a key away', async () => {
@@ -217,7 +247,21 @@ test('a narrow window gives the rail the room of the sidebar, and takes it back'
   await expect.element(button('Coins')).toBeVisible()
   await expect.element(page.getByRole('region', { name: 'Subagents' })).not.toBeInTheDocument()
   await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
+})
+
+test('without room for the sidebar the chat gets the window, and the sidebar opens over it', async () => {
+  await page.viewport(440, 320)
+  const { container } = await openWindow()
+  container.style.height = '100%'
+  const chatWidth = () => page.getByRole('main').element().clientWidth
+  expect(chatWidth()).toBe(440)
+  await button('Show sidebar').click()
+  expect(chatWidth()).toBe(440)
+  await button('Coins').click()
+  await expect.element(log()).toHaveTextContent('About the Coins')
+  await expect.element(button('Pets')).not.toBeInTheDocument()
   await page.viewport(1280, 800)
+  await expect.element(button('Pets')).toBeVisible()
 })
 
 test('the columns are moved by keyboard, too, and stay as they were left', async () => {
@@ -237,11 +281,11 @@ test.each(['dark', 'light'])('nobody is shut out, %s', async (theme) => {
   localStorage.setItem('tesselyn.appearanceMigrated', 'true')
   localStorage.setItem('tesselyn.appearance', `"${theme}"`)
   await openWindow()
-  expect(await accessibilityFindings()).toEqual([])
+  expect(await accessibilityFindings('body', { allRules: true })).toEqual([])
   await button('Door').click()
   await button('Show plan & subagents').click()
   await press('{Control>}f{/Control}door')
-  expect(await accessibilityFindings()).toEqual([])
+  expect(await accessibilityFindings('body', { allRules: true })).toEqual([])
   await press('{Escape}{Control>}k{/Control}')
   await expect.element(page.getByRole('listbox')).toBeVisible()
   expect(await accessibilityFindings()).toEqual([])

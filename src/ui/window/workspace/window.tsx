@@ -57,15 +57,22 @@ export function WorkingWindow() {
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
   const { find, findBar } = useFindBar(activeChatId)
+  const isSidebarHidden = !shown.sidebarShows && !shown.sidebarFloats
+  const toggleSidebar = shown.isNarrow ? () => columns.floatSidebar(!shown.sidebarFloats) : columns.toggleSidebar
+  // A sidebar that has no room beside the rail gets it when the rail closes.
+  const isRailInTheWay = !shown.isNarrow && !shown.sidebarFits && !shown.sidebarCollapsed
 
   useShortcuts({
     bindings: keybindings,
     isOff: setup.isCovering,
     actions: {
       newChat: workspace.newChat,
-      toggleSidebar: columns.toggleSidebar,
+      toggleSidebar,
       commandPalette: () => setIsSearching(!isSearching),
-      findInChat: find,
+      findInChat() {
+        setIsSearching(false)
+        find()
+      },
       chatBack: () => workspace.stepInHistory(-1),
       chatForward: () => workspace.stepInHistory(1),
     },
@@ -94,9 +101,8 @@ export function WorkingWindow() {
         connection={{ status: studio.settledConnStatus, readiness: studio.readiness }}
         offline={!isOnline}
         chatTitle={chatTitle}
-        sidebarCollapsed={!shown.sidebarShows}
-        // A sidebar that has no room beside the rail gets it when the rail closes.
-        onToggleSidebar={shown.sidebarFits || shown.sidebarCollapsed ? columns.toggleSidebar : columns.closeRail}
+        sidebarCollapsed={isSidebarHidden}
+        onToggleSidebar={isRailInTheWay ? columns.closeRail : toggleSidebar}
         onNewChat={workspace.newChat}
         rightRailOpen={shown.railOpen}
         rightRailAvailable={hasChat}
@@ -117,21 +123,23 @@ export function WorkingWindow() {
       <div className={styles.body} hidden={setup.isCovering}>
         <ChatSidebar
           workspace={workspace}
-          collapsed={!shown.sidebarShows}
+          collapsed={isSidebarHidden}
+          floats={shown.sidebarFloats}
           keybindings={keybindings}
           onOpenSearch={openSearch}
         />
-        {shown.sidebarShows && (
-          <Resizer
-            label="Sidebar width"
-            side="left"
-            width={shown.sidebarWidth}
-            min={SIDEBAR_MIN}
-            max={SIDEBAR_MAX}
-            onChange={columns.setSidebarWidth}
-          />
-        )}
+        {shown.sidebarFloats && <div className={styles.backdrop} onPointerDown={toggleSidebar} />}
         <main className={styles.main}>
+          {shown.sidebarShows && (
+            <Resizer
+              label="Sidebar width"
+              side="left"
+              width={shown.sidebarWidth}
+              min={SIDEBAR_MIN}
+              max={SIDEBAR_MAX}
+              onChange={columns.setSidebarWidth}
+            />
+          )}
           {chatTitle && !isWhatsNewOpen && (
             <h1>
               <Spoken>{chatTitle}</Spoken>
@@ -151,9 +159,7 @@ export function WorkingWindow() {
             rail={shown.rail}
             isCovered={setup.isCovering || isWhatsNewOpen}
           />
-        </main>
-        {shown.railShows && (
-          <>
+          {shown.railShows && (
             <Resizer
               label="Right panel width"
               side="right"
@@ -162,9 +168,9 @@ export function WorkingWindow() {
               max={shown.railMax}
               onChange={columns.setRailWidth}
             />
-            <div ref={shown.setRailElement} className={styles.rail} />
-          </>
-        )}
+          )}
+        </main>
+        {shown.railShows && <div ref={shown.setRailElement} className={styles.rail} />}
       </div>
       <WindowDialogs workspace={workspace} setup={setup} appearance={appearance} />
       <CommandPalette

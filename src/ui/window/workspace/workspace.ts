@@ -54,6 +54,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
   function setPanels(next: PanelList) {
     const before = activeChatOf(panels.get())
     panels.set(next)
+    columns.floatSidebar(false)
     const chatId = activeChatOf(next)
     if (chatId === null) columns.closeRail()
     if (chatId === null || chatId === before) return
