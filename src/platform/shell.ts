@@ -244,6 +244,8 @@ export interface ShellPower {
 
 export interface ShellNetwork {
   isOnline(): boolean
+  /** Uses the system's proxy settings and certificates, which Node's own `fetch` ignores. */
+  readonly fetch?: typeof fetch
 }
 
 export interface ShellUpdaterEvents {

@@ -76,7 +76,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
   const memorySwitch = createMemorySwitch(dataFolder)
   const screenshots = createScreenshotStore({ dataFolder })
-  const blender = createBlenderRuntime({ userDataDir: dataFolder })
+  const blender = createBlenderRuntime({ userDataDir: dataFolder, fetchFn: shell.network.fetch })
   const runLogs = createRunLogs({ usage, stack })
   const deliver = createEventDelivery()
   const reportStudioLink = createStudioTelemetry({ stack })

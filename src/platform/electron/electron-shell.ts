@@ -176,7 +176,10 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
         return () => powerMonitor.off('resume', tell)
       },
     },
-    network: { isOnline: () => net.isOnline() },
+    network: {
+      isOnline: () => net.isOnline(),
+      fetch: (input, init) => net.fetch(input instanceof URL ? input.href : input, init),
+    },
     openExternal: (url) => shell.openExternal(url),
     async loadUpdater(feedUrl) {
       // `autoUpdater` is a getter, which Node does not offer as a named export of a CommonJS module.
