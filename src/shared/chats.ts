@@ -8,7 +8,7 @@ export const UNCONNECTED_NAME = 'Unsorted'
 export const NEW_CHAT_TITLE = 'New chat'
 
 /** The text under which the page sends a message that is only pictures. */
-export const IMAGES_ONLY_TASK = 'See the attached image(s).'
+export const IMAGE_ONLY = 'See the attached image(s).'
 
 /** The results of calls that were not carried out. By these texts the transcript knows them again. */
 export const CALL_REJECTED = 'Rejected by user'

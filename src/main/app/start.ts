@@ -126,7 +126,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     hasUnsavedChats: chats.store.isFailing,
     steps: [
       { name: 'shortcuts', run: () => shell.shortcuts.releaseAll() },
-      { name: 'language server', run: lsp.stop },
+      { name: 'language server', run: lsp.stopLspServer },
       ...agents.teardown,
       { name: 'usage statistics', run: usage.flush },
       { name: 'chats and projects', run: chats.flush },

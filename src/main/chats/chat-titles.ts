@@ -1,4 +1,4 @@
-import { IMAGES_ONLY_TASK, NEW_CHAT_TITLE } from '../../shared/chats.ts'
+import { IMAGE_ONLY, NEW_CHAT_TITLE } from '../../shared/chats.ts'
 import { PLAN_REF_RE, unescapeMention } from '../../shared/plan-mentions.ts'
 import { cutHead, oneLine } from '../../shared/text.ts'
 
@@ -18,7 +18,7 @@ export function provisionalChatTitle(text: string): string {
 }
 
 /** Pictures alone give a title no words to go by. */
-export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGES_ONLY_TASK
+export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGE_ONLY
 
 /** What is left of a model's answer once quotes, full stops and surplus words are gone; nothing when it is no title. */
 export function sanitizeModelTitle(answer: string): string | undefined {

@@ -141,7 +141,7 @@ test('a missing program is told to the page, and not tried for ever', async () =
 test('once stopped, the server stays away', async () => {
   const { openPage, relay, servers } = openEditor()
   await openPage().start()
-  relay.stop()
+  relay.stopLspServer()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(servers).toHaveLength(1)
 })

@@ -20,7 +20,7 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
   const loadProtocol = () => import('vscode-jsonrpc/node')
   let protocol: Awaited<ReturnType<typeof loadProtocol>> | undefined
   let server: { process: ChildProcessWithoutNullStreams; writer: MessageWriter } | undefined
-  let target: WebPage | undefined
+  let lspTarget: WebPage | undefined
   let restartTimer: NodeJS.Timeout | undefined
   let startedAt = 0
 
@@ -50,13 +50,13 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
     child.stderr.on('data', (text) => console.warn('[luau-lsp]', String(text).trimEnd()))
     new protocol.StreamMessageReader(child.stdout).listen((message) => {
       trace('[lsp<-server]', traceMsg(message))
-      safeSend(target, 'lsp:fromServer', message as Message & LspMessage)
+      safeSend(lspTarget, 'lsp:fromServer', message as Message & LspMessage)
     })
     server = { process: child, writer: new protocol.StreamMessageWriter(child.stdin) }
   }
 
   function scheduleRestart(): void {
-    if (!target || restartTimer) return
+    if (!lspTarget || restartTimer) return
     const restart = restartPolicy.onExit(startedAt, Date.now())
     if (restart.action === 'give-up') {
       console.error('[luau-lsp] crashed repeatedly; not restarting until the editor asks again')
@@ -67,7 +67,7 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
       if (server) return
       try {
         ensureServer()
-        safeSend(target, 'lsp:restarted')
+        safeSend(lspTarget, 'lsp:restarted')
       } catch (error) {
         console.error('[luau-lsp] restart failed:', error)
         scheduleRestart()
@@ -77,9 +77,9 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
 
   const handlers: Handlers<'lsp'> = {
     'lsp:start': async (_, from) => {
-      target = from
+      lspTarget = from
       protocol ??= await loadProtocol()
-      if (!target) throw new Error('Orvane is closing.')
+      if (!lspTarget) throw new Error('Orvane is closing.')
       if (!server && !restartTimer) restartPolicy.reset()
       ensureServer()
       return { ok: true }
@@ -93,10 +93,10 @@ export function createLspRelay({ folder, spawn = spawnProcess }: LspRelayOptions
       // A server that is gone gets no messages; the page starts anew with the next one.
       server?.writer.write(message as LspMessage & Message).catch(() => {})
     },
-    stop(): void {
+    stopLspServer(): void {
       clearTimeout(restartTimer)
       const child = server?.process
-      server = target = restartTimer = undefined
+      server = lspTarget = restartTimer = undefined
       child?.kill()
     },
   }

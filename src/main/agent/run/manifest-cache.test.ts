@@ -10,7 +10,7 @@ let state: CoreState
 let reads: ((place: string) => void)[]
 let manifests: ManifestCache
 
-const known = async () => (await manifests.get())?.place
+const known = async () => (await manifests.projectContext())?.place
 
 const open = (placeId: string) => {
   state.snapshot = { connected: true, placeId } as typeof state.snapshot

@@ -34,7 +34,7 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
   }
 
   return {
-    async get(): Promise<ProjectManifest | undefined> {
+    async projectContext(): Promise<ProjectManifest | undefined> {
       const { studio, snapshot } = state
       if (!studio || !snapshot?.connected) return undefined
       const { placeId } = snapshot

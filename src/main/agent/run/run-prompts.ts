@@ -50,7 +50,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
     const { mode } = run
     const projectKey = state.snapshot?.projectKey
     const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
-      manifests.get(),
+      manifests.projectContext(),
       caps.memory ? readMemory(run) : ['', ''],
       projectKey ? notes.getUiTheme(projectKey) : undefined,
     ])

@@ -1,6 +1,6 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import type { RunImage } from '../../../shared/agent-events.ts'
-import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
+import { IMAGE_ONLY } from '../../../shared/chats.ts'
 
 export function userMessage(text: string, images: readonly RunImage[] = []): SDKUserMessage {
   return {
@@ -17,7 +17,7 @@ export function userMessage(text: string, images: readonly RunImage[] = []): SDK
 }
 
 const textWithImages = (text: string, count: number) =>
-  `${text.trim() || IMAGES_ONLY_TASK}
+  `${text.trim() || IMAGE_ONLY}
 
 [${count} image(s) attached this turn — you can already see the pixels. To publish into the place as rbxassetid for ImageLabel/ImageButton/Decal, call upload_image with attachment_indexes (1-based). PNG/JPEG only.]`
 

@@ -1,4 +1,4 @@
-import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
+import { IMAGE_ONLY } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
 import { readComposerDraft, writeComposerDraft } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -18,14 +18,14 @@ export const isEmptyMessage = ({ text, attachments, planMentions }: Message): bo
 
 /** The message as the agent reads it. */
 export function taskOf({ text, attachments, planMentions }: Message): string {
-  const words = text || (attachments.length > 0 ? IMAGES_ONLY_TASK : '')
+  const words = text || (attachments.length > 0 ? IMAGE_ONLY : '')
   return [words, serializePlanMentions(planMentions)].filter(Boolean).join('\n\n')
 }
 
 /** The message that became this task, as the user wrote it. */
 export function messageOf(task: string, attachments: readonly ComposerAttachment[] = []): Message {
   const { clean, mentions } = extractPlanMentions(task)
-  return { text: clean === IMAGES_ONLY_TASK ? '' : clean, attachments, planMentions: mentions }
+  return { text: clean === IMAGE_ONLY ? '' : clean, attachments, planMentions: mentions }
 }
 
 export interface DraftState extends DraftExtras {

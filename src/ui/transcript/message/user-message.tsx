@@ -1,5 +1,5 @@
 import { type MouseEvent, useMemo, useRef, useState } from 'react'
-import { IMAGES_ONLY_TASK } from '../../../shared/chats.ts'
+import { IMAGE_ONLY } from '../../../shared/chats.ts'
 import { extractPlanMentions } from '../../../shared/plan-mentions.ts'
 import { IconChevronDown, IconPlan } from '../../base/icons.tsx'
 import { Skeleton } from '../../controls/skeleton.tsx'
@@ -48,7 +48,7 @@ export function UserMessage({ text, attachments = [] }: UserMessageProps) {
         </ul>
       )}
       {/* Images alone go under words that say nothing to their sender. */}
-      {clean && clean !== IMAGES_ONLY_TASK && (
+      {clean && clean !== IMAGE_ONLY && (
         <div ref={box} className={styles.text} data-expanded={expanded}>
           <MessageBody text={clean} />
         </div>
