@@ -132,7 +132,6 @@ const WORDINGS = new Map<string, Describe>(
     propose_plan: said('Proposed', 'a plan'),
     update_plan: said('Updated', 'the plan'),
     read_plan: said('Read', 'the plan'),
-    offer_action: (call) => ['Offered', inputText(call, 'action') === 'new_chat' ? 'a new chat' : '3D modeling'],
     task_list: said('Set', 'checklist'),
     update_plan_progress: said('Ticked', 'checklist'),
     suggest_next_steps: said('Suggested', 'next steps'),
