@@ -62,7 +62,7 @@ async function barePage() {
   return { page: await openedPage(profile, address), close }
 }
 
-await compare('Start until the page answers', { rounds: 5, aim: 1.5 }, orvaneWindow, emptyWindow)
+await compare('Start until the page answers', { rounds: 11, aim: 1.4 }, orvaneWindow, emptyWindow)
 
 const application = startApplication()
 const [orvane, bare] = await Promise.all([openedPage(join(application.dataFolder, 'browser')), barePage()])

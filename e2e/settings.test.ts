@@ -2,6 +2,12 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import {
+  BUILTIN_PICKER_MODELS,
+  DEFAULT_PICKER_MODEL,
+  FREE_PICKER_MODEL_ID,
+  gatewayRefusalForLocalRoute,
+} from '../src/shared/models.ts'
 import { button, launchForTest, say } from './test-steps.ts'
 
 async function openSettings(page: Page, tab: string) {
@@ -49,6 +55,45 @@ test('settings take effect at once and after a restart', async () => {
   expect(await again.bridge('getChatAllowAll', '')).toBe(false)
   await page.keyboard.press('ControlOrMeta+j')
   await button(page, 'Show sidebar').waitFor()
+})
+
+test('auto keep and the choice of models reach the chat', async () => {
+  const orvane = await launchForTest()
+  const { page, model, bridge } = orvane
+  const [other, hidden] = BUILTIN_PICKER_MODELS.filter(
+    ({ id }) => id !== DEFAULT_PICKER_MODEL && id !== FREE_PICKER_MODEL_ID && !gatewayRefusalForLocalRoute(id),
+  )
+  const offered = (label = '') => page.getByRole('option', { name: label })
+  await bridge('connect')
+  await openSettings(page, 'Agent')
+  await toggle(page, 'Auto keep all').click()
+  await page.getByRole('button', { name: /^Models in the picker/ }).click()
+  await toggle(page, hidden?.label ?? '').click()
+  await closeSettings(page)
+  await page.getByRole('button', { name: /^Model/ }).click()
+  await offered(other?.label).waitFor()
+  expect(await offered(hidden?.label).count()).toBe(0)
+  await offered(other?.label).click()
+  await page.getByRole('listbox').waitFor({ state: 'hidden' })
+
+  const edits = [{ old_string: 'COIN_VALUE = 5', new_string: 'COIN_VALUE = 6' }]
+  const input = { target_file: 'game.ServerScriptService.CoinPickup', edits }
+  model.script([{ calls: [{ name: 'mcp__orvane__edit_script', input }] }])
+  await Promise.all([say(orvane, 'Pay more'), page.getByRole('button', { name: /^Approve/ }).click()])
+  expect(model.requests[0]?.model).toBe(other?.id)
+  await button(page, 'Send').waitFor()
+
+  // The edit bar would come back if the edit had only been hidden.
+  await openSettings(page, 'Agent')
+  await toggle(page, 'Auto keep all').click()
+  await page.getByRole('button', { name: /^Default model/ }).click()
+  await page.getByRole('menuitemradio', { name: /^App default/ }).click()
+  await closeSettings(page)
+  expect(await button(page, 'Keep').count()).toBe(0)
+  await page.keyboard.press('ControlOrMeta+n')
+  await page.getByRole('log').waitFor({ state: 'hidden' })
+  await say(orvane, 'Hello')
+  expect(model.requests.at(-1)?.model).toBe(DEFAULT_PICKER_MODEL)
 })
 
 test('a setting that the disk refuses shows its true state', async () => {
