@@ -17,7 +17,7 @@ Add ?mock=disconnected, setup or onboarding to the address to see Studio in anot
 signed in. Under /gallery stands every shared control in every state.
 
 In a demonstration, any message plays one scripted run. Add one of these to the address:
-  ?mock=demo&demo=launch6        a boss arena: plan, subagents, 3D model, playtest (2 minutes, then a follow-up)
+  ?mock=demo&demo=launch6        a boss arena: plan, subagents, 3D model, playtest (80 seconds, then a follow-up)
   ?mock=demo&demo=shopbug        a shop exploit, closed by an edit that you review (20 seconds)
   ?mock=demo&demo=subagents      two subagents explore a shop (15 seconds)
   ?mock=demo&demo=launch&live    coins, a shop and a daily reward for a round-based game (1 minute)
