@@ -27,6 +27,11 @@ export const readClientStatus = (paths: ClientPaths): ExternalClientStatus[] =>
     }
   })
 
+/** Throws what is wrong with the first file that cannot be read or parsed. */
+export function checkClientFiles(paths: ClientPaths): void {
+  for (const client of detectedClients(paths)) client.status()
+}
+
 export function setOrvaneEntry(paths: ClientPaths, entry?: OrvaneServerEntry): void {
   for (const client of detectedClients(paths)) client.setOrvaneEntry(entry)
 }

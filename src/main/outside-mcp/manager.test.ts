@@ -201,9 +201,15 @@ describe('a switch that fails', () => {
     expect(readFileSync(file())).toEqual(Buffer.from(content))
   })
 
-  test('between the two files loses no entry, also over a restart', async () => {
+  test("over one client's broken file leaves the other client its tools", async () => {
     writeFileSync(codex, '[broken')
-    expect(await createSwitch().setMode('off')).toMatchObject({ mode: null, clients: [{ nativeCount: 0 }, {}] })
+    expect(await createSwitch().setMode('orvane')).toHaveProperty('error')
+    expect(readJson(claude)).toEqual(CLAUDE)
+  })
+
+  test('between the two files loses no entry, also over a restart', async () => {
+    writeFileSync(codex, 'mcp_servers = {}')
+    expect(await createSwitch().setMode('orvane')).toMatchObject({ mode: null, clients: [{ nativeCount: 0 }, {}] })
     writeFileSync(codex, '')
     expect(await createSwitch().setMode('native')).not.toHaveProperty('error')
     expect(readJson(claude)).toEqual(CLAUDE)

@@ -9,6 +9,7 @@ import { withClaudeLock } from './claude-file.ts'
 import { isSameJson } from './client-entries.ts'
 import {
   addNativeEntry,
+  checkClientFiles,
   defaultClientPaths,
   readClientStatus,
   removeNativeEntries,
@@ -52,6 +53,8 @@ export function createExternalMcpManager(options: ExternalMcpManagerOptions) {
   }
 
   function editFiles(mode: ExternalMcpMode) {
+    // One client's broken file must not leave the other client half switched, without any Roblox tools.
+    checkClientFiles(paths)
     moveAsideIfUnreadable(settingsFile)
     const stored = readStored(settingsFile)
     let { stash } = stored

@@ -22,17 +22,17 @@ export interface SessionEditsOptions {
   verification: VerificationTrailer
   activePlace(): Promise<string | undefined>
   sessionBlocked(): string | undefined
-  hasPlayConflict(): boolean
+  playModeConflict(): boolean
   onScriptCreated(): void
 }
 
 /** The script edits of one session: applied in turn with those of the chats, and kept so that they can be undone. */
 export function createSessionEdits(options: SessionEditsOptions) {
-  const { studio, queueEdit, verification, activePlace, sessionBlocked, hasPlayConflict } = options
+  const { studio, queueEdit, verification, activePlace, sessionBlocked, playModeConflict } = options
   /** The newest is the last. */
   let history: AppliedScriptEdit[] = []
 
-  const editBlocked = () => sessionBlocked() ?? (hasPlayConflict() ? PLAY_OWNED : undefined)
+  const editBlocked = () => sessionBlocked() ?? (playModeConflict() ? PLAY_OWNED : undefined)
 
   async function placeEditBlocked(expected: string | undefined): Promise<string | undefined> {
     const blocked = editBlocked()

@@ -132,7 +132,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     verification,
     activePlace,
     sessionBlocked,
-    hasPlayConflict: () => play.conflicts(owner, STUDIO_TOOL_NAMES.editScript),
+    playModeConflict: () => play.conflicts(owner, STUDIO_TOOL_NAMES.editScript),
     onScriptCreated: core.outdateManifest,
   })
 

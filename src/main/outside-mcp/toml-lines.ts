@@ -6,6 +6,11 @@ export interface LineRange {
   end: number
 }
 
+interface TomlHeader {
+  array: boolean
+  segs: string[]
+}
+
 /** A header line with the lines up to the next one. */
 interface TomlTable extends LineRange {
   /** The header's key after "mcp_servers"; empty for a table that belongs to no server. */
@@ -41,7 +46,7 @@ export const tomlStrings = (text: string): string[] => matchesOf(text, QUOTED).m
 
 export const tomlKey = (key: string): string => (/^[\w-]+$/.test(key) ? key : JSON.stringify(key))
 
-function parseHeader(line: string): { array: boolean; segs: string[] } | undefined {
+function parseHeader(line: string): TomlHeader | undefined {
   const [, array, key] = line.match(HEADER) ?? []
   return key === undefined ? undefined : { array: array !== undefined, segs: matchesOf(key, SEGMENT).map(unquote) }
 }
