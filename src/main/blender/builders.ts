@@ -1,7 +1,7 @@
 // The chunks that build in Studio from staged data. Each is a file of luau/ behind a head that declares its `input`.
 import { z } from 'zod'
 import { cutHead } from '../../shared/text.ts'
-import { luaQuote, luauNumber } from '../studio/luau.ts'
+import { luaQuote, num } from '../studio/luau.ts'
 import type { BlenderBone, BlenderClip, BlenderImage, BlenderPart } from './export-format.ts'
 import { luauSource } from './sources.ts'
 import { STAGING_LINE } from './staging.ts'
@@ -12,7 +12,7 @@ const MAX_ASSET_NAME = 50
 function luauValue(value: unknown): string {
   if (value === undefined || value === null) return 'nil'
   if (typeof value === 'string') return luaQuote(value)
-  if (typeof value === 'number') return luauNumber(value)
+  if (typeof value === 'number') return num(value)
   if (typeof value !== 'object') return String(value)
   if (Array.isArray(value)) return `{ ${value.map(luauValue).join(', ')} }`
   const fields = Object.entries(value).map(([name, field]) => `${name} = ${luauValue(field)}`)

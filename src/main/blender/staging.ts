@@ -1,7 +1,7 @@
 // Meshes, images and clips are too large for one Studio call. They travel as text, in pieces, into one table in
 // Studio, from which the builders in luau/ read them.
 import { createHash } from 'node:crypto'
-import { longBracket, luaQuote, luauNumber } from '../studio/luau.ts'
+import { longBracket, luaQuote, num } from '../studio/luau.ts'
 import type { BlenderBone, BlenderClip, BlenderImage, BlenderPart } from './export-format.ts'
 
 const CHUNK_CHARS = 48_000
@@ -15,7 +15,7 @@ export const cleanupScript = () => `shared.${KEY} = nil\nreturn "ok"`
 /** The first line of every chunk between the reset and the cleanup. */
 export const STAGING_LINE = `local staging = shared.${KEY} or error("the data of this import is gone from Studio", 0)`
 
-const records = (list: number[][]) => list.map((values) => values.map(luauNumber).join(',')).join(';')
+const records = (list: number[][]) => list.map((values) => values.map(num).join(',')).join(';')
 
 /** Positions, UVs, normals, faces and skin. */
 export const serializePart = ({ positions, uvs, normals, faces, skin = [] }: BlenderPart) => ({
@@ -23,13 +23,13 @@ export const serializePart = ({ positions, uvs, normals, faces, skin = [] }: Ble
   U: records(uvs),
   N: records(normals),
   F: faces.map((corners) => corners.map(([position, uv, normal]) => `${position},${uv},${normal}`).join(' ')).join(';'),
-  K: skin.map((weights) => weights.map(([bone, weight]) => `${bone}:${luauNumber(weight)}`).join(',')).join(';'),
+  K: skin.map((weights) => weights.map(([bone, weight]) => `${bone}:${num(weight)}`).join(',')).join(';'),
 })
 
 type PartText = ReturnType<typeof serializePart>
 
 const serializeClip = ({ frames }: BlenderClip) =>
-  frames.map(({ t, poses }) => `${luauNumber(t)}|${records(poses)}`).join('\n')
+  frames.map(({ t, poses }) => `${num(t)}|${records(poses)}`).join('\n')
 
 /** The chunks that append a text to `entry[field]`; `prepare` is the Luau that declares `entry`. */
 function appendScripts(prepare: string, field: string, text: string): string[] {

@@ -3,7 +3,7 @@
  * reaches the next one, so what was there before stands in attributes of the instances themselves. An attribute that is
  * there already stays: preparing twice still leads back to the very first state.
  */
-import { luauNumber, luauString } from '../studio/luau.ts'
+import { luauString, num } from '../studio/luau.ts'
 
 const PLAYER_GUI = `
 local player = game:GetService("Players").LocalPlayer
@@ -75,7 +75,7 @@ end)
 return "restored"`
 
 const vector = (coordinates: number[]) =>
-  `Vector3.new(${[0, 1, 2].map((axis) => luauNumber(Number.isFinite(coordinates[axis]) ? Number(coordinates[axis]) : 0)).join(', ')})`
+  `Vector3.new(${[0, 1, 2].map((axis) => num(Number.isFinite(coordinates[axis]) ? Number(coordinates[axis]) : 0)).join(', ')})`
 
 /** Puts the player's camera to the position, facing the point. */
 export const buildPlayCameraCode = (position: number[], lookAt: number[]) => `

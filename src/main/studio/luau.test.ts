@@ -4,9 +4,9 @@ import {
   blankComments,
   blankCommentsAndStrings,
   longBracket,
-  luauNumber,
   luauString,
   markerBody,
+  num,
   parseLuauJson,
   returnedString,
 } from './luau.ts'
@@ -37,7 +37,7 @@ test.each([
   [-0.000004, '0'],
   [0.00001, '0.00001'],
 ])('the number %d is written %s', (value, text) => {
-  expect(luauNumber(value)).toBe(text)
+  expect(num(value)).toBe(text)
 })
 
 test.each([

@@ -26,7 +26,7 @@ export function longBracket(text: string): string {
 }
 
 /** A number with at most five decimals: more only makes the chunk longer. */
-export const luauNumber = (value: number): string => String(Math.round(value * 100_000) / 100_000)
+export const num = (value: number): string => String(Math.round(value * 100_000) / 100_000)
 
 /** The string that a chunk returned: Studio hands some of them back as a quoted literal. */
 export function returnedString(reply: string): string {
