@@ -22,6 +22,7 @@ await Promise.all([
   build(emptyPage),
   build({
     ...quiet,
+    define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       outDir: join(built, 'application'),
       lib: { entry: 'bench/page/application.ts', formats: ['iife'], name: 'orvane', fileName: () => 'application.js' },
@@ -38,6 +39,7 @@ const browser = await chromium.launch({ executablePath: findBrowser() })
 /** A page with an application behind it that answers at once. */
 async function openPage(address: string): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  page.on('pageerror', (error) => console.error(error))
   await page.addInitScript(readFileSync(join(built, 'application/application.js'), 'utf8'))
   await page.goto(address)
   return page

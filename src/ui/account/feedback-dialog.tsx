@@ -6,6 +6,7 @@ import { stackBridge, stackFn, tesselyn } from '../base/bridges.ts'
 import type { FeedbackRequest } from '../base/feedback-event.ts'
 import { IconCheck, IconDiscord, IconThumbDown, IconThumbUp } from '../base/icons.tsx'
 import { shortcutHint } from '../base/keybindings.ts'
+import { useStackInfo } from '../base/stack-info.ts'
 import { Button, IconButton } from '../controls/button.tsx'
 import { Dialog } from '../controls/dialog.tsx'
 import { TextArea } from '../controls/field.tsx'
@@ -57,11 +58,12 @@ function FeedbackForm({ request, onClose }: { request: FeedbackRequest; onClose:
   const [includesChat, setIncludesChat] = useState(false)
   const [phase, setPhase] = useState<'writing' | 'sending' | 'sent'>('writing')
   const [error, setError] = useState<string>()
+  const isLocal = useStackInfo()?.mode === 'local'
   const isSending = phase === 'sending'
   const isEmpty = !rating && !note.trim()
 
   async function send() {
-    if (isEmpty || isSending) return
+    if (isEmpty || isSending || isLocal) return
     setPhase('sending')
     setError(undefined)
     const feedback = { rating, message: note.trim(), model: request.modelId ?? null }
@@ -76,6 +78,7 @@ function FeedbackForm({ request, onClose }: { request: FeedbackRequest; onClose:
   if (phase === 'sent') return <Thanks onDone={onClose} />
   return (
     <div className={styles.form}>
+      {isLocal && <Note>This copy of Orvane runs without an account, so it cannot send feedback.</Note>}
       <TextArea
         className={styles.note}
         aria-label="Feedback"
@@ -113,7 +116,7 @@ function FeedbackForm({ request, onClose }: { request: FeedbackRequest; onClose:
             Cancel
           </Button>
           <Tooltip label="Send" shortcut={shortcutHint('⌘↵')}>
-            <Button kind="primary" busy={isSending} disabled={isEmpty} onClick={send}>
+            <Button kind="primary" busy={isSending} disabled={isEmpty || isLocal} onClick={send}>
               {isSending ? 'Sending…' : 'Send'}
             </Button>
           </Tooltip>
