@@ -96,6 +96,8 @@ test('an ended program is replaced; its runs stop, except those that need no Stu
   const [stopped, offline] = [running('a'), running('b', true)]
   for (const program of programs) program.exited = true
 
+  // The page must see the outage, or the stopped turn is never resumed.
+  expect(await link.refresh()).toMatchObject({ connected: false, link: 'degraded' })
   expect(await link.refresh()).toMatchObject({ connected: true })
   expect(stopped.abort.signal.reason).toBe('disconnect')
   expect(offline.abort.signal.aborted).toBe(false)

@@ -12,8 +12,8 @@ export interface LiveLinkOptions {
   state: {
     studio?: StudioClient
     snapshot?: AgentSnapshot
-    /** Stops the runs that cannot do without Studio. */
-    stop(reason: 'disconnect'): unknown
+    /** Stops the runs that cannot do without Studio. True when there were any. */
+    stop(reason: 'disconnect'): boolean
   }
   snapshots: Snapshots
   createClient(): StudioClient
@@ -72,9 +72,11 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     return connecting
   }
 
-  function reconnect(): Promise<AgentSnapshot> {
-    state.stop('disconnect')
-    return connect()
+  async function reconnect(): Promise<AgentSnapshot> {
+    const hasStoppedRuns = state.stop('disconnect')
+    const snapshot = await connect()
+    // A chat resumes its stopped turn when it sees Studio come back, so even a quick restart shows as one outage.
+    return hasStoppedRuns && snapshot.connected ? { ...snapshot, connected: false, link: 'degraded' } : snapshot
   }
 
   function recycleStudio(): Promise<AgentSnapshot> {
