@@ -95,6 +95,16 @@ export interface AppUpdateStatus {
   restartToUpdate: boolean
 }
 
+/** No update of the application is known. */
+export const idleStatus = (): AppUpdateStatus => ({
+  state: 'idle',
+  version: null,
+  percent: null,
+  error: null,
+  downloadUrl: null,
+  restartToUpdate: false,
+})
+
 export interface UpdateStatuses {
   renderer: RendererUpdateStatus
   app: AppUpdateStatus

@@ -8,6 +8,7 @@ import type {
   OpsNotice,
   UpdateStatuses,
 } from '../../shared/stack.ts'
+import { idleStatus } from '../../shared/stack.ts'
 import { DEMO_PLAYER, type DemoSettings } from './address.ts'
 import type { Family, PageHandlers, PageWire } from './page-wire.ts'
 import avatar from './pictures/avatar.webp?inline'
@@ -15,29 +16,23 @@ import avatar from './pictures/avatar.webp?inline'
 const HOUR_MS = 3_600_000
 const PRODUCT_URL = 'https://orvane.example'
 
-const NO_UPDATE: AppUpdateStatus = {
-  state: 'idle',
-  version: null,
-  percent: null,
-  error: null,
-  downloadUrl: null,
-  restartToUpdate: false,
-}
-
 /** What the application's own version and its updater say, by scenario. */
 const SCENARIOS = new Map<string | null, { version: string; app: AppUpdateStatus }>([
-  ['account', { version: '0.0.0-mock', app: NO_UPDATE }],
-  ['signed-out', { version: '0.0.0-mock', app: NO_UPDATE }],
+  ['account', { version: '0.0.0-mock', app: idleStatus() }],
+  ['signed-out', { version: '0.0.0-mock', app: idleStatus() }],
   [
     'app-update',
     {
       version: '0.1.0',
-      app: { ...NO_UPDATE, state: 'available', version: '0.2.0', downloadUrl: `${PRODUCT_URL}/download` },
+      app: { ...idleStatus(), state: 'available', version: '0.2.0', downloadUrl: `${PRODUCT_URL}/download` },
     },
   ],
   [
     'app-restart',
-    { version: '0.1.0', app: { ...NO_UPDATE, state: 'ready', version: '0.2.0', percent: 100, restartToUpdate: true } },
+    {
+      version: '0.1.0',
+      app: { ...idleStatus(), state: 'ready', version: '0.2.0', percent: 100, restartToUpdate: true },
+    },
   ],
 ])
 

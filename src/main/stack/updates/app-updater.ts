@@ -1,6 +1,7 @@
 import type { Shell, ShellUpdater } from '../../../platform/shell.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { ActionResult, AppUpdateStatus } from '../../../shared/stack.ts'
+import { idleStatus } from '../../../shared/stack.ts'
 import { withoutTrailingSlashes } from '../backend.ts'
 import { createListeners } from '../listeners.ts'
 import { defaultCanAutoInstall } from './mac/app-bundle.ts'
@@ -10,15 +11,6 @@ import { isNewer } from './semver.ts'
 
 const DEFAULT_CHECK_INTERVAL_MS = 900_000
 const DEFAULT_INITIAL_DELAY_MS = 30_000
-
-export const idleStatus = (): AppUpdateStatus => ({
-  state: 'idle',
-  version: null,
-  percent: null,
-  error: null,
-  downloadUrl: null,
-  restartToUpdate: false,
-})
 
 const isSignatureFailure = (message: string) => /code signature|not signed|publisher name/i.test(message)
 
