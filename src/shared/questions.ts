@@ -1,6 +1,6 @@
 import { type Outcome, refuse } from './outcome.ts'
 import { fieldsOf, isRecord, trimmedText } from './outside-data.ts'
-import type { AskedQuestion, QuestionAnswer } from './reviews.ts'
+import type { AskedQuestion, AskQuestionAnswer } from './reviews.ts'
 
 /** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
 export const FREEFORM_OPTION_ID = '__freeform_other__'
@@ -8,14 +8,14 @@ export const FREEFORM_OPTION_ID = '__freeform_other__'
 const SKIPPED = 'Questions skipped by the user'
 export const ASK_QUESTION_SKIP_MESSAGE = `${SKIPPED}, continue with the information you already have`
 
-export interface Questionnaire {
+export interface AskQuestionInput {
   title?: string
   questions: AskedQuestion[]
 }
 
 const isNamed = (value: unknown): value is string => trimmedText(value) !== ''
 
-export function parseAskQuestionInput(input: unknown): Outcome<{ value: Questionnaire }> {
+export function parseAskQuestionInput(input: unknown): Outcome<{ value: AskQuestionInput }> {
   const given = fieldsOf(input)
   if (!Array.isArray(given.questions) || given.questions.length === 0) {
     return refuse('questions must be a non-empty array')
@@ -54,7 +54,7 @@ function parseQuestion(raw: unknown): Outcome<{ value: AskedQuestion }> {
 }
 
 /** The user's answers that a call carries; undefined when it was never answered. */
-export function parseAnswersFromInput(input: unknown): QuestionAnswer[] | undefined {
+export function parseAnswersFromInput(input: unknown): AskQuestionAnswer[] | undefined {
   if (!isRecord(input) || !Array.isArray(input.answers)) return undefined
   return input.answers.filter(isRecord).flatMap(({ questionId, selectedOptionIds, freeformText }) => {
     if (typeof questionId !== 'string') return []
@@ -73,7 +73,7 @@ const SELECTED = 'Selected option(s) '
 const FREEFORM = ', freeform: '
 
 /** The result of the questions tool, as the model reads it. */
-export function formatAskQuestionResult(answers: QuestionAnswer[]): string {
+export function formatAskQuestionResult(answers: AskQuestionAnswer[]): string {
   const lines = answers.map(({ questionId, selectedOptionIds, freeformText }) => {
     const ids = selectedOptionIds.filter((id) => id !== FREEFORM_OPTION_ID).join(', ')
     const said = [ids && `${SELECTED}${ids}`, trimmedText(freeformText)]
@@ -83,12 +83,12 @@ export function formatAskQuestionResult(answers: QuestionAnswer[]): string {
   return [ANSWERS_HEAD, ...lines].join('\n')
 }
 
-export type AskQuestionResult = { kind: 'skipped' } | { kind: 'answered'; answers: QuestionAnswer[] }
+export type ParsedAskQuestionResult = { kind: 'skipped' } | { kind: 'answered'; answers: AskQuestionAnswer[] }
 
 const ANSWER_LINE = /^Question (.*?): (.*)$/
 
 /** Reads such a result again; nothing when it is none. */
-export function parseAskQuestionResultText(resultText: string): AskQuestionResult | undefined {
+export function parseAskQuestionResultText(resultText: string): ParsedAskQuestionResult | undefined {
   const text = resultText.trim()
   if (text.startsWith(SKIPPED)) return { kind: 'skipped' }
   if (!text.startsWith(ANSWERS_HEAD)) return undefined
@@ -105,7 +105,7 @@ export function parseAskQuestionResultText(resultText: string): AskQuestionResul
   return answers.length > 0 ? { kind: 'answered', answers } : undefined
 }
 
-function readAnswer(words: string): Omit<QuestionAnswer, 'questionId'> {
+function readAnswer(words: string): Omit<AskQuestionAnswer, 'questionId'> {
   if (words === NO_ANSWER) return { selectedOptionIds: [] }
   if (!words.startsWith(SELECTED)) return { selectedOptionIds: [], freeformText: words }
   const freeformAt = words.lastIndexOf(FREEFORM)

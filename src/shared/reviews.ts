@@ -17,7 +17,7 @@ export interface AskedQuestion {
   allowMultiple: boolean
 }
 
-export interface QuestionAnswer {
+export interface AskQuestionAnswer {
   questionId: string
   selectedOptionIds: string[]
   freeformText?: string
@@ -66,7 +66,7 @@ export interface PendingReview {
 
 export interface ApproveReviewOptions {
   alwaysAllow?: boolean
-  answers?: QuestionAnswer[]
+  answers?: AskQuestionAnswer[]
   planApproved?: boolean
   planFeedback?: string
 }

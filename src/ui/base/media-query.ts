@@ -14,7 +14,7 @@ export function useMediaQuery(query: string): boolean {
 
 const REDUCED_MOTION = '(prefers-reduced-motion: reduce)'
 
-export const useReducedMotion = (): boolean => useMediaQuery(REDUCED_MOTION)
+export const usePrefersReducedMotion = (): boolean => useMediaQuery(REDUCED_MOTION)
 
 /** Asked once, by whatever moves only once. */
 export const prefersReducedMotion = (): boolean => matchMedia(REDUCED_MOTION).matches

@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode, useState } from 'react'
 import { resolveTheme } from '../base/appearance.ts'
-import { useReducedMotion } from '../base/media-query.ts'
+import { usePrefersReducedMotion } from '../base/media-query.ts'
 import { Segments } from '../controls/choice-group.tsx'
 import { Switch } from '../controls/switch.tsx'
 import type { GalleryArea } from '../gallery/area.ts'
@@ -14,10 +14,10 @@ import { Liquid } from './liquid/liquid.tsx'
 import { cornerTotalOf, EVOLVE_DEFAULTS, IMAGE_MELT_DEFAULTS, MELT_LAYERS, MOVE_DEFAULTS } from './liquid/settings.ts'
 import { presets, resolveTransition } from './liquid/transitions.ts'
 import { AgentWorkingOrb } from './orb/agent-working-orb.tsx'
-import { ORB_LABELS, type OrbState } from './orb/states.ts'
+import { LABELS, type OrbState } from './orb/states.ts'
 import { ThinkingOrb } from './orb/thinking-orb.tsx'
 
-const STATES = Object.keys(ORB_LABELS) as OrbState[]
+const STATES = Object.keys(LABELS) as OrbState[]
 const SIZES = Object.keys(sizePresets) as BeamSize[]
 const VARIANTS = Object.keys(colorPalettes) as ColorVariant[]
 const SPRINGS = Object.keys(presets) as (keyof typeof presets)[]
@@ -68,7 +68,7 @@ function Glows() {
 /** A drop leaves another one and joins it again, on each of the named springs. */
 function Drops() {
   const [isApart, setIsApart] = useState(false)
-  const reducedMotion = useReducedMotion()
+  const reducedMotion = usePrefersReducedMotion()
   return (
     <Row>
       <Switch aria-label="Drops apart" checked={isApart} onChange={setIsApart} />

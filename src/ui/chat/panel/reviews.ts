@@ -3,8 +3,8 @@ import { errorMessage } from '../../../shared/outcome.ts'
 import type {
   ApproveReviewOptions,
   ApproveReviewResult,
+  AskQuestionAnswer,
   PendingReview,
-  QuestionAnswer,
   ReviewOutcome,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
@@ -123,7 +123,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     approveWith,
 
     /** A plan is built instead, and questions need answers. */
-    async approve(answers?: QuestionAnswer[]): Promise<void> {
+    async approve(answers?: AskQuestionAnswer[]): Promise<void> {
       if (parkedPlan() || (state.get().review?.review.kind === 'questions' && !answers)) return
       await decide(() => approveWith({ answers }))
     },

@@ -1,6 +1,6 @@
 // All of a glow but its host element. Loaded when the first glow is shown.
 import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { useReducedMotion } from '../../base/media-query.ts'
+import { usePrefersReducedMotion } from '../../base/media-query.ts'
 import { clamp, roundTo } from '../numbers.ts'
 import { useSystemTheme } from '../theme.ts'
 import { type BeamSize, sizePresets, sizeThemePresets } from './presets.ts'
@@ -81,7 +81,7 @@ export function BeamLight({ id, host, active, size = 'md', colorVariant = 'color
     [given.borderRadius, host, size],
   )
   const isNear = useIsNearViewport(host)
-  const isStill = useReducedMotion()
+  const isStill = usePrefersReducedMotion()
   const pulse = size === 'pulse-outside' || size === 'pulse-inner' ? size : undefined
 
   // A breathing glow that is switched off fades out first.

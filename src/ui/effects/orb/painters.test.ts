@@ -4,14 +4,14 @@ import { applyMoves, makeMoves, solveCycle } from './cube-moves.ts'
 import { finalizeFrame, inkColor } from './frame.ts'
 import { type OrbSize, resolvePreset } from './presets.ts'
 import { BASE_PROFILES, scaleCounts, scaleRadii } from './profiles.ts'
-import { ORB_LABELS, type OrbState } from './states.ts'
+import { LABELS, type OrbState } from './states.ts'
 
 function frameOf(state: OrbState, size: OrbSize, t: number) {
   const { mode, opts } = resolvePreset(state, size)
   return MODE_FRAMES[mode](size, t, opts)
 }
 
-test.each(Object.keys(ORB_LABELS) as OrbState[])('%s fills its canvas, stays inside it and moves', (state) => {
+test.each(Object.keys(LABELS) as OrbState[])('%s fills its canvas, stays inside it and moves', (state) => {
   for (const size of [64, 32, 20] as const) {
     for (const t of [0, 0.6, 1.9, 7.3, 86_400]) {
       const { dots } = frameOf(state, size, t)

@@ -1,5 +1,5 @@
 /** What the small dotted orb beside a running turn shows, and how it is called to those who cannot see it. */
-export const ORB_LABELS = {
+export const LABELS = {
   working: 'Working…',
   searching: 'Searching…',
   solving: 'Solving…',
@@ -11,7 +11,7 @@ export const ORB_LABELS = {
   shaping: 'Shaping…',
 } as const
 
-export type OrbState = keyof typeof ORB_LABELS
+export type OrbState = keyof typeof LABELS
 
 /** How long an outgoing state stays while the next one fades in. */
 export const ORB_SWAP_MS = 280

@@ -1,11 +1,11 @@
 import { type ComponentPropsWithoutRef, useLayoutEffect, useRef } from 'react'
 import type { Theme } from '../../base/appearance.ts'
-import { useReducedMotion } from '../../base/media-query.ts'
+import { usePrefersReducedMotion } from '../../base/media-query.ts'
 import { lazyModule, useLazyModule } from '../lazy-module.ts'
 import { useResolvedDark } from '../theme.ts'
 import type { Tint } from './frame.ts'
 import type { OrbSize } from './presets.ts'
-import { ORB_LABELS, type OrbState } from './states.ts'
+import { LABELS, type OrbState } from './states.ts'
 
 const animationModule = lazyModule(() => import('./animate-orb.ts'))
 
@@ -26,7 +26,7 @@ export function ThinkingOrb(props: ThinkingOrbProps) {
   const { state = 'working', size = 64, theme = 'auto', dots = 1, dotSize = 1, tint, style, ...attributes } = props
   const canvas = useRef<HTMLCanvasElement>(null)
   const dark = useResolvedDark(theme, canvas)
-  const isStill = useReducedMotion()
+  const isStill = usePrefersReducedMotion()
   const animation = useLazyModule(animationModule)
 
   useLayoutEffect(() => {
@@ -38,7 +38,7 @@ export function ThinkingOrb(props: ThinkingOrbProps) {
     <canvas
       ref={canvas}
       role="img"
-      aria-label={ORB_LABELS[state]}
+      aria-label={LABELS[state]}
       style={{ display: 'block', width: size, height: size, ...style }}
       {...attributes}
     />

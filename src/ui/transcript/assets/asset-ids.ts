@@ -1,14 +1,14 @@
 import { fieldsOf, isRecord } from '../../../shared/outside-data.ts'
 
 /** The most assets that a row or a reply shows. */
-const SHOWN_MAX = 6
+const ROW_THUMB_MAX = 6
 
 /** The first few distinct asset ids among values from outside. */
 export function assetIdsAmong(values: readonly unknown[]): number[] {
   const ids = values
     .map((value) => (typeof value === 'string' || typeof value === 'number' ? Number(value) : 0))
     .filter((id) => Number.isSafeInteger(id) && id > 0)
-  return [...new Set(ids)].slice(0, SHOWN_MAX)
+  return [...new Set(ids)].slice(0, ROW_THUMB_MAX)
 }
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

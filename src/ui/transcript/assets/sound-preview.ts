@@ -17,7 +17,7 @@ interface Clip {
   length: number
 }
 
-const CLIPS_KEPT = 6
+const URL_CACHE_MAX = 6
 
 const idle = (assetId = 0): SoundView => ({ assetId, status: 'idle', position: 0, length: 0 })
 
@@ -47,7 +47,7 @@ export function createSoundPreview(openAudio = (url: string) => new Audio(url)) 
     clips.delete(assetId)
     clips.set(assetId, clip)
     const [oldest] = clips
-    if (clips.size <= CLIPS_KEPT || !oldest) return
+    if (clips.size <= URL_CACHE_MAX || !oldest) return
     URL.revokeObjectURL(oldest[1].url)
     clips.delete(oldest[0])
   }

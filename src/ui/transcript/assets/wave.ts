@@ -1,4 +1,4 @@
-const BARS = 30
+const WAVE_BARS = 30
 /** Park and Miller's generator: the same bars for the same sound, whenever it is drawn. */
 const MULTIPLIER = 48271
 const MODULUS = 2 ** 31 - 1
@@ -6,10 +6,10 @@ const MODULUS = 2 ** 31 - 1
 /** The heights of a sound's bars in percent, highest in the middle. The sound's id gives them their own pattern. */
 export function waveHeights(assetId: number): number[] {
   let value = assetId % MODULUS || 1
-  return Array.from({ length: BARS }, (_, i) => {
+  return Array.from({ length: WAVE_BARS }, (_, i) => {
     value = (value * MULTIPLIER) % MODULUS
     const random = (value % 1000) / 1000
-    const envelope = 0.55 + 0.45 * Math.sin((Math.PI * (i + 0.5)) / BARS)
+    const envelope = 0.55 + 0.45 * Math.sin((Math.PI * (i + 0.5)) / WAVE_BARS)
     return Math.round((0.28 + 0.72 * random) * envelope * 100)
   })
 }

@@ -1,5 +1,5 @@
-import type { AskQuestionResult } from '../../../shared/questions.ts'
-import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+import type { ParsedAskQuestionResult } from '../../../shared/questions.ts'
+import type { AskedQuestion, AskQuestionAnswer } from '../../../shared/reviews.ts'
 
 export interface AskQuestionTranscriptItem {
   questionPrompt: string
@@ -9,7 +9,7 @@ export interface AskQuestionTranscriptItem {
 /** The questions that got an answer, in the user's own terms. */
 export const buildAskQuestionTranscriptItems = (
   questions: readonly AskedQuestion[],
-  answers: readonly QuestionAnswer[],
+  answers: readonly AskQuestionAnswer[],
 ): AskQuestionTranscriptItem[] =>
   answers.flatMap(({ questionId, selectedOptionIds, freeformText }) => {
     const question = questions.find(({ id }) => id === questionId)
@@ -19,7 +19,7 @@ export const buildAskQuestionTranscriptItems = (
     return selectedAnswers.length > 0 ? { questionPrompt: question.prompt, selectedAnswers } : []
   })
 
-export function askQuestionTranscriptTitle(variant: AskQuestionResult['kind'], itemCount: number): string {
+export function askQuestionTranscriptTitle(variant: ParsedAskQuestionResult['kind'], itemCount: number): string {
   if (variant === 'skipped') return 'Questions skipped'
   return itemCount === 1 ? 'Answer' : 'Answers'
 }

@@ -9,12 +9,12 @@ export const PlanModeMarker = ({ id }: { id: string }) => (
   <div className={styles.marker}>
     <IconPlan size={14} />
     Plan mode on
-    <PlanModeExit switchId={id} />
+    <PlanSwitchStepExit switchId={id} />
   </div>
 )
 
 /** Plan mode is left where it was turned on last; older places only tell of it. */
-export function PlanModeExit({ switchId }: { switchId: string }) {
+export function PlanSwitchStepExit({ switchId }: { switchId: string }) {
   const { latestSwitchId, planModeOn, onExit } = useContext(PlanSwitchExitContext)
   if (!planModeOn || switchId !== latestSwitchId) return null
   return (

@@ -75,7 +75,9 @@ const File = ({ group: { key, name, added, removed, items }, isOpen, onToggle }:
     </button>
     <Expand open={isOpen}>
       <div className={styles.diffs}>
-        {items.map(({ id, peek }) => peek && <TranscriptCodeEditor key={id} value={peek} language="luau" diff />)}
+        {items.map(
+          ({ id, peek }) => peek && <TranscriptCodeEditor key={id} value={peek} language="luau" highlightDiff />,
+        )}
       </div>
     </Expand>
   </li>

@@ -27,8 +27,8 @@ export function EditPreviewCard({ diff, name, added, removed, scriptClass }: Edi
   return (
     <TranscriptPeekStep
       glyph={<RobloxClassIcon scriptClass={inferScriptClass(name, scriptClass)} size={13} />}
-      body={code && <TranscriptCodeEditor value={code} language="luau" diff />}
-      ariaLabel={(open) => `${open ? 'Collapse' : 'Expand'} ${short}`}
+      body={code && <TranscriptCodeEditor value={code} language="luau" highlightDiff />}
+      headAriaLabel={(open) => `${open ? 'Collapse' : 'Expand'} ${short}`}
     >
       <Words lead="Edited" detail={<ScriptPath path={name} maxLen={72} />} />
       <DiffStat {...counts} />

@@ -1,7 +1,7 @@
 import { diffArrays } from 'diff'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { inputText, toolInput } from '../tool-call.ts'
+import { str, toolInput } from '../tool-call.ts'
 import { isCompactEditAck } from './diff-text.ts'
 
 const linesOf = (text: string) => (text ? text.split('\n') : [])
@@ -18,7 +18,7 @@ const textOf = (value: unknown) => (value === undefined || value === null ? '' :
 export function buildEditDiffPreview(input: unknown): string {
   const { edits, class_name: className } = toolInput({ toolInput: input })
   if (!Array.isArray(edits)) return ''
-  const target = inputText({ toolInput: input }, 'target_file') ?? 'script'
+  const target = str({ toolInput: input }, 'target_file') ?? 'script'
   const creates = typeof className === 'string' && className.trim() !== ''
 
   return edits

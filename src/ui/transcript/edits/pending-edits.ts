@@ -1,6 +1,6 @@
 import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { inputText, toolOf } from '../tool-call.ts'
+import { str, toolOf } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
 import { countDiffSigns, editDiffPeek } from './diff-text.ts'
 import { editDiffOf } from './edit-preview.ts'
@@ -58,7 +58,7 @@ export function collectPendingEditPeeks(rows: readonly LogEntry[], keptAt: numbe
     return {
       id: call.toolUseId ?? call.id,
       peek,
-      file: result.diffStat?.targetFile ?? inputText(call, 'target_file'),
+      file: result.diffStat?.targetFile ?? str(call, 'target_file'),
       added,
       removed,
       createdAt: result.createdAt,

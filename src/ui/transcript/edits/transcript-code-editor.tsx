@@ -12,7 +12,7 @@ interface TranscriptCodeEditorProps {
   language?: CodeLanguage
   label?: string
   /** Reads the value as a diff. */
-  diff?: boolean
+  highlightDiff?: boolean
 }
 
 /** Every line with its number in the text it belongs to: the old one for what goes away, else the new one. */
@@ -32,9 +32,9 @@ export function TranscriptCodeEditor({
   value,
   language = 'plaintext',
   label,
-  diff = false,
+  highlightDiff = false,
 }: TranscriptCodeEditorProps) {
-  const rows = useMemo(() => (diff ? diffRows(value.split('\n')) : plainRows(value)), [value, diff])
+  const rows = useMemo(() => (highlightDiff ? diffRows(value.split('\n')) : plainRows(value)), [value, highlightDiff])
   // Colours are worth their work once the turn stands still.
   const isLive = useContext(TranscriptLiveContext)
 

@@ -7,7 +7,7 @@ import type { LogEntry } from '../log-entry.ts'
 import { usePanelMediaActive } from '../panel-context.ts'
 import styles from './media-card.module.css'
 
-const FRAME_MS = 300
+const MOTION_FRAME_MS = 300
 
 async function readFrames(motionId: string): Promise<string[] | null> {
   try {
@@ -60,7 +60,7 @@ export function MotionClip({ frames, text }: { frames: string[]; text: string })
 
   useEffect(() => {
     if (!loops || paused) return
-    const timer = setInterval(() => setShown((frame) => (frame + 1) % frames.length), FRAME_MS)
+    const timer = setInterval(() => setShown((frame) => (frame + 1) % frames.length), MOTION_FRAME_MS)
     return () => clearInterval(timer)
   }, [loops, paused, frames.length])
 

@@ -37,12 +37,12 @@ const STRONGER = {
   'github-light': { '#6a737d': '#59616b', '#d73a49': '#bf2f3d', '#e36209': '#a84300', '#22863a': '#17702f' },
 }
 
-const CACHE_MAX = 200
-const cache = new Map<string, CodeToken[][]>()
+const HIGHLIGHT_CACHE_MAX = 200
+const highlightCache = new Map<string, CodeToken[][]>()
 const keyOf = (code: string, language: CodeLanguage) => `${language}\0${code}`
 
 /** The lines of a piece of code as coloured stretches. */
-export async function highlightCode(code: string, language: 'luau' | 'json'): Promise<CodeToken[][]> {
+export async function highlightCodeLine(code: string, language: 'luau' | 'json'): Promise<CodeToken[][]> {
   highlighter ??= getCodeHighlighter()
   const { tokens } = (await highlighter).codeToTokens(code, {
     lang: language,
@@ -53,9 +53,9 @@ export async function highlightCode(code: string, language: 'luau' | 'json'): Pr
   const lines = tokens.map((line) =>
     joinAlike(line.map(({ content, htmlStyle }) => ({ text: content, style: htmlStyle }))),
   )
-  const [oldest] = cache.keys()
-  if (cache.size >= CACHE_MAX && oldest !== undefined) cache.delete(oldest)
-  cache.set(keyOf(code, language), lines)
+  const [oldest] = highlightCache.keys()
+  if (highlightCache.size >= HIGHLIGHT_CACHE_MAX && oldest !== undefined) highlightCache.delete(oldest)
+  highlightCache.set(keyOf(code, language), lines)
   return lines
 }
 
@@ -74,14 +74,14 @@ function joinAlike(line: CodeToken[]): CodeToken[] {
 
 /** The coloured lines once somebody is near to see them, at once when the same code was shown before. */
 export function useHighlighted(code: string, language: CodeLanguage): CodeToken[][] | undefined {
-  const known = useMemo(() => cache.get(keyOf(code, language)), [code, language])
+  const known = useMemo(() => highlightCache.get(keyOf(code, language)), [code, language])
   const [answer, setAnswer] = useState<{ key: string; lines: CodeToken[][] }>()
   const isNear = useContext(NearContext)
 
   useEffect(() => {
     if (known || !isNear || language === 'plaintext' || !code) return
     let current = true
-    highlightCode(code, language).then(
+    highlightCodeLine(code, language).then(
       (lines) => current && setAnswer({ key: keyOf(code, language), lines }),
       (cause: unknown) => console.warn('[code] no colours', { cause }),
     )

@@ -37,32 +37,32 @@ const LENGTH_MAX = 120
 const NOT_A_NAME = /\s{2}|[(){};=,]/
 /** `Workspace.Gravity/2` and `Workspace.Gravity - 10` are sums, not paths. */
 const ARITHMETIC = /\/\d+(?:[./]|$)| [/-]|[/-] /
-const ASSET = /^(?:(?:rbxassetid:\/\/|rbxasset:\/\/)?(\d{6,})|rbxassetid:\/\/(\d+))$/
-const SCRIPT_FILE = /^([\w-]+?)(?:\.(server|client))?\.luau?$/
-const PATH = new RegExp(`^(?:game\\.)?((?:${SERVICES.join('|')})(?:[./][\\w -]+)*)$`)
+const ASSET_RE = /^(?:(?:rbxassetid:\/\/|rbxasset:\/\/)?(\d{6,})|rbxassetid:\/\/(\d+))$/
+const SCRIPT_FILE_RE = /^([\w-]+?)(?:\.(server|client))?\.luau?$/
+const PATH_RE = new RegExp(`^(?:game\\.)?((?:${SERVICES.join('|')})(?:[./][\\w -]+)*)$`)
 const SCRIPT_HOME = /^(?:ServerScriptService|(?:StarterPlayer\.)?Starter(?:Player|Character)Scripts)[./]/
-const SCRIPT_NAME = /(?:Script|Service|Controller|Handler|Manager|Module|Client|Server)$/
+const SCRIPTY_NAME_RE = /(?:Script|Service|Controller|Handler|Manager|Module|Client|Server)$/
 
 export function classifyMention(raw: string): MessageMention | undefined {
   const text = raw.trim()
   if (!text || text.length > LENGTH_MAX || NOT_A_NAME.test(text)) return undefined
 
-  const asset = ASSET.exec(text)
+  const asset = ASSET_RE.exec(text)
   const assetId = asset?.[1] ?? asset?.[2]
   // A bare number is an asset only when it is as long as their ids are today.
   if (assetId && (text.startsWith('rbxasset') || text.length >= 8)) return { kind: 'asset', label: assetId, assetId }
 
-  const [, fileName, side] = SCRIPT_FILE.exec(text) ?? []
+  const [, fileName, side] = SCRIPT_FILE_RE.exec(text) ?? []
   if (fileName) {
     const scriptClass = side ? (side === 'client' ? 'LocalScript' : 'Script') : inferScriptClass(fileName)
     return { kind: 'script', label: text, path: fileName, scriptClass }
   }
 
-  const path = text.includes('.') && !ARITHMETIC.test(text) ? PATH.exec(text)?.[1] : undefined
+  const path = text.includes('.') && !ARITHMETIC.test(text) ? PATH_RE.exec(text)?.[1] : undefined
   if (!path) return undefined
   const label = path.split(/[./]/).at(-1) ?? path
   const isService = ['Workspace', 'Lighting', 'Players'].includes(label)
-  const isScript = !isService && (SCRIPT_HOME.test(path) || SCRIPT_NAME.test(label))
+  const isScript = !isService && (SCRIPT_HOME.test(path) || SCRIPTY_NAME_RE.test(label))
   return isScript
     ? { kind: 'script', label, path, scriptClass: inferScriptClass(path) }
     : { kind: 'instance', label, path }

@@ -1,5 +1,5 @@
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
-import type { AskedQuestion, QuestionAnswer } from '../../../shared/reviews.ts'
+import type { AskedQuestion, AskQuestionAnswer } from '../../../shared/reviews.ts'
 
 /** The chosen options of each question, under its id. */
 export type Selections = Readonly<Record<string, readonly string[] | undefined>>
@@ -31,7 +31,7 @@ export const buildAnswers = (
   questions: readonly AskedQuestion[],
   selections: Selections,
   freeform: Readonly<Record<string, string | undefined>>,
-): QuestionAnswer[] =>
+): AskQuestionAnswer[] =>
   questions.map(({ id }) => {
     const freeformText = freeform[id]?.trim()
     return { questionId: id, selectedOptionIds: [...(selections[id] ?? [])], ...(freeformText && { freeformText }) }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useReducedMotion } from '../../base/media-query.ts'
+import { usePrefersReducedMotion } from '../../base/media-query.ts'
 import styles from './countdown.module.css'
 import { planModeRemainingMs, planModeRemainingSeconds } from './countdown-time.ts'
 
@@ -13,7 +13,7 @@ interface CountdownProps {
 
 /** The time left as a bar that runs dry; for those who want no motion, `CountdownSeconds` says it. */
 export const CountdownBar = ({ held = false, ...countdown }: CountdownProps & { held?: boolean }) =>
-  !useReducedMotion() && <Bar key={`${countdown.endsAt} ${countdown.delayMs}`} held={held} {...countdown} />
+  !usePrefersReducedMotion() && <Bar key={`${countdown.endsAt} ${countdown.delayMs}`} held={held} {...countdown} />
 
 function Bar({ endsAt, delayMs, held }: CountdownProps & { held: boolean }) {
   const [leftMs] = useState(() => planModeRemainingMs(endsAt, delayMs, Date.now()))
@@ -27,7 +27,7 @@ function Bar({ endsAt, delayMs, held }: CountdownProps & { held: boolean }) {
   )
 }
 
-export const CountdownSeconds = (countdown: CountdownProps) => useReducedMotion() && <Seconds {...countdown} />
+export const CountdownSeconds = (countdown: CountdownProps) => usePrefersReducedMotion() && <Seconds {...countdown} />
 
 function Seconds({ endsAt, delayMs }: CountdownProps) {
   const [now, setNow] = useState(Date.now)

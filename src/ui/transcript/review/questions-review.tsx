@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
-import type { AskedQuestion, QuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
+import type { AskedQuestion, AskQuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
 import { IconChevron, IconQuestions } from '../../base/icons.tsx'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { KeyHint } from '../../controls/key-cap.tsx'
@@ -26,7 +26,7 @@ interface QuestionsReviewProps {
   disabled: boolean
   /** The chat is the one on screen. */
   panelActive: boolean
-  onContinue: (answers: QuestionAnswer[]) => void
+  onContinue: (answers: AskQuestionAnswer[]) => void
   onSkip: () => void
 }
 

@@ -3,7 +3,7 @@ import { Button } from '../../controls/button.tsx'
 import { TranscriptCodeEditor } from '../edits/transcript-code-editor.tsx'
 import { CappedBox } from '../message/capped-box.tsx'
 import { TranscriptActionsContext } from '../panel-context.ts'
-import { inputText, toolInput } from '../tool-call.ts'
+import { str, toolInput } from '../tool-call.ts'
 import styles from './action-detail.module.css'
 import type { ActionOp } from './action-op.ts'
 import { playtestOutput, playtestRan } from './play-session.ts'
@@ -21,7 +21,7 @@ export function ActionDetail({ op }: { op: ActionOp }) {
     )
   }
   const runsPython = op.tool === 'blender_run_python'
-  const code = inputText(op.call, 'code')
+  const code = str(op.call, 'code')
   const input = JSON.stringify(toolInput(op.call), null, 2)
   return (
     <div className={styles.panel}>
@@ -39,7 +39,7 @@ function MemoryDetail({ op }: { op: ActionOp }) {
   const { onOpenMemory } = useContext(TranscriptActionsContext)
   return (
     <div className={styles.panel}>
-      <TranscriptCodeEditor value={inputText(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
+      <TranscriptCodeEditor value={str(op.call, 'notes') ?? (op.result?.text || '(empty)')} />
       {onOpenMemory && (
         <Button size="small" className={styles.button} onClick={onOpenMemory}>
           Open in Memory

@@ -1,7 +1,7 @@
 import { ScriptPath } from '../../controls/script-path.tsx'
 import { inferScriptClass } from '../message/mentions.ts'
 import { RobloxClassIcon } from '../message/roblox-class-icon.tsx'
-import { inputText } from '../tool-call.ts'
+import { str } from '../tool-call.ts'
 import styles from './action-label.module.css'
 import type { ActionOp } from './action-op.ts'
 import { FILE_ICON_TOOLS } from './categories.ts'
@@ -11,7 +11,7 @@ import { CategoryIcon } from './row-icons.tsx'
 import { Shimmer, Words } from './step-row.tsx'
 import { failedActionVerb, presentTense } from './wording.ts'
 
-const pathOf = ({ call, target }: ActionOp) => inputText(call, 'target_file') ?? inputText(call, 'path') ?? target
+const pathOf = ({ call, target }: ActionOp) => str(call, 'target_file') ?? str(call, 'path') ?? target
 
 /** What the call was about: a path for the tools that read and write scripts. */
 export const ActionTarget = ({ op }: { op: ActionOp }) =>
@@ -21,7 +21,7 @@ export const ActionTarget = ({ op }: { op: ActionOp }) =>
 export function ActionGlyph({ op }: { op: ActionOp }) {
   const namesScript = (op.tool === 'edit_script' || op.tool === 'script_read') && op.target
   if (!namesScript) return <CategoryIcon category={op.category} />
-  return <RobloxClassIcon scriptClass={inferScriptClass(pathOf(op), inputText(op.call, 'class_name'))} size={13} />
+  return <RobloxClassIcon scriptClass={inferScriptClass(pathOf(op), str(op.call, 'class_name'))} size={13} />
 }
 
 /** A settled call in words. */

@@ -3,12 +3,12 @@ import { parseAskQuestionResultText } from '../../../shared/questions.ts'
 import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
 import { isSentBack, outcomeOf } from '../call-outcome.ts'
 import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
-import { PlanModeExit } from '../cards/plan-mode-marker.tsx'
+import { PlanSwitchStepExit } from '../cards/plan-mode-marker.tsx'
 import { editDiffOf } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
 import { changeKindOf } from '../edits/place-changes.ts'
 import { SeenImages } from '../media/seen-images.tsx'
-import { inputText } from '../tool-call.ts'
+import { str } from '../tool-call.ts'
 import { ActionDetail } from './action-detail.tsx'
 import { ActionGlyph, ActionRowLabel, ActionTarget } from './action-label.tsx'
 import { type ActionOp, isDiscarded } from './action-op.ts'
@@ -40,8 +40,8 @@ export function ActionRow({ op }: { op: ActionOp }) {
       <>
         <EditPreviewCard
           diff={diff}
-          name={inputText(op.call, 'target_file') ?? op.target}
-          scriptClass={inputText(op.call, 'class_name')}
+          name={str(op.call, 'target_file') ?? op.target}
+          scriptClass={str(op.call, 'class_name')}
           {...op.result?.diffStat}
         />
         {seen}
@@ -54,7 +54,9 @@ export function ActionRow({ op }: { op: ActionOp }) {
       <TranscriptPeekStep
         glyph={<ActionGlyph op={op} />}
         body={op.expandable && <ActionDetail op={op} />}
-        end={op.tool === 'enter_plan_mode' ? <PlanModeExit switchId={op.call.id} /> : assetIds.length === 0 && seen}
+        end={
+          op.tool === 'enter_plan_mode' ? <PlanSwitchStepExit switchId={op.call.id} /> : assetIds.length === 0 && seen
+        }
       >
         <ActionRowLabel op={op} failed={failed} />
       </TranscriptPeekStep>

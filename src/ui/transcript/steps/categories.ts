@@ -90,7 +90,7 @@ export function isStandaloneAction(call: LogEntry): boolean {
 }
 
 /** Their effect shows elsewhere: as the checklist, the plan's progress, a card under the reply. */
-export const HIDDEN_TOOLS: ReadonlySet<string> = new Set([
+export const HIDDEN_TRANSCRIPT_TOOL_NAMES: ReadonlySet<string> = new Set([
   'task_list',
   'update_plan_progress',
   'suggest_next_steps',

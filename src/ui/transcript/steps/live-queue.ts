@@ -3,8 +3,8 @@ import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
 import type { TranscriptStep } from './step-model.ts'
 
 /** The shortest time that a finished call stays in the live status line, so that it can be read. */
-const MIN_STATUS_MS = 900
-const MIN_PARALLEL_STATUS_MS = 320
+const MIN_TOOL_STATUS_MS = 900
+const MIN_TOOL_STATUS_PARALLEL_MS = 320
 /** Calls that began this close together count as one burst. */
 const PARALLEL_CLUSTER_MS = 600
 
@@ -51,7 +51,7 @@ export function computeLiveActionQueue(items: readonly RunItem[], now = Date.now
     let end = start + 1
     while (isNear(queued[end]) && queued[end]?.result) end++
 
-    const hold = isNear(queued[start + 1]) ? MIN_PARALLEL_STATUS_MS : MIN_STATUS_MS
+    const hold = isNear(queued[start + 1]) ? MIN_TOOL_STATUS_PARALLEL_MS : MIN_TOOL_STATUS_MS
     const finishedAt = Math.max(...queued.slice(start, end).map((one) => one.result?.createdAt ?? 0))
     freeAt = Math.max(finishedAt, showFrom + hold)
     if (now < freeAt) return { liveIdx: index, leaveAt: freeAt }

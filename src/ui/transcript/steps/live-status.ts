@@ -105,7 +105,7 @@ export const liveActivityFromInputStart = (tool: string): string | undefined =>
   WRITTEN_LABELS.get(tool) ?? liveActivityFromCall(tool, {})
 
 /** Targets that name nothing in particular, in lower case. */
-const VAGUE_TARGETS = new Set([
+const VAGUE_TARGET = new Set([
   '',
   'python in blender',
   'a blender model',
@@ -160,7 +160,7 @@ const SOFT_DETAILS = new Map(
 
 /** The target of a running call, or a word for its kind when the target says nothing. */
 export const softLiveDetail = (tool: string, target: string): string =>
-  VAGUE_TARGETS.has(target.toLowerCase()) ? (SOFT_DETAILS.get(tool) ?? '…') : target
+  VAGUE_TARGET.has(target.toLowerCase()) ? (SOFT_DETAILS.get(tool) ?? '…') : target
 
 /** Their calls may take long, and their lead says so. */
 export const LONG_PROGRESS_TOOLS: ReadonlySet<string> = new Set([

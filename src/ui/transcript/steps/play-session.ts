@@ -2,7 +2,7 @@ import { countOf } from '../../../shared/text.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { inputText, type ToolCall, toolInput } from '../tool-call.ts'
+import { str, type ToolCall, toolInput } from '../tool-call.ts'
 import { type ActionOp, actionsOf, type RunItem } from './action-op.ts'
 
 // Only Orvane's own tools play the game: a tool of another server may bear the same name.
@@ -49,7 +49,7 @@ export function playtestErrorCount(resultText = ''): number {
 export function playtestSeconds(resultText: string, call: Pick<ToolCall, 'toolInput'>): number | undefined {
   const told = /playtest \((\d+(?:\.\d+)?)s/i.exec(resultText)?.[1]
   const asked = toolInput(call).timeout_seconds
-  const seconds = Number(told ?? (typeof asked === 'number' ? asked : inputText(call, 'timeout_seconds')))
+  const seconds = Number(told ?? (typeof asked === 'number' ? asked : str(call, 'timeout_seconds')))
   return Number.isFinite(seconds) ? Math.round(seconds) : undefined
 }
 

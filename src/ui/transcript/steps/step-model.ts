@@ -1,9 +1,9 @@
 import { sameItems } from '../../base/same-items.ts'
 import { outcomeOf } from '../call-outcome.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
-import { inputText, toolOf } from '../tool-call.ts'
+import { str, toolOf } from '../tool-call.ts'
 import { type ActionOp, actionsOf, firstErrorLine, type RunItem } from './action-op.ts'
-import { actionFamilyOf, categoryOf, HIDDEN_TOOLS, isStandaloneAction } from './categories.ts'
+import { actionFamilyOf, categoryOf, HIDDEN_TRANSCRIPT_TOOL_NAMES, isStandaloneAction } from './categories.ts'
 import { playtestErrorCount, playtestFailure, playtestRan, playtestSeconds } from './play-session.ts'
 import { describeAction, isRealAttemptTool } from './wording.ts'
 
@@ -39,7 +39,7 @@ export function partitionByParent(rows: readonly LogEntry[]): ParentPartition {
 
 /** Without the calls that show elsewhere, and without their results; the list itself when it holds none. */
 export function filterChecklistToolEntries(rows: LogEntry[]): LogEntry[] {
-  const isHidden = (row?: LogEntry) => row?.kind === 'tool-call' && HIDDEN_TOOLS.has(toolOf(row))
+  const isHidden = (row?: LogEntry) => row?.kind === 'tool-call' && HIDDEN_TRANSCRIPT_TOOL_NAMES.has(toolOf(row))
   const kept = rows.filter((row, i) => !isHidden(row) && !(row.kind === 'tool-result' && isHidden(rows[i - 1])))
   return kept.length === rows.length ? rows : kept
 }
@@ -183,7 +183,7 @@ const TARGET_FIELDS = ['target_file', 'path', 'instance_path', 'parent_path', 'e
 
 /** Two scripts or instances of one name are told apart by their paths. */
 const targetKey = ({ call }: ActionOp): string =>
-  JSON.stringify([toolOf(call), describeAction(call), ...TARGET_FIELDS.map((field) => inputText(call, field))])
+  JSON.stringify([toolOf(call), describeAction(call), ...TARGET_FIELDS.map((field) => str(call, field))])
 
 /** The call in which a failed one goes on: for a read the next one, for a change only the same change once more. */
 function retryOf(op: ActionOp, later: readonly ActionOp[]): ActionOp | undefined {

@@ -45,16 +45,16 @@ interface TranscriptPeekStepProps extends StepRowProps {
   /** What the row opens to; a row without it has nothing more to show. */
   body?: ReactNode
   openAtFirst?: boolean
-  ariaLabel?: (open: boolean) => string
+  headAriaLabel?: (open: boolean) => string
 }
 
 /** A line that opens up into what lies behind it. */
-export function TranscriptPeekStep({ body, openAtFirst = false, ariaLabel, ...row }: TranscriptPeekStepProps) {
+export function TranscriptPeekStep({ body, openAtFirst = false, headAriaLabel, ...row }: TranscriptPeekStepProps) {
   const [open, setOpen] = useState(openAtFirst)
   if (!body) return <StepRow {...row} />
   return (
     <div>
-      <StepButton {...row} open={open} ariaLabel={ariaLabel?.(open)} onClick={() => setOpen(!open)} />
+      <StepButton {...row} open={open} ariaLabel={headAriaLabel?.(open)} onClick={() => setOpen(!open)} />
       <Expand open={open}>
         <StepBody>{body}</StepBody>
       </Expand>

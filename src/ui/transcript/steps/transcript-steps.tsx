@@ -145,7 +145,7 @@ interface StepProps extends RunProps {
 function Step({ step, isLatest, ...run }: StepProps) {
   switch (step.kind) {
     case 'run':
-      return <Run items={step.items} {...run} />
+      return <RunStep items={step.items} {...run} />
     case 'note':
       return <Note entry={step.entry} isRemark={!isLatest} />
     case 'screenshot':
@@ -183,7 +183,7 @@ const Note = memo(function Note({ entry, isRemark }: { entry: LogEntry; isRemark
 })
 
 /** What is done, and what runs beside the live call. */
-function Run({ items, isAtWork, liveCall, isParked }: RunProps & { items: RunItem[] }) {
+function RunStep({ items, isAtWork, liveCall, isParked }: RunProps & { items: RunItem[] }) {
   const { done, beside } = isAtWork ? splitRun(items, liveCall) : { done: items, beside: [] }
   return (
     <>

@@ -1,5 +1,5 @@
 import { hasSideEffects } from '../../../shared/tool-names.ts'
-import { baseName, inputText, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
+import { baseName, str, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
 
 /** A tool call in words: what was done, and to what. */
 export interface Wording {
@@ -16,29 +16,29 @@ const said =
 /** Names what the first of these fields holds. */
 const named =
   (verb: string, keys: string[], fallback: string): Describe =>
-  (call) => [verb, keys.map((key) => inputText(call, key)).find(Boolean) ?? fallback]
+  (call) => [verb, keys.map((key) => str(call, key)).find(Boolean) ?? fallback]
 
 /** Names the last part of the path in this field. */
 const leaf =
   (verb: string, key: string, fallback: string): Describe =>
-  (call) => [verb, baseName(inputText(call, key) ?? fallback)]
+  (call) => [verb, baseName(str(call, key) ?? fallback)]
 
 /** Quotes what was searched for. */
 const sought =
   (verb: string, what: string, key = 'query'): Describe =>
-  (call) => [verb, `${what} “${inputText(call, key) ?? ''}”`]
+  (call) => [verb, `${what} “${str(call, key) ?? ''}”`]
 
 const memory =
   (verb: string): Describe =>
-  (call) => [verb, `memory: ${inputText(call, 'name') ?? 'topic'}`]
+  (call) => [verb, `memory: ${str(call, 'name') ?? 'topic'}`]
 
 const readThread: Describe = (call) => [
   'Read',
-  `DevForum: ${inputText(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`,
+  `DevForum: ${str(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`,
 ]
 
 const readDocs: Describe = (call) => {
-  const url = inputText(call, 'url')
+  const url = str(call, 'url')
   if (url?.includes('//devforum.')) return readThread(call)
   const page = url?.split('/').at(-1)?.replace(/\.md$/, '')
   return ['Read', `${page ?? ''} docs`]
@@ -52,8 +52,8 @@ const listOf = (call: ToolCall, key: string): unknown[] => {
 const WORDINGS = new Map<string, Describe>(
   Object.entries({
     edit_script: (call) => [
-      inputText(call, 'class_name') ? 'Created' : 'Edited',
-      baseName(inputText(call, 'target_file') ?? 'a script'),
+      str(call, 'class_name') ? 'Created' : 'Edited',
+      baseName(str(call, 'target_file') ?? 'a script'),
     ],
     script_read: leaf('Read', 'target_file', 'a script'),
     inspect_instance: named('Read', ['path'], 'an instance'),
@@ -68,9 +68,9 @@ const WORDINGS = new Map<string, Describe>(
     find_textures: sought('Searched', 'textures for'),
     find_look: sought('Searched', 'looks for'),
     look_game: (call) => ['Searched', gameTarget(call)],
-    cloud_read: (call) => ['Read', cloudCallTarget(inputText(call, 'endpoint'))],
+    cloud_read: (call) => ['Read', cloudCallTarget(str(call, 'endpoint'))],
     cloud_write: (call) => {
-      const target = cloudCallTarget(inputText(call, 'endpoint'))
+      const target = cloudCallTarget(str(call, 'endpoint'))
       if (target === LIVE_SERVERS) return ['Restarted', target]
       return [target === SERVER_MESSAGE ? 'Sent' : 'Changed', target]
     },
@@ -78,11 +78,10 @@ const WORDINGS = new Map<string, Describe>(
     docs_read: readDocs,
     forum_read: readThread,
     forum_search: sought('Searched', 'DevForum for'),
-    docs_search: (call) =>
-      sought('Searched', inputText(call, 'source') === 'forum' ? 'DevForum for' : 'docs for')(call),
+    docs_search: (call) => sought('Searched', str(call, 'source') === 'forum' ? 'DevForum for' : 'docs for')(call),
     mechanic_reference: sought('Looked up', 'reference'),
     library_docs: (call) => {
-      const library = inputText(call, 'library') ?? 'library'
+      const library = str(call, 'library') ?? 'library'
       // An id such as "/owner/name" says the name after its owner.
       const name = (library.startsWith('/') && library.split('/')[2]) || library
       return sought('Searched', `${name} docs for`)(call)
@@ -90,7 +89,7 @@ const WORDINGS = new Map<string, Describe>(
     get_studio_state: said('Checked', 'Studio state'),
     get_console_output: said('Read', 'console output'),
     execute_luau: named('Ran', ['description'], 'Luau code'),
-    play_input: (call) => ['Sent', `${inputText(call, 'kind') ?? ''} input`.trim()],
+    play_input: (call) => ['Sent', `${str(call, 'kind') ?? ''} input`.trim()],
     start_stop_play: (call) => [toolInput(call).is_start ? 'Started' : 'Stopped', 'playtest'],
     insert_asset: named('Inserted', ['asset_name', 'asset_id'], 'an asset'),
     upload_image: (call) => {
@@ -99,7 +98,7 @@ const WORDINGS = new Map<string, Describe>(
       return ['Uploaded', `attachment${numbers.length === 1 ? '' : 's'} ${numbers.join(', ')}`]
     },
     generate_model: named('Generated', ['prompt'], 'a model'),
-    generate_material: (call) => ['Generated', `material ${inputText(call, 'material_id') ?? ''}`.trim()],
+    generate_material: (call) => ['Generated', `material ${str(call, 'material_id') ?? ''}`.trim()],
     generate_texture: named('Re-textured', ['instance_path'], 'a mesh'),
     segment_mesh: named('Split', ['instance_path'], 'a mesh'),
     blender_run_python: said('Ran', 'Python in Blender'),
@@ -108,7 +107,7 @@ const WORDINGS = new Map<string, Describe>(
     blender_upload_image: named('Uploaded', ['name', 'image'], 'a Blender image'),
     screen_capture: said('Captured', 'the viewport'),
     activate_skill: (call) => {
-      const name = inputText(call, 'name')
+      const name = str(call, 'name')
       return ['Loaded', name ? `skill ${name}` : 'skill catalog']
     },
     ui_layout_check: said('Measured', 'the UI layout'),
@@ -159,11 +158,11 @@ const CHARTS = new Map([
 ])
 
 function gameTarget(call: ToolCall): string {
-  const chart = inputText(call, 'chart')
+  const chart = str(call, 'chart')
   if (chart) return `Discover ${CHARTS.get(chart) ?? chart}`
-  const query = inputText(call, 'query')
+  const query = str(call, 'query')
   if (query) return `games for “${query}”`
-  if (inputText(call, 'url')) return 'a game link'
+  if (str(call, 'url')) return 'a game link'
   const { place_id: placeId, universe_id: universeId } = toolInput(call)
   if (typeof placeId === 'number') return `place ${placeId}`
   return typeof universeId === 'number' ? `universe ${universeId}` : 'games'

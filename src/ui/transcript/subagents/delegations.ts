@@ -6,7 +6,7 @@ import type { LogEntry } from '../log-entry.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import { partitionByParent } from '../steps/step-model.ts'
 import { describeAction, presentTense } from '../steps/wording.ts'
-import { inputText } from '../tool-call.ts'
+import { str } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
 
 export type DelegationStatus = 'active' | 'done' | 'failed' | 'interrupted' | 'stopped'
@@ -61,7 +61,7 @@ export function delegationTitle(call: LogEntry): string {
   return target.charAt(0).toUpperCase() + target.slice(1)
 }
 
-export const delegationPrompt = (call: LogEntry): string => inputText(call, 'prompt') ?? ''
+export const delegationPrompt = (call: LogEntry): string => str(call, 'prompt') ?? ''
 
 export const countSteps = (subEntries: readonly LogEntry[]): number =>
   subEntries.filter(({ kind }) => kind === 'tool-call').length
@@ -93,7 +93,7 @@ function delegationElapsedMs({ call, result, subEntries, status }: Delegation, n
 export function delegationMetaParts(delegation: Delegation, now: number): string[] {
   const steps = countSteps(delegation.subEntries)
   const elapsed = delegationElapsedMs(delegation, now)
-  const explores = inputText(delegation.call, 'subagent_type')?.toLowerCase() === 'explore'
+  const explores = str(delegation.call, 'subagent_type')?.toLowerCase() === 'explore'
   return [
     explores && 'Explore',
     STATUS_LABEL[delegation.status],

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { StackInfo } from '../../../shared/stack.ts'
 import { useAuthState } from '../../base/account.ts'
 import { tesselyn } from '../../base/bridges.ts'
-import { useReducedMotion } from '../../base/media-query.ts'
+import { usePrefersReducedMotion } from '../../base/media-query.ts'
 import type { OpenGate } from '../../setup/account-gate-screen.tsx'
 import { computeAccountGate } from './account-gate.ts'
 
@@ -27,7 +27,7 @@ export function useGate(mode: StackInfo['mode'] | undefined, studioOnboarded: bo
   if (!studioOnboarded && gate) setGate(undefined)
 
   const isPassed = stage === 'none' && gate !== undefined
-  const isStill = useReducedMotion()
+  const isStill = usePrefersReducedMotion()
   useEffect(() => {
     if (!isPassed) return
     tesselyn().ensureWorkingSize()
