@@ -12,9 +12,9 @@ import type { LogEntry } from './log-entry.ts'
 import { MessageBody } from './message/message-body.tsx'
 import { UserMessage } from './message/user-message.tsx'
 import { PanelMediaActiveContext } from './panel-context.ts'
-import { Transcript, type TranscriptProps } from './turns/transcript.tsx'
+import { type RenderLogOptions, Transcript } from './turns/transcript.tsx'
 
-const chat = (log: LogEntry[], more: Partial<TranscriptProps> = {}) => (
+const chat = (log: LogEntry[], more: Partial<RenderLogOptions> = {}) => (
   <TooltipProvider>
     <Transcript log={log} agentBusy={false} undoDisabled={false} onUndo={() => {}} {...more} />
   </TooltipProvider>
@@ -125,7 +125,7 @@ test('a turn keeps its last line in place from the first wait to the first words
 })
 
 test('a change that waits for the user is not told as done', async () => {
-  const parked = { parkedToolUseId: edit.toolUseId }
+  const parked = { parkedActionToolUseId: edit.toolUseId }
   const screen = await render(chat([asked, edit], parked))
   await expect.element(page.getByText('Waiting for you')).toBeVisible()
   expect(page.getByText('Edited').query()).toBeNull()
@@ -136,7 +136,7 @@ test('a change that waits for the user is not told as done', async () => {
 test('of several changes asked for at once, none is told as done before its turn', async () => {
   const create = call('create_instance', { name: 'Sign' })
   const log = [asked, create, call('execute_luau'), edit]
-  const screen = await render(chat(log, { agentBusy: true, parkedToolUseId: create.toolUseId }))
+  const screen = await render(chat(log, { agentBusy: true, parkedActionToolUseId: create.toolUseId }))
   await expect.element(page.getByText('Waiting for you')).toBeVisible()
   expect(page.getByText(/Created|Ran|Edited|Running/).query()).toBeNull()
   await screen.rerender(chat([...log, result('Sign', { toolUseId: create.toolUseId })], { agentBusy: true }))

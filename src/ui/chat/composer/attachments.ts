@@ -7,7 +7,7 @@ import { MAX_COMPOSER_IMAGES } from '../panel/draft.ts'
 import type { ComposerAttachment } from '../panel/page-memory.ts'
 import { plainNotice } from '../panel/problems.ts'
 
-const MAX_IMAGE_BYTES = 4 * 1024 * 1024
+const MAX_COMPOSER_IMAGE_BYTES = 4 * 1024 * 1024
 const TOO_MANY = `Up to ${MAX_COMPOSER_IMAGES} images per message.`
 
 export const imageFilesOf = (files: Iterable<File>): File[] =>
@@ -24,7 +24,7 @@ const dataUrlOf = (file: File): Promise<string> =>
 async function readFileAsAttachment(file: File): Promise<Outcome<{ image: ComposerAttachment }>> {
   const { type, name } = file
   if (!isAllowedImageMime(type)) return { ok: false, error: 'Use PNG, JPEG, WebP, or GIF.' }
-  if (file.size > MAX_IMAGE_BYTES) return { ok: false, error: 'Image is too large (max 4 MB).' }
+  if (file.size > MAX_COMPOSER_IMAGE_BYTES) return { ok: false, error: 'Image is too large (max 4 MB).' }
   const previewUrl = await dataUrlOf(file).catch(() => '')
   const data = previewUrl.slice(previewUrl.indexOf(',') + 1)
   if (!previewUrl || !data) return { ok: false, error: 'Could not read image.' }

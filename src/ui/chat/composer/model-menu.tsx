@@ -14,7 +14,7 @@ import type { ChatController } from '../panel/controller.ts'
 import styles from './model-menu.module.css'
 import { costWordOf, isCacheHot, orderedModels } from './model-rules.ts'
 import { ThinkingControl } from './thinking-control.tsx'
-import { THINKING_LEVELS, useThinkingLevel } from './thinking-level.ts'
+import { THINKING_LEVELS, useModelOptions } from './thinking-level.ts'
 
 interface ModelMenuProps {
   panel: ChatController
@@ -25,7 +25,7 @@ interface ModelMenuProps {
 /** Which model works on the next message, and how long it may think. */
 export function ModelMenu({ panel, field }: ModelMenuProps) {
   const { pickerModels, activeModel } = useFields(panel, 'pickerModels', 'activeModel')
-  const { level, setLevel } = useThinkingLevel()
+  const { level, setLevel } = useModelOptions()
   const triggerId = useId()
   const [open, setOpen] = useState(false)
   const [pendingId, setPendingId] = useState<string>()

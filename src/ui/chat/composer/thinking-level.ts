@@ -15,7 +15,7 @@ const LABELS: Record<ThinkingKey, string> = { off: 'Off', low: 'Light', medium: 
 export const THINKING_LEVELS = (['off', ...REASONING_EFFORTS] as const).map((key) => ({ key, label: LABELS[key] }))
 
 /** How long the model may think before it answers; one setting for all chats. */
-export function useThinkingLevel() {
+export function useModelOptions() {
   const effort = usePref('reasoningEffort', readReasoningEffort)
   const isOn = usePref('thinkingEnabled', readThinkingEnabled)
   return {

@@ -6,7 +6,7 @@ import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/l
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
-import { latestPlanModeMarker } from '../panel/plan-mode.ts'
+import { latestPlanSwitchId } from '../panel/plan-mode.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 
@@ -69,7 +69,7 @@ export function Conversation(props: ConversationProps) {
     () => ({ onPickNextStep, onOpenDelegate, onOpenMemory, getActiveElapsed: panel.getActiveElapsed }),
     [panel, onPickNextStep, onOpenDelegate, onOpenMemory],
   )
-  const latestSwitchId = useMemo(() => latestPlanModeMarker(log), [log])
+  const latestSwitchId = useMemo(() => latestPlanSwitchId(log), [log])
   const planSwitch = useMemo(
     () => ({ latestSwitchId, planModeOn, onExit: () => void panel.togglePlanMode(false) }),
     [panel, latestSwitchId, planModeOn],
@@ -88,11 +88,11 @@ export function Conversation(props: ConversationProps) {
             onUndo={panel.askToUndo}
             live={{ store: panel.live, hasText: hasLiveText, hasThinking: hasLiveThinking, thinkingStartedAt }}
             waitingLive={useWaitingLive(panel)}
-            parkedPlanToolUseId={useStore(panel, planParkedToolUseId)}
-            parkedToolUseId={useStore(panel, parkedActionToolUseId)}
+            planParkedToolUseId={useStore(panel, planParkedToolUseId)}
+            parkedActionToolUseId={useStore(panel, parkedActionToolUseId)}
             checklist={useProgressCard(panel, inProgress)}
-            footer={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
-            planCopyText={useStore(panel, planCopyTextOf)}
+            planFooter={<PendingPlan panel={panel} onViewPlan={onOpenPlanRail} />}
+            planCopyFallback={useStore(panel, planCopyTextOf)}
             chatId={chatId}
           />
         </OfferActionContext>

@@ -3,22 +3,22 @@ import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 
 /** The agent's work comes in bursts; it is shown one row after the other, so that it can be followed. */
 const PACED_KINDS: ReadonlySet<LogKind> = new Set(['tool-call', 'tool-result', 'thinking'])
-const STEP_MS = 110
+const PACE_INTERVAL_BEHIND_MS = 110
 /** With more rows than this to catch up on, only the steps show any. */
 const MAX_BACKLOG = 60
-const MAX_STEP = 2
+const BEHIND_MAX_STEP = 2
 const ROWS_A_STEP = 40
 
 /** How many rows are to be seen after so many were. Only a step, which comes with time, shows more of the work. */
 export function nextRevealCount(log: readonly LogEntry[], revealed: number, isStep: boolean): number {
   const { length } = log
   if (revealed >= length) return length
-  if (length - revealed > MAX_BACKLOG) return isStep ? revealed + MAX_STEP : revealed
+  if (length - revealed > MAX_BACKLOG) return isStep ? revealed + BEHIND_MAX_STEP : revealed
   // What is said shows at once, and with it all that came before.
   const said = Math.max(revealed, log.findLastIndex(({ kind }) => !PACED_KINDS.has(kind)) + 1)
   if (!isStep) return said
   const step = Math.ceil((length - said) / ROWS_A_STEP)
-  return Math.min(length, said + Math.min(MAX_STEP, Math.max(1, step)))
+  return Math.min(length, said + Math.min(BEHIND_MAX_STEP, Math.max(1, step)))
 }
 
 /** The rows to show now. While a run works, they may lag behind the log for a moment. */
@@ -31,7 +31,7 @@ export function usePacedLog(log: LogEntry[], isBusy: boolean): LogEntry[] {
 
   useEffect(() => {
     if (shown >= log.length) return
-    const timer = setTimeout(() => setRevealed(nextRevealCount(log, shown, true)), STEP_MS)
+    const timer = setTimeout(() => setRevealed(nextRevealCount(log, shown, true)), PACE_INTERVAL_BEHIND_MS)
     return () => clearTimeout(timer)
   }, [log, shown])
   return useMemo(() => (shown >= log.length ? log : log.slice(0, shown)), [log, shown])

@@ -6,7 +6,7 @@ const PIN_ENTER_PX = 24
 /** A log that follows is never farther from its end than this, unless its reader took it there. */
 const PIN_LEAVE_PX = 72
 /** How long an act of the reader explains the scrolling that comes after it. */
-const INTENT_MS = 800
+const USER_SCROLL_INTENT_MS = 800
 const GLIDE_MS = 400
 /** As long as something in the log takes to unfold. */
 const UNFOLD_MS = 300
@@ -24,7 +24,7 @@ export function createScrollFollow() {
   let turnedUpAt = Number.NEGATIVE_INFINITY
   let pause: ReturnType<typeof setTimeout> | undefined
 
-  const isRecent = (time: number) => performance.now() - time < INTENT_MS
+  const isRecent = (time: number) => performance.now() - time < USER_SCROLL_INTENT_MS
   const distance = () => (log ? log.scrollHeight - log.scrollTop - log.clientHeight : 0)
 
   /** Nothing is out of view, so there is nowhere to look back to. */
@@ -45,7 +45,7 @@ export function createScrollFollow() {
     }, ms)
   }
 
-  function stick() {
+  function stickLogToBottom() {
     if (!log || !isPinned() || pause) return
     log.scrollTop = log.scrollHeight
     lastTop = log.scrollTop
@@ -64,11 +64,11 @@ export function createScrollFollow() {
     const isHidden = log.clientHeight === 0
     if (!isHidden && wasHidden && !isPinned()) log.scrollTop = lastTop
     if (!isHidden && showsAll()) change(state, { isPinned: true })
-    if (!isHidden) stick()
+    if (!isHidden) stickLogToBottom()
     wasHidden = isHidden
   }
 
-  function scrolled() {
+  function handleLogScroll() {
     // Out of sight a log has no place.
     if (!log || log.clientHeight === 0) return
     const movedUp = log.scrollTop < lastTop - 1
@@ -81,11 +81,11 @@ export function createScrollFollow() {
     } else if (movedUp && left > 1 && (isHeld || isRecent(actedAt) || isTakenAway)) {
       letGo()
     } else if (left > PIN_LEAVE_PX) {
-      stick()
+      stickLogToBottom()
     }
   }
 
-  function turned({ deltaY, ctrlKey }: WheelEvent) {
+  function handleLogWheel({ deltaY, ctrlKey }: WheelEvent) {
     if (ctrlKey) return
     actedAt = performance.now()
     if (deltaY < 0) letGo()
@@ -95,7 +95,7 @@ export function createScrollFollow() {
   /** What the reader unfolds stays where it was pressed, and the rest moves down. */
   function clicked({ target }: MouseEvent) {
     const unfolds = target instanceof Element && target.closest('[aria-expanded="false"]')
-    if (unfolds && isPinned()) pauseFor(UNFOLD_MS, () => (distance() > PIN_ENTER_PX ? letGo() : stick()))
+    if (unfolds && isPinned()) pauseFor(UNFOLD_MS, () => (distance() > PIN_ENTER_PX ? letGo() : stickLogToBottom()))
   }
 
   /** Who reads acts in the log, or searches it from the bar above. Whatever else is pressed moves no text. */
@@ -126,8 +126,8 @@ export function createScrollFollow() {
 
       const listening = new AbortController()
       const options = { passive: true, capture: true, signal: listening.signal }
-      element.addEventListener('scroll', scrolled, options)
-      element.addEventListener('wheel', turned, options)
+      element.addEventListener('scroll', handleLogScroll, options)
+      element.addEventListener('wheel', handleLogWheel, options)
       element.addEventListener('touchmove', acted, options)
       element.addEventListener('click', clicked, options)
       // Whoever selects text beyond the log's edge lets go outside of it.
@@ -147,14 +147,14 @@ export function createScrollFollow() {
     pin() {
       endPause()
       change(state, { isPinned: true })
-      stick()
+      stickLogToBottom()
     },
 
     /** The same for a reader who wants to see where it goes. */
     glideToEnd() {
       if (!log || prefersReducedMotion()) return this.pin()
       change(state, { isPinned: true })
-      pauseFor(GLIDE_MS, stick)
+      pauseFor(GLIDE_MS, stickLogToBottom)
       // A long way would take too long.
       log.scrollTop = Math.max(log.scrollTop, log.scrollHeight - 2.5 * log.clientHeight)
       log.scrollTo({ top: log.scrollHeight, behavior: 'smooth' })

@@ -1,7 +1,7 @@
 import type { ChatPanelState } from '../panel/controller.ts'
 import type { ErrorNotice } from '../panel/problems.ts'
 
-interface NoticeAction {
+interface NudgeAction {
   label: string
   onClick: () => void
   primary?: boolean
@@ -12,7 +12,7 @@ interface NoticeAction {
 export interface StatusNotice {
   kind: 'status'
   title: string
-  action: NoticeAction
+  action: NudgeAction
 }
 
 export interface WarningNotice {
@@ -32,7 +32,7 @@ export interface NudgeNotice {
   detail?: string
   /** Percent, or indeterminate while nobody can tell. */
   progress?: number | 'indeterminate'
-  actions: NoticeAction[]
+  actions: NudgeAction[]
   onDismiss: () => void
 }
 

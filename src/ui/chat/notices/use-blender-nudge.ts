@@ -10,38 +10,38 @@ import { isCalm, type NudgeNotice } from './notice.ts'
 const READY_SHOWS_MS = 8000
 
 /** Whoever has seen the offer in so many new chats does not want it. */
-const OFFER_MAX_VIEWS = 3
+const BLENDER_OFFER_MAX_VIEWS = 3
 
 interface Offer {
   dismissed: boolean
   views: number
 }
 
-function readOffer(): Offer {
+function readBlenderOffer(): Offer {
   const { dismissed, views } = readPrefRecord('blender-offer')
   return { dismissed: dismissed === true, views: Number(views) || 0 }
 }
-const writeOffer = (offer: Offer) => writePref('blender-offer', offer)
+const writeBlenderOffer = (offer: Offer) => writePref('blender-offer', offer)
 
 /** Whether a new chat may offer the add-on. What this chat has begun to offer it goes on offering. */
 function useOffer(isWanted: boolean) {
   const [isOpen, setIsOpen] = useState(() => {
-    const { dismissed, views } = readOffer()
-    return !dismissed && views < OFFER_MAX_VIEWS
+    const { dismissed, views } = readBlenderOffer()
+    return !dismissed && views < BLENDER_OFFER_MAX_VIEWS
   })
   const [isCounted, setIsCounted] = useState(false)
   const shows = isOpen && isWanted
   useEffect(() => {
     if (!shows || isCounted) return
     setIsCounted(true)
-    const offer = readOffer()
-    writeOffer({ ...offer, views: offer.views + 1 })
+    const offer = readBlenderOffer()
+    writeBlenderOffer({ ...offer, views: offer.views + 1 })
   }, [shows, isCounted])
   return {
     shows,
     decline() {
       setIsOpen(false)
-      writeOffer({ ...readOffer(), dismissed: true })
+      writeBlenderOffer({ ...readBlenderOffer(), dismissed: true })
     },
   }
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { createActiveTime } from './active-time.ts'
+import { createActiveDurationTracker } from './active-time.ts'
 
 const SECOND = 1000
 
 test('a pause lasts from the first reason to the last, and counts only where it overlaps', () => {
-  const time = createActiveTime()
+  const time = createActiveDurationTracker()
   time.setPaused('frozen', false, 5 * SECOND)
   time.setPaused('review', true, 10 * SECOND)
   time.setPaused('hidden', true, 20 * SECOND)
@@ -18,7 +18,7 @@ test('a pause lasts from the first reason to the last, and counts only where it 
 })
 
 test('a new run ends the pause but remembers it, unless it ended before the chat began', () => {
-  const time = createActiveTime()
+  const time = createActiveDurationTracker()
   time.setPaused('plan', true, 10)
   time.reset(0, 30)
   expect(time.elapsed(0, 100)).toBe(80)

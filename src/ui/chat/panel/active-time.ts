@@ -5,14 +5,14 @@ const overlapMs = (from: number, to: number, pausedFrom: number, pausedTo: numbe
   Math.max(0, Math.min(to, pausedTo) - Math.max(from, pausedFrom))
 
 /** Measures how long the agent really worked: the time on the clock without the pauses. */
-export function createActiveTime() {
+export function createActiveDurationTracker() {
   const reasons = new Set<PauseReason>()
-  let pauses: { from: number; to: number }[] = []
-  let pausedSince: number | undefined
+  let completed: { from: number; to: number }[] = []
+  let currentStart: number | undefined
 
   function endPause(now: number) {
-    if (pausedSince !== undefined) pauses.push({ from: pausedSince, to: now })
-    pausedSince = undefined
+    if (currentStart !== undefined) completed.push({ from: currentStart, to: now })
+    currentStart = undefined
   }
 
   return {
@@ -21,28 +21,28 @@ export function createActiveTime() {
       if (paused) reasons.add(reason)
       else reasons.delete(reason)
       if (reasons.size === 0) endPause(now)
-      else pausedSince ??= now
+      else currentStart ??= now
     },
 
     /** For a new run: whatever paused the last one is over, and nothing before the chat's first row is asked for again. */
     reset(oldestAnchor?: number, now = Date.now()) {
       endPause(now)
       reasons.clear()
-      if (oldestAnchor !== undefined) pauses = pauses.filter(({ to }) => to > oldestAnchor)
+      if (oldestAnchor !== undefined) completed = completed.filter(({ to }) => to > oldestAnchor)
     },
 
     elapsed(anchor: number, end = Date.now()): number {
-      const open = pausedSince === undefined ? 0 : overlapMs(anchor, end, pausedSince, end)
-      const paused = pauses.reduce((sum, { from, to }) => sum + overlapMs(anchor, end, from, to), open)
+      const open = currentStart === undefined ? 0 : overlapMs(anchor, end, currentStart, end)
+      const paused = completed.reduce((sum, { from, to }) => sum + overlapMs(anchor, end, from, to), open)
       return Math.max(0, end - anchor - paused)
     },
   }
 }
 
-export type ActiveTime = ReturnType<typeof createActiveTime>
+export type ActiveDurationTracker = ReturnType<typeof createActiveDurationTracker>
 
 /** Nobody watches a hidden window, and in a frozen page nothing moves. Returns the operation that ends it. */
-export function pauseWithPage(time: ActiveTime): () => void {
+export function pauseWithPage(time: ActiveDurationTracker): () => void {
   const look = () => time.setPaused('hidden', document.visibilityState === 'hidden')
   const freeze = () => time.setPaused('frozen', true)
   const resume = () => time.setPaused('frozen', false)

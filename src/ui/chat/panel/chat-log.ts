@@ -56,7 +56,7 @@ export function createChatLog(options: ChatLogOptions) {
     else draftKey.unlist()
   }
 
-  async function storeMessage(message: ReturnType<typeof messageOfRow>, id: string) {
+  async function persist(message: ReturnType<typeof messageOfRow>, id: string) {
     const stored = await store((chatId) => bridge.appendChatMessage({ ...message, chatId }))
     if (!stored.ok) return outbox.markFailed(id)
     storedIds.add(id)
@@ -68,7 +68,7 @@ export function createChatLog(options: ChatLogOptions) {
   }
 
   function storeRow(row: LogEntry) {
-    void storeMessage({ ...messageOfRow(row), ...(row.kind === 'user' && tieToPlace()) }, row.id)
+    void persist({ ...messageOfRow(row), ...(row.kind === 'user' && tieToPlace()) }, row.id)
   }
 
   /** Changes a row on screen; `send` tells the stored chat about it. */
@@ -99,7 +99,7 @@ export function createChatLog(options: ChatLogOptions) {
     onRemoved()
   }
 
-  function append(kind: LogKind, text: string, fields: RowFields = {}, id = nextId(kind)) {
+  function appendLog(kind: LogKind, text: string, fields: RowFields = {}, id = nextId(kind)) {
     // A call whose card was taken away is reported twice.
     const isAnswered = () => rows().findLast(({ toolUseId }) => toolUseId === fields.toolUseId)?.kind === 'tool-result'
     if (kind === 'tool-result' && fields.toolUseId && isAnswered()) return
@@ -118,7 +118,7 @@ export function createChatLog(options: ChatLogOptions) {
       updateHome()
     },
 
-    append,
+    appendLog,
     /** The rows that `work` adds get the ids under which the main process would store them. */
     withRowIds(prefix: string | undefined, work: () => void) {
       idPrefix = prefix
@@ -130,7 +130,7 @@ export function createChatLog(options: ChatLogOptions) {
     },
 
     /** A thought may be told twice: while it streams, and once more with its duration. */
-    appendThought(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
+    appendThinkingLog(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
       const at = thinkingInsertIndex(rows(), parentToolUseId)
       const before = rows()[at - 1]
       if (before?.kind === 'thinking' && before.text === text && before.parentToolUseId === parentToolUseId) {
@@ -157,7 +157,7 @@ export function createChatLog(options: ChatLogOptions) {
       const id = nextId('error')
       const row = failureRow(rows(), { ...fields, id, text, createdAt: Date.now() })
       if (row) show([...rows(), row])
-      void storeMessage({ ...fields, clientId: id, role: 'error', text }, id)
+      void persist({ ...fields, clientId: id, role: 'error', text }, id)
     },
 
     changeRow,
@@ -172,10 +172,10 @@ export function createChatLog(options: ChatLogOptions) {
     dropRepliesOf: (rawError: string) => show(stripErrorLikeAssistants(rows(), rawError)),
 
     /** The run is over: no call of it is left without a result, but for the plan that waits for the user. */
-    settleOpenToolCalls(cutOffText: string, parkedPlanToolUseId?: string) {
+    settleOpenToolCalls(cutOffText: string, planParkedToolUseId?: string) {
       for (const call of openCalls(rows())) {
         const { id, kind, text, ...fields } = settlingRow(call, cutOffText)
-        if (call.toolUseId !== parkedPlanToolUseId) append(kind, text, fields, id)
+        if (call.toolUseId !== planParkedToolUseId) appendLog(kind, text, fields, id)
       }
     },
 

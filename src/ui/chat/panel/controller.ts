@@ -2,7 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { onPrefChange, readReasoningEffort, readThinkingEnabled } from '../../base/prefs.ts'
 import { change, createStore } from '../../base/store.ts'
-import { createActiveTime, pauseWithPage } from './active-time.ts'
+import { createActiveDurationTracker, pauseWithPage } from './active-time.ts'
 import { createChatLog } from './chat-log.ts'
 import { combineStores } from './combined-store.ts'
 import { createCurrentRun } from './current-run.ts'
@@ -49,7 +49,7 @@ export interface ChatControllerOptions {
 export function createChatController(options: ChatControllerOptions) {
   const { bridge, panelId, onChatCreated, onChatUpdated, memory = pageMemory } = options
   const inputs = createStore(NO_INPUTS)
-  const time = createActiveTime()
+  const time = createActiveDurationTracker()
   const run = createCurrentRun()
   const live = createLiveText({ isActive: () => inputs.get().panelActive })
 

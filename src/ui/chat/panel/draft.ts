@@ -6,7 +6,7 @@ import type { DraftKey } from './draft-key.ts'
 import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
 
 export const MAX_COMPOSER_IMAGES = 5
-const MAX_REMEMBERED_CHATS = 30
+const MAX_DRAFT_ATTACHMENT_CHATS = 30
 
 /** A message of the user before it is sent. */
 export interface Message extends DraftExtras {
@@ -50,7 +50,7 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
     const key = draftKey.current()
     draftExtras.delete(key)
     if (attachments.length + planMentions.length > 0) draftExtras.set(key, { attachments, planMentions })
-    for (const oldest of [...draftExtras.keys()].slice(0, -MAX_REMEMBERED_CHATS)) draftExtras.delete(oldest)
+    for (const oldest of [...draftExtras.keys()].slice(0, -MAX_DRAFT_ATTACHMENT_CHATS)) draftExtras.delete(oldest)
   }
 
   function set(fields: Partial<DraftState>) {

@@ -215,7 +215,7 @@ export function createEdits(options: EditsOptions) {
       await reviews.decide(async () => {
         await giveUpPlanning()
         const refusal = await undoToMessage(undoTarget).catch(() => NOTHING_UNDONE)
-        if (refusal) problems.record(refusal)
+        if (refusal) problems.recordError(refusal)
       })
     },
 

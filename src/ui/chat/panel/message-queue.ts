@@ -171,7 +171,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
         for (const message of queued.filter((one) => taken.includes(one))) {
           remove(message.id)
           outbox.markSending(message.id, message.text)
-          log.append('user', message.text, { midRun: true }, message.id)
+          log.appendLog('user', message.text, { midRun: true }, message.id)
         }
       },
     } satisfies Partial<EventHandlers>,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { call, row } from '../../testing/log-rows-fixture.ts'
-import { latestPlanModeMarker, shouldAppendPlanModeMarker } from './plan-mode.ts'
+import { latestPlanSwitchId, shouldAppendPlanModeMarker } from './plan-mode.ts'
 
 test('plan mode can be left where it was turned on last', () => {
   const log = [row('plan-mode', 'on'), call('enter_plan_mode'), call('script_read')]
-  expect(latestPlanModeMarker(log)).toBe(log[1]?.id)
-  expect(latestPlanModeMarker([call('script_read')])).toBeUndefined()
+  expect(latestPlanSwitchId(log)).toBe(log[1]?.id)
+  expect(latestPlanSwitchId([call('script_read')])).toBeUndefined()
 })
 
 test.each([

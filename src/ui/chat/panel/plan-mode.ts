@@ -14,8 +14,7 @@ const isPlanSwitchEntry = ({ kind, text }: LogEntry) =>
   kind === 'plan-mode' || (kind === 'tool-call' && text === 'enter_plan_mode')
 
 /** The newest place in the log where plan mode was turned on; only there it can be left again. */
-export const latestPlanModeMarker = (log: readonly LogEntry[]): string | undefined =>
-  log.findLast(isPlanSwitchEntry)?.id
+export const latestPlanSwitchId = (log: readonly LogEntry[]): string | undefined => log.findLast(isPlanSwitchEntry)?.id
 
 interface PlanModeChange {
   prev: boolean
@@ -54,7 +53,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
     change(state, { planMode: on })
     const { busy } = run.state.get()
     if (shouldAppendPlanModeMarker({ prev, next: on, logLength: log.rows().length, fromLoad, busy })) {
-      log.append('plan-mode', PLAN_MODE_MARKER_TEXT)
+      log.appendLog('plan-mode', PLAN_MODE_MARKER_TEXT)
     }
   }
 

@@ -106,10 +106,10 @@ export function createPlans(options: PlansOptions) {
     const discard = agentFn(bridge, 'discardPlanDraft')
     try {
       if (discard) await discard(chatId() ?? '')
-      else problems.record('Restart Orvane to finish updating.')
+      else problems.recordError('Restart Orvane to finish updating.')
       return discard !== undefined
     } catch (cause) {
-      problems.record(`Couldn't discard the plan: ${errorMessage(cause)}`)
+      problems.recordError(`Couldn't discard the plan: ${errorMessage(cause)}`)
       return false
     }
   }
@@ -127,7 +127,7 @@ export function createPlans(options: PlansOptions) {
       if (/no pending plan draft/i.test(answer.error)) change(state, { pendingPlanDraft: undefined })
       reviews.refused(answer)
     } catch (cause) {
-      problems.record(`Approve failed: ${errorMessage(cause)}`)
+      problems.recordError(`Approve failed: ${errorMessage(cause)}`)
     }
   }
 
@@ -136,7 +136,7 @@ export function createPlans(options: PlansOptions) {
     change(state, { pendingPlanDraft: draftOf(plan) })
     reviews.revise(document)
     if (planRow(planId)) return changePlanRow(planId, document)
-    log.append('plan', plan.planSummary, {
+    log.appendLog('plan', plan.planSummary, {
       ...document,
       toolUseId: planId,
       planStatuses: allPending(plan.planSteps),

@@ -3,7 +3,7 @@ import { type ParsedError, parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 
 const TRANSIENT_MS = 4000
-const NOTHING_TO_COMPACT = /not enough messages to compact/i
+const NOTHING_TO_COMPACT_RE = /not enough messages to compact/i
 
 /** What went wrong last, as the notice above the composer or at the end of the log tells it. */
 export interface ErrorNotice extends ParsedError {
@@ -65,8 +65,8 @@ export function createProblems({ log }: { log: ChatLog }) {
       show({ ...plainNotice(friendly, ''), transient: true, tone }),
 
     /** Shows a failure and keeps it with the chat. */
-    record(raw: string, retry: Pick<ErrorNotice, 'retryTask' | 'runId'> = {}) {
-      if (NOTHING_TO_COMPACT.test(raw)) {
+    recordError(raw: string, retry: Pick<ErrorNotice, 'retryTask' | 'runId'> = {}) {
+      if (NOTHING_TO_COMPACT_RE.test(raw)) {
         const last = log.rows().at(-1)
         if (last?.kind === 'compaction' && last.text === 'manual') log.removeFrom(last.id)
         show({ ...plainNotice('Not enough messages to compact yet.', raw), transient: true })

@@ -10,6 +10,11 @@ const RESUME_WITHIN_MS = 10 * 60_000
 const TELL_AGAIN_MS = 1200
 const LOST_CONNECTION = 'Lost connection to Studio.'
 
+/** The turn that was running when Studio disconnected. */
+interface DisconnectStop extends FailedTurn {
+  at: number
+}
+
 export interface ReconnectOptions {
   log: ChatLog
   run: CurrentRun
@@ -20,7 +25,7 @@ export interface ReconnectOptions {
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
 export function createReconnect({ log, run, plans, sending, problems }: ReconnectOptions) {
-  let cutOff: (FailedTurn & { at: number }) | undefined
+  let disconnectStop: DisconnectStop | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** Studio is connected, so a notice that says otherwise is out of date. */
@@ -34,12 +39,12 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
   return {
     clearLostConnection,
     cutOff: (turn: FailedTurn) => {
-      cutOff = { ...turn, at: Date.now() }
+      disconnectStop = { ...turn, at: Date.now() }
     },
 
     connected() {
-      const turn = cutOff
-      cutOff = undefined
+      const turn = disconnectStop
+      disconnectStop = undefined
       if (!turn) return clearLostConnection()
       // The user may have undone it or gone on with something else.
       const isLatest =

@@ -33,6 +33,6 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
       reviews.resolved(toolUseID, outcome)
       if (outcome !== 'cancelled') return
       const text = reason === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
-      log.append('tool-result', text, { toolError: true, toolUseId: toolUseID })
+      log.appendLog('tool-result', text, { toolError: true, toolUseId: toolUseID })
     },
   }) satisfies Partial<EventHandlers>

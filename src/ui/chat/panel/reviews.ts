@@ -63,7 +63,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
   /** Tells why an approval was refused; true when it can be given again. */
   function refused({ error, blocked }: Extract<ApproveReviewResult, { ok: false }>): boolean {
     if (blocked) change(state, { approveBlockedMessage: error || BLOCKED })
-    else problems.record(error || 'Approve failed')
+    else problems.recordError(error || 'Approve failed')
     return blocked === true
   }
 
@@ -80,7 +80,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       settled(toolUseID)
       return true
     } catch (cause) {
-      problems.record(`Approve failed: ${errorMessage(cause)}`)
+      problems.recordError(`Approve failed: ${errorMessage(cause)}`)
       return false
     }
   }
@@ -96,7 +96,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
         clear(toolUseID)
         return true
       } catch (cause) {
-        problems.record(`Couldn't reject that review: ${errorMessage(cause)}`)
+        problems.recordError(`Couldn't reject that review: ${errorMessage(cause)}`)
         return false
       }
     })

@@ -42,14 +42,14 @@ export function runEndEvents(options: RunEndOptions) {
       session.failed(message, reason)
       if (reason === 'disconnect') {
         work.keepPartialTexts()
-        log.append('system', RUN_DISCONNECTED)
+        log.appendLog('system', RUN_DISCONNECTED)
         settleCalls(CALL_DISCONNECTED)
         reconnect.cutOff(turn)
       } else {
         live.clear()
         settleCalls(CALL_STOPPED)
       }
-      problems.record(message, turn)
+      problems.recordError(message, turn)
       log.setChainUuid(runId, chainUuid)
       if (hasUnreadMessages) session.resumeFrom(chainUuid)
       run.end()
@@ -60,7 +60,7 @@ export function runEndEvents(options: RunEndOptions) {
         live.clear()
       } else {
         work.keepPartialTexts()
-        log.append('system', RUN_STOPPED)
+        log.appendLog('system', RUN_STOPPED)
         settleCalls(CALL_STOPPED)
         log.setChainUuid(runId, chainUuid)
         if (hasUnreadMessages) session.resumeFrom(chainUuid)
@@ -71,7 +71,7 @@ export function runEndEvents(options: RunEndOptions) {
     'context-compacted'({ trigger }, runId) {
       const last = log.rows().at(-1)
       // The user who asked for it sees it already.
-      if (last?.kind !== 'compaction' || last.runId !== runId) log.append('compaction', trigger)
+      if (last?.kind !== 'compaction' || last.runId !== runId) log.appendLog('compaction', trigger)
       session.forgetContextTokens()
     },
 

@@ -84,9 +84,14 @@ export function createRunStart(options: RunStartOptions) {
 
     const { model, allowAll, effort, thinking, panelId, allowWithoutStudio } = settings()
     if (!model) return { raw: 'No model selected', canRetry: true }
-    if (task === COMPACT_COMMAND) log.append('compaction', 'manual', { runId, model }, rowId)
+    if (task === COMPACT_COMMAND) log.appendLog('compaction', 'manual', { runId, model }, rowId)
     else
-      log.append('user', task, { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) }, rowId)
+      log.appendLog(
+        'user',
+        task,
+        { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) },
+        rowId,
+      )
 
     start.isHandedOver = true
     const { sessionId, resumeAt } = session.begin()
@@ -158,7 +163,7 @@ export function createRunStart(options: RunStartOptions) {
         run.end()
         if (!start.isHandedOver) giveBack(start)
         else revertPreModelUserMessage(runId)
-        if (failure.raw) problems.record(failure.raw, failure.canRetry ? { retryTask, runId } : {})
+        if (failure.raw) problems.recordError(failure.raw, failure.canRetry ? { retryTask, runId } : {})
       }
       finish()
     },

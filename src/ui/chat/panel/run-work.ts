@@ -4,7 +4,7 @@ import { bareToolName } from '../../../shared/tool-names.ts'
 import { change } from '../../base/store.ts'
 import { markToolSettled } from '../../transcript/steps/live-queue.ts'
 import { liveActivityFromCall, liveActivityFromInputStart } from '../../transcript/steps/live-status.ts'
-import type { ActiveTime } from './active-time.ts'
+import type { ActiveDurationTracker } from './active-time.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { LiveText } from './live-text.ts'
@@ -14,7 +14,7 @@ export interface RunWorkOptions {
   log: ChatLog
   live: LiveText
   run: CurrentRun
-  time: ActiveTime
+  time: ActiveDurationTracker
 }
 
 /** What the agent writes, thinks and does, as it goes into the chat. */
@@ -25,12 +25,12 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     const thought = text.trim()
     if (!thought) return
     const durationMs = startedAt === undefined ? 0 : time.elapsed(startedAt)
-    log.appendThought(thought, { durationMs, parentToolUseId, streamed: true })
+    log.appendThinkingLog(thought, { durationMs, parentToolUseId, streamed: true })
   }
 
   function appendRow(event: RowEvent) {
     const { role, text, ...fields } = rowOfEvent(event)
-    log.append(role, text, fields)
+    log.appendLog(role, text, fields)
   }
 
   function finishStep(event: RowEvent) {
@@ -51,7 +51,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     },
     'assistant-text'({ text, parentToolUseId }) {
       run.reachModel()
-      log.append('assistant', text, { parentToolUseId, streamed: live.takeReply() !== '' })
+      log.appendLog('assistant', text, { parentToolUseId, streamed: live.takeReply() !== '' })
       run.show(false)
     },
 
@@ -68,7 +68,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     thinking({ text, durationMs, parentToolUseId }) {
       run.reachModel()
       const { text: shown, startedAt } = live.takeThought()
-      log.appendThought(text, {
+      log.appendThinkingLog(text, {
         durationMs: startedAt === undefined ? durationMs : time.elapsed(startedAt),
         parentToolUseId,
         streamed: shown !== '',
@@ -113,7 +113,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     keepPartialTexts() {
       keepPartialThought()
       const reply = live.takeReply().trim()
-      if (reply) log.append('assistant', reply, { streamed: true })
+      if (reply) log.appendLog('assistant', reply, { streamed: true })
     },
   }
 }

@@ -88,10 +88,10 @@ export function createSending(options: SendingOptions) {
     if (refusal !== undefined) {
       if (!isFromComposer) draft.giveBack(message)
       outbox.forget(rowId)
-      return problems.record(refusal)
+      return problems.recordError(refusal)
     }
     outbox.markSending(rowId, text)
-    log.append('user', text, { runId }, rowId)
+    log.appendLog('user', text, { runId }, rowId)
     if (isFromComposer) draft.drop(text)
     else draft.giveBack({ ...message, text: '' })
     reviews.settled(toolUseID)
@@ -138,7 +138,7 @@ export function createSending(options: SendingOptions) {
     const attachments = await loadImages(bridge, row.attachments)
     if (!attachments) {
       starts.release()
-      return problems.record("Couldn't reattach the image from that message. Attach it again and send.", turn)
+      return problems.recordError("Couldn't reattach the image from that message. Attach it again and send.", turn)
     }
     // What the ended run still had to tell may have come in between.
     const rows = log.rows().slice(findTurn(log.rows(), turn))

@@ -26,20 +26,20 @@ export function planSessionAfterRemoval(
 /** The agent's own memory of the chat, with which the next run goes on. */
 export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: StoredChat }) {
   const state = createStore<SessionState>({})
-  let sessionId: string | undefined
-  let resumeAt: string | undefined
+  let chatSessionId: string | undefined
+  let chatResumeAt: string | undefined
   /** The current run has told which session it writes. */
-  let isConfirmed = false
+  let sessionConfirmed = false
 
-  const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, sessionId ?? null, resumeAt))
+  const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, chatSessionId ?? null, chatResumeAt))
 
   async function readContextTokens() {
-    const asked = sessionId
+    const asked = chatSessionId
     // A run tells by itself; the session of a long chat takes seconds to read.
     if (!asked || state.get().contextTokens !== undefined) return
     try {
       const tokens = (await agentFn(bridge, 'getContextTokens')?.(asked))?.tokens
-      if (asked === sessionId && tokens && state.get().contextTokens === undefined) {
+      if (asked === chatSessionId && tokens && state.get().contextTokens === undefined) {
         change(state, { contextTokens: tokens })
       }
     } catch {
@@ -51,30 +51,30 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     state,
 
     load(storedId?: string, storedResumeAt?: string) {
-      sessionId = storedId || undefined
-      resumeAt = storedResumeAt
+      chatSessionId = storedId || undefined
+      chatResumeAt = storedResumeAt
       // A run that an earlier page started has told it there.
-      isConfirmed = true
+      sessionConfirmed = true
       change(state, { contextTokens: undefined })
       void readContextTokens()
     },
 
     /** Where the next run goes on. */
     begin(): { sessionId?: string; resumeAt?: string } {
-      isConfirmed = false
-      return { sessionId, resumeAt: sessionId ? resumeAt : undefined }
+      sessionConfirmed = false
+      return { sessionId: chatSessionId, resumeAt: chatSessionId ? chatResumeAt : undefined }
     },
     /** What the session holds behind this entry is not in the chat. */
     resumeFrom(chainUuid?: string) {
-      resumeAt = chainUuid
+      chatResumeAt = chainUuid
       void store()
     },
 
     events: {
-      session({ sessionId: id }) {
-        isConfirmed = true
-        sessionId = id
-        resumeAt = undefined
+      session({ sessionId }) {
+        sessionConfirmed = true
+        chatSessionId = sessionId
+        chatResumeAt = undefined
         void store()
       },
       context: ({ tokens }) => change(state, { contextTokens: tokens }),
@@ -87,17 +87,18 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     /** A run failed. What may be due to its session, the next one does without; a lost Studio is not. */
     failed(message: string, reason?: string) {
       if (reason === 'disconnect') return
-      const isSuspect = !isConfirmed || reason === 'no-progress' || /No message found with message\.uuid/i.test(message)
-      if (!sessionId || !isSuspect) return
-      sessionId = undefined
+      const isSuspect =
+        !sessionConfirmed || reason === 'no-progress' || /No message found with message\.uuid/i.test(message)
+      if (!chatSessionId || !isSuspect) return
+      chatSessionId = undefined
       void store()
     },
 
     /** These rows from the index on have left the chat, and the stored chat has forgotten its session with them. */
     rewind(rows: readonly LogEntry[], index: number) {
       const left = planSessionAfterRemoval(rows, index)
-      resumeAt = left.resumeAt
-      if (!left.keepSession) sessionId = undefined
+      chatResumeAt = left.resumeAt
+      if (!left.keepSession) chatSessionId = undefined
       void store()
     },
   }

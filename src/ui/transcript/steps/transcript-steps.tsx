@@ -36,7 +36,7 @@ interface TranscriptStepsProps {
   live?: LiveTurnState
   childrenByParent?: ChildRows
   /** The call that waits for the user's word. */
-  parkedToolUseId?: string
+  parkedActionToolUseId?: string
 }
 
 /** The work of a turn, step by step, with what goes on right now at its end. */
@@ -46,7 +46,7 @@ export function TranscriptSteps({
   waitingLive,
   live,
   childrenByParent,
-  parkedToolUseId,
+  parkedActionToolUseId,
 }: TranscriptStepsProps) {
   const { getActiveElapsed } = useContext(TranscriptActionsContext)
   const [showsAll, setShowsAll] = useState(false)
@@ -58,7 +58,7 @@ export function TranscriptSteps({
   const atWork = generating ? steps.slice(firstStepAtWork(steps)) : []
   const run = atWork.flatMap((step) => (step.kind === 'run' ? step.items : []))
   const thinks = live !== undefined && hasLiveThought(live)
-  const { op, isParked } = useLiveCall(run, thinks || live?.hasText === true, parkedToolUseId)
+  const { op, isParked } = useLiveCall(run, thinks || live?.hasText === true, parkedActionToolUseId)
 
   const statusNow = (): LiveStatus | undefined => {
     if (op) return statusOfCall(op, getActiveElapsed(op.call.createdAt), isParked)
@@ -115,13 +115,13 @@ function keyOf(step: TranscriptStep): string {
 }
 
 /** The call of a run that shows as live; looked for again when its tool is done, and when time alone changes it. */
-function useLiveCall(run: RunItem[], modelWrites: boolean, parkedToolUseId?: string) {
+function useLiveCall(run: RunItem[], modelWrites: boolean, parkedActionToolUseId?: string) {
   useStore(settledCount, (count) => run.length > 0 && count)
   const { liveIdx, leaveAt } = computeLiveActionQueue(run)
   const item = run[liveIdx]
   // Once the model writes again its last call is done, even if it has only just been seen.
   const op = item?.kind === 'action' && !(modelWrites && item.op.result) ? item.op : undefined
-  const isParked = parkedToolUseId !== undefined && op?.call.toolUseId === parkedToolUseId
+  const isParked = parkedActionToolUseId !== undefined && op?.call.toolUseId === parkedActionToolUseId
   const growsOlder = op && !op.result && !isParked && LONG_PROGRESS_TOOLS.has(op.tool)
   useDrawAgainAt(growsOlder ? Date.now() + TICK_MS : op ? leaveAt : Infinity)
   return { op, isParked }

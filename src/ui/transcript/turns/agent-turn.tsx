@@ -20,15 +20,15 @@ export interface NewestTurn {
   live?: LiveTurnState
   /** What the run waits for between two calls. */
   waitingLive?: LiveStatus
-  parkedPlanToolUseId?: string
+  planParkedToolUseId?: string
   /** Another call that waits for the user's word. */
-  parkedToolUseId?: string
+  parkedActionToolUseId?: string
   /** The checklist or plan that the agent works through, as a card. */
   checklist?: ReactNode
   /** Stands under the turn once it rests. */
-  footer?: ReactNode
+  planFooter?: ReactNode
   /** What is copied of a turn that says nothing itself. */
-  planCopyText?: string
+  planCopyFallback?: string
 }
 
 interface AgentTurnProps {
@@ -42,15 +42,15 @@ const NO_ROWS: LogEntry[] = []
 /** Everything the agent did between two messages: its work in steps, then its answer. */
 export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: AgentTurnProps) {
   const { block, continued, modelId } = turn
-  const { inProgress = false, live, waitingLive, parkedPlanToolUseId, parkedToolUseId, checklist } = newest ?? {}
+  const { inProgress = false, live, waitingLive, planParkedToolUseId, parkedActionToolUseId, checklist } = newest ?? {}
   // Next steps are of use only under the newest turn.
   const rows = newest ? block : block.filter(({ kind }) => kind !== 'suggest-next-steps')
   const shape = shapeOfTurn(rows, {
     inProgress,
     continued,
     worksOn: checklist !== undefined || waitingLive?.statusKey.startsWith('activity:') === true,
-    parkedPlanToolUseId,
-    parkedToolUseId,
+    planParkedToolUseId,
+    parkedActionToolUseId,
   })
   const { work, children, reply, media, notices, stoppedAt } = shape
   const lastRow = block.at(-1)
@@ -63,12 +63,14 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
       {(work.length > 0 || generating) && (
         <WorkedForSteps
           inProgress={inProgress}
-          startedAt={workStartedAt(work)}
-          endedAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
+          firstAt={workStartedAt(work)}
+          endAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
           stopped={stoppedAt !== undefined}
           cutOff={shape.cutOff}
           keepOpen={
-            turn.goesOn || shape.failed || work.some(({ toolUseId }) => toolUseId && toolUseId === parkedToolUseId)
+            turn.goesOn ||
+            shape.failed ||
+            work.some(({ toolUseId }) => toolUseId && toolUseId === parkedActionToolUseId)
           }
         >
           <TranscriptSteps
@@ -77,7 +79,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
             generating={generating}
             waitingLive={waitingLive}
             live={generating ? live : undefined}
-            parkedToolUseId={parkedToolUseId}
+            parkedActionToolUseId={parkedActionToolUseId}
           />
         </WorkedForSteps>
       )}
@@ -103,10 +105,10 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
           <Words lead="Finished" calm />
         </StepRow>
       )}
-      {!inProgress && newest?.footer}
+      {!inProgress && newest?.planFooter}
       {!inProgress && !continued && lastRow && (
         <TurnFooter
-          copyText={buildTurnCopyText(block, newest?.planCopyText)}
+          copyText={buildTurnCopyText(block, newest?.planCopyFallback)}
           createdAt={lastRow.createdAt}
           modelId={modelId}
           chatId={chatId}

@@ -6,7 +6,7 @@ import { Stretch } from './stretch.tsx'
 import { useDrawnPart } from './use-drawn-part.ts'
 import { UndoContext } from './user-turn.tsx'
 
-export interface TranscriptProps extends Omit<NewestTurn, 'inProgress'> {
+export interface RenderLogOptions extends Omit<NewestTurn, 'inProgress'> {
   /** The rows to show. */
   log: LogEntry[]
   /** A run is at work and does not wait for a review of a plan or a change. */
@@ -27,10 +27,10 @@ const inStretches = (groups: LogGroup[]) =>
   )
 
 /** A chat's log as turns: the user's messages, and what the agent made of them. */
-export function Transcript(props: TranscriptProps) {
+export function Transcript(props: RenderLogOptions) {
   const { log, agentBusy, undoDisabled, firstUndoableIndex = 0, onUndo, chatId, ...now } = props
   // A turn whose next step waits for the user is not over, and that step is not done.
-  const inProgress = agentBusy || now.parkedToolUseId !== undefined
+  const inProgress = agentBusy || now.parkedActionToolUseId !== undefined
   const previous = useRef<LogGroup[]>([])
   const groups = useMemo(() => {
     previous.current = reuseSettledBlocks(groupLogIntoBlocks(log, inProgress), previous.current)

@@ -54,7 +54,7 @@ test.each<[string, LogEntry[], TurnSituation, string, string | undefined]>([
   [
     'a plan that waits lets them be the answer',
     [said('Look'), call('propose_plan', {}, { toolUseId: 'p' })],
-    { ...running, worksOn: true, parkedPlanToolUseId: 'p' },
+    { ...running, worksOn: true, planParkedToolUseId: 'p' },
     '',
     'Look',
   ],

@@ -18,9 +18,9 @@ export interface TurnSituation {
   continued: boolean
   /** More work is announced than the rows show: a checklist stands open, or the model writes a call. */
   worksOn: boolean
-  parkedPlanToolUseId?: string
+  planParkedToolUseId?: string
   /** Another call that waits for the user. */
-  parkedToolUseId?: string
+  parkedActionToolUseId?: string
 }
 
 /** How the rows of a turn are read: what led to what, and what is the answer. */
@@ -52,18 +52,18 @@ const isSuggestion = ({ kind }: LogEntry) => kind === 'suggest-next-steps'
 const isWork = ({ kind }: LogEntry) => kind === 'tool-call' || kind === 'tool-result' || kind === 'thinking'
 
 export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation): TurnShape {
-  const { inProgress, continued, worksOn, parkedPlanToolUseId, parkedToolUseId } = situation
+  const { inProgress, continued, worksOn, planParkedToolUseId, parkedActionToolUseId } = situation
   const { topLevel, childrenByParent } = partitionByParent(block)
-  const rows = filterParkedPlanEntries(topLevel, parkedPlanToolUseId)
+  const rows = filterParkedPlanEntries(topLevel, planParkedToolUseId)
   const bodyEnd = rows.findLastIndex(({ kind }) => kind !== 'system') + 1
   const body = rows.slice(0, bodyEnd)
   const notices = rows.slice(bodyEnd)
   const stop = notices.find(({ text }) => text === RUN_STOPPED)
   const failed = notices.length > 0 && !stop
-  const ended = !continued && !inProgress && !parkedPlanToolUseId && !parkedToolUseId
+  const ended = !continued && !inProgress && !planParkedToolUseId && !parkedActionToolUseId
 
   // While the turn still works, its last words are a remark on the way, not the answer.
-  const stillWorks = inProgress && !parkedPlanToolUseId && (worksOn || rows.some(isWork))
+  const stillWorks = inProgress && !planParkedToolUseId && (worksOn || rows.some(isWork))
   let last = continued || stillWorks || (failed && rows.some(isWork)) ? -1 : lastWords(body)
   if (last < 0 && ended && notices.length === 0)
     last = body.findLastIndex(({ kind, text }) => kind === 'assistant' && text.trim())
@@ -125,7 +125,7 @@ function countCutOff(rows: readonly LogEntry[]): number {
 }
 
 /** What these tools did shows in a card of its own. */
-const SPEAK_FOR_THEMSELVES = new Set([
+const NO_OUTCOME_LINE_TOOLS = new Set([
   'ask_question',
   'propose_plan',
   'update_plan',
@@ -143,7 +143,7 @@ function endsInWork(rows: readonly LogEntry[]): boolean {
     last.kind === 'tool-call'
       ? last
       : rows.find(({ kind, toolUseId }) => kind === 'tool-call' && toolUseId === last.toolUseId)
-  return !call || !SPEAK_FOR_THEMSELVES.has(toolOf(call))
+  return !call || !NO_OUTCOME_LINE_TOOLS.has(toolOf(call))
 }
 
 /** When the work began: a thought counts from its start, not from its end. */

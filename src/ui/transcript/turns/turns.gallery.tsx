@@ -3,7 +3,7 @@ import { call, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import { createLiveStreamStore, type LiveTurnState } from '../live-stream.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { PLANNING } from '../steps/live-status.ts'
-import { Transcript, type TranscriptProps } from './transcript.tsx'
+import { type RenderLogOptions, Transcript } from './transcript.tsx'
 
 const asked = (text: string) => row('user', text)
 const read = (file: string) => [call('script_read', { target_file: `game.ServerScriptService.${file}` }), result()]
@@ -34,7 +34,7 @@ function streaming({ text = '', thinking = '' }): LiveTurnState {
   }
 }
 
-const Chat = ({ log, ...props }: Partial<TranscriptProps> & { log: LogEntry[] }) => (
+const Chat = ({ log, ...props }: Partial<RenderLogOptions> & { log: LogEntry[] }) => (
   <div style={{ maxWidth: 760 }}>
     <Transcript log={log} agentBusy={false} undoDisabled={false} onUndo={() => {}} waitingLive={PLANNING} {...props} />
   </div>

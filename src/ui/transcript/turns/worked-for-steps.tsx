@@ -7,8 +7,8 @@ import { StepButton, Words } from '../steps/step-row.tsx'
 
 interface WorkedForStepsProps {
   inProgress: boolean
-  startedAt: number
-  endedAt: number
+  firstAt: number
+  endAt: number
   stopped: boolean
   /** Subagents that the stop cut off. */
   cutOff: number
@@ -20,8 +20,8 @@ interface WorkedForStepsProps {
 /** The work of a turn: open while it goes on, afterwards one line that tells how long it took. */
 export function WorkedForSteps({
   inProgress,
-  startedAt,
-  endedAt,
+  firstAt,
+  endAt,
   stopped,
   cutOff,
   keepOpen,
@@ -29,8 +29,8 @@ export function WorkedForSteps({
 }: WorkedForStepsProps) {
   const { getActiveElapsed } = useContext(TranscriptActionsContext)
   const duration = useMemo(
-    () => (inProgress ? '' : formatWorkedDuration(getActiveElapsed(startedAt, endedAt))),
-    [inProgress, startedAt, endedAt, getActiveElapsed],
+    () => (inProgress ? '' : formatWorkedDuration(getActiveElapsed(firstAt, endAt))),
+    [inProgress, firstAt, endAt, getActiveElapsed],
   )
   const [chosen, choose] = useState<boolean>()
   const [wasKeptOpen, setWasKeptOpen] = useState(keepOpen)
