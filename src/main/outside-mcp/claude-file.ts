@@ -63,52 +63,46 @@ const nativeEntries = (config: JsonObject): StashedClaudeEntry[] =>
       .map(([name, value]) => ({ client: 'claude-code' as const, scope, name, value })),
   )
 
-/** Claude Code's `.claude.json`. */
-export function claudeFile(file: string): ClientFile {
-  function edit<Result>(change: (config: JsonObject) => Result): Result {
-    const config = readClaude(file)
-    const before = JSON.stringify(config)
-    const result = change(config)
-    if (JSON.stringify(config) !== before) writeClaude(file, config)
-    return result
-  }
+/** Claude Code's `.claude.json`; nothing when Claude Code is not installed. */
+export function openClaudeFile(file: string): ClientFile | undefined {
+  if (!existsSync(file)) return undefined
+  const config = readClaude(file)
+  const original = JSON.stringify(config)
 
   return {
     id: 'claude-code',
-    isDetected: () => existsSync(file),
 
-    status() {
-      const config = readClaude(file)
-      return { orvane: isRecord(serversOf(config)?.[ORVANE_SERVER_NAME]), nativeCount: nativeEntries(config).length }
+    status: () => ({
+      orvane: isRecord(serversOf(config)?.[ORVANE_SERVER_NAME]),
+      nativeCount: nativeEntries(config).length,
+    }),
+
+    setOrvaneEntry(entry) {
+      if (entry) ensureServers(config, 'user')[ORVANE_SERVER_NAME] = { type: 'stdio', ...entry }
+      else delete serversOf(config)?.[ORVANE_SERVER_NAME]
     },
 
-    setOrvaneEntry: (entry) =>
-      edit((config) => {
-        if (entry) ensureServers(config, 'user')[ORVANE_SERVER_NAME] = { type: 'stdio', ...entry }
-        else delete serversOf(config)?.[ORVANE_SERVER_NAME]
-      }),
-
-    removeNativeEntries: (beforeRemove) =>
-      edit((config) => {
-        const entries = nativeEntries(config)
-        if (entries.length > 0) beforeRemove(entries)
-        for (const { scope, name } of entries) delete ensureServers(config, scope)[name]
-      }),
+    removeNativeEntries() {
+      const entries = nativeEntries(config)
+      for (const { scope, name } of entries) delete ensureServers(config, scope)[name]
+      return entries
+    },
 
     restoreNativeEntries: (stash) =>
-      edit((config) =>
-        stash.filter((entry) => {
-          if (entry.client !== 'claude-code') return false
-          const servers = ensureServers(config, entry.scope)
-          if (!Object.hasOwn(servers, entry.name)) servers[entry.name] = entry.value
-          return !isSameJson(servers[entry.name], entry.value)
-        }),
-      ),
-
-    addNativeEntry: (command, args) =>
-      edit((config) => {
-        ensureServers(config, 'user')[NATIVE_NAME] ??= { type: 'stdio', command, args, env: {} }
+      stash.filter((entry) => {
+        if (entry.client !== 'claude-code') return false
+        const servers = ensureServers(config, entry.scope)
+        if (!Object.hasOwn(servers, entry.name)) servers[entry.name] = entry.value
+        return !isSameJson(servers[entry.name], entry.value)
       }),
+
+    addNativeEntry(command, args) {
+      ensureServers(config, 'user')[NATIVE_NAME] ??= { type: 'stdio', command, args, env: {} }
+    },
+
+    save() {
+      if (JSON.stringify(config) !== original) writeClaude(file, config)
+    },
   }
 }
 

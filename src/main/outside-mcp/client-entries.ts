@@ -27,18 +27,19 @@ export interface StashedCodexEntry {
 /** An entry for Studio's own MCP server that was taken out of a client's file, with all that is needed to put it back. */
 export type StashedNativeEntry = StashedClaudeEntry | StashedCodexEntry
 
-/** One client's configuration file. Every operation reads it anew and writes it only when its content changes. */
+/** One client's configuration file, read when it is opened. The operations change it in memory only. */
 export interface ClientFile {
   id: StashedNativeEntry['client']
-  isDetected(): boolean
   status(): { orvane: boolean; nativeCount: number }
   /** Without an entry, ours is removed. */
   setOrvaneEntry(entry?: OrvaneServerEntry): void
-  /** `beforeRemove` gets the entries while the file still has them. */
-  removeNativeEntries(beforeRemove: (entries: StashedNativeEntry[]) => void): void
+  /** Returns the removed entries. */
+  removeNativeEntries(): StashedNativeEntry[]
   /** Puts back this client's entries of the stash, and returns those whose name now belongs to another entry. */
   restoreNativeEntries(stash: StashedNativeEntry[]): StashedNativeEntry[]
   addNativeEntry(command: string, args: string[]): void
+  /** Writes the file if its content changed. */
+  save(): void
 }
 
 const isStudioCommand = (value: unknown): boolean =>

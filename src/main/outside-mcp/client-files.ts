@@ -1,9 +1,8 @@
-// What the switch does to the files of all clients that are installed, Claude Code's first. Failures are thrown.
 import { join } from 'node:path'
 import type { ExternalClientStatus } from '../../shared/outside-mcp.ts'
-import { claudeFile } from './claude-file.ts'
-import type { OrvaneServerEntry, StashedNativeEntry } from './client-entries.ts'
-import { codexFile } from './codex-file.ts'
+import { openClaudeFile } from './claude-file.ts'
+import type { ClientFile, StashedNativeEntry } from './client-entries.ts'
+import { openCodexFile } from './codex-file.ts'
 
 export const defaultClientPaths = (home: string) => ({
   claudeJson: join(home, '.claude.json'),
@@ -12,40 +11,29 @@ export const defaultClientPaths = (home: string) => ({
 
 type ClientPaths = ReturnType<typeof defaultClientPaths>
 
-const clientsOf = (paths: ClientPaths) => [claudeFile(paths.claudeJson), codexFile(paths.codexToml)]
+const clientsOf = (paths: ClientPaths) => [
+  { id: 'claude-code' as const, open: () => openClaudeFile(paths.claudeJson) },
+  { id: 'codex' as const, open: () => openCodexFile(paths.codexToml) },
+]
 
-const detectedClients = (paths: ClientPaths) => clientsOf(paths).filter((client) => client.isDetected())
+/** The files of the clients that are installed. Throws what is wrong with the first that cannot be read or parsed. */
+export const openClientFiles = (paths: ClientPaths): ClientFile[] =>
+  clientsOf(paths).flatMap(({ open }) => open() ?? [])
 
 export const readClientStatus = (paths: ClientPaths): ExternalClientStatus[] =>
-  clientsOf(paths).map((client) => {
-    const empty = { id: client.id, detected: client.isDetected(), orvane: false, nativeCount: 0 }
+  clientsOf(paths).map(({ id, open }) => {
+    const empty = { id, orvane: false, nativeCount: 0 }
     try {
-      return empty.detected ? { ...empty, ...client.status() } : empty
+      const file = open()
+      return { ...empty, detected: file !== undefined, ...file?.status() }
     } catch {
       // The next switch tells the user what is wrong with the file.
-      return empty
+      return { ...empty, detected: true }
     }
   })
 
-/** Throws what is wrong with the first file that cannot be read or parsed. */
-export function checkClientFiles(paths: ClientPaths): void {
-  for (const client of detectedClients(paths)) client.status()
-}
-
-export function setOrvaneEntry(paths: ClientPaths, entry?: OrvaneServerEntry): void {
-  for (const client of detectedClients(paths)) client.setOrvaneEntry(entry)
-}
-
-export function removeNativeEntries(paths: ClientPaths, beforeRemove: (entries: StashedNativeEntry[]) => void): void {
-  for (const client of detectedClients(paths)) client.removeNativeEntries(beforeRemove)
-}
-
-/** Returns the entries that could not be put back. */
-export const restoreNativeEntries = (paths: ClientPaths, stash: StashedNativeEntry[]): StashedNativeEntry[] =>
-  clientsOf(paths).flatMap((client) =>
-    client.isDetected() ? client.restoreNativeEntries(stash) : stash.filter((entry) => entry.client === client.id),
-  )
-
-export function addNativeEntry(paths: ClientPaths, command: string, args: string[]): void {
-  for (const client of detectedClients(paths)) client.addNativeEntry(command, args)
+/** Returns the entries that could not be put back, also those of a client that is gone. */
+export const restoreNativeEntries = (files: ClientFile[], stash: StashedNativeEntry[]): StashedNativeEntry[] => {
+  const pending = files.flatMap((file) => file.restoreNativeEntries(stash))
+  return stash.filter((entry) => pending.includes(entry) || !files.some(({ id }) => id === entry.client))
 }

@@ -42,7 +42,7 @@ function readCodex(file: string) {
   const text = whole.slice(mark.length)
   const error = syntaxError(text)
   if (error) throw new Error(`Could not parse ${file}: ${error}`)
-  return { mark, text, lines: text.split('\n') }
+  return { mark, text }
 }
 
 const findBlock = (lines: string[], name: string) => findBlocks(lines).find((block) => block.name === name)
@@ -94,57 +94,56 @@ function withOrvaneEntry(lines: string[], entry: OrvaneServerEntry): string[] {
     : changed.toSpliced(main.start + wanted.main.length, 0, '', ...wanted.env)
 }
 
-/** Codex's `config.toml`. */
-export function codexFile(file: string): ClientFile {
-  function edit(change: (lines: string[]) => string[]): void {
-    const { mark, text, lines } = readCodex(file)
-    const changed = change(lines).join('\n')
-    if (changed === text) return
+/** Codex's `config.toml`, which need not exist yet; nothing when Codex is not installed. */
+export function openCodexFile(file: string): ClientFile | undefined {
+  if (!existsSync(dirname(file)) || !statSync(dirname(file)).isDirectory()) return undefined
+  const { mark, text } = readCodex(file)
+  let lines = text.split('\n')
+
+  function setLines(changed: string[]): void {
     // Servers written as an inline table, for example, cannot take a block beside them.
-    const error = syntaxError(changed)
+    const error = syntaxError(changed.join('\n'))
     if (error) throw new Error(`Could not edit ${file} without breaking it: ${error}`)
-    writeAtomic(file, mark + changed)
+    lines = changed
   }
 
   return {
     id: 'codex',
-    isDetected: () => existsSync(dirname(file)) && statSync(dirname(file)).isDirectory(),
 
-    status() {
-      const { lines } = readCodex(file)
-      return { orvane: findBlock(lines, ORVANE_SERVER_NAME) !== undefined, nativeCount: nativeBlocks(lines).length }
-    },
+    status: () => ({
+      orvane: findBlock(lines, ORVANE_SERVER_NAME) !== undefined,
+      nativeCount: nativeBlocks(lines).length,
+    }),
 
     setOrvaneEntry: (entry) =>
-      edit((lines) => (entry ? withOrvaneEntry(lines, entry) : orvaneTables(lines).reduceRight(removeBlock, lines))),
+      setLines(entry ? withOrvaneEntry(lines, entry) : orvaneTables(lines).reduceRight(removeBlock, lines)),
 
-    removeNativeEntries: (beforeRemove) =>
-      edit((lines) => {
-        // From the last to the first, so that the line numbers of the others hold.
-        const blocks = nativeBlocks(lines).reverse()
-        if (blocks.length > 0) {
-          beforeRemove(blocks.map((block) => ({ client: 'codex', name: block.name, raw: textOfRange(lines, block) })))
-        }
-        return blocks.reduce(removeBlock, lines)
-      }),
-
-    restoreNativeEntries(stash) {
-      const pending: StashedCodexEntry[] = []
-      edit((original) => {
-        let lines = original
-        for (const entry of stash.filter((entry) => entry.client === 'codex')) {
-          const block = findBlock(lines, entry.name)
-          if (!block) lines = appendRaw(lines, entry.raw)
-          else if (textOfRange(lines, block) !== entry.raw.replace(/\n+$/, '')) pending.push(entry)
-        }
-        return lines
-      })
-      return pending
+    removeNativeEntries() {
+      // From the last to the first, so that the line numbers of the others hold.
+      const blocks = nativeBlocks(lines).reverse()
+      const entries = blocks.map(
+        (block): StashedCodexEntry => ({ client: 'codex', name: block.name, raw: textOfRange(lines, block) }),
+      )
+      setLines(blocks.reduce(removeBlock, lines))
+      return entries
     },
 
-    addNativeEntry: (command, args) =>
-      edit((lines) =>
-        findBlock(lines, NATIVE_NAME) ? lines : appendRaw(lines, serverToml(NATIVE_NAME, command, args).join('\n')),
-      ),
+    restoreNativeEntries: (stash) =>
+      stash.filter((entry) => {
+        if (entry.client !== 'codex') return false
+        const block = findBlock(lines, entry.name)
+        if (block) return textOfRange(lines, block) !== entry.raw.replace(/\n+$/, '')
+        setLines(appendRaw(lines, entry.raw))
+        return false
+      }),
+
+    addNativeEntry(command, args) {
+      if (!findBlock(lines, NATIVE_NAME)) setLines(appendRaw(lines, serverToml(NATIVE_NAME, command, args).join('\n')))
+    },
+
+    save() {
+      const changed = lines.join('\n')
+      if (changed !== text) writeAtomic(file, mark + changed)
+    },
   }
 }

@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -194,25 +195,23 @@ describe('a switch that fails', () => {
     ['broken TOML', () => codex, 'key = "sk-secret"\n[mcp_servers.a\n', /^Could not parse .*config\.toml: .*line 2\)$/],
     ['another encoding', () => codex, Buffer.from('# café\n', 'latin1'), /^Could not read .*config\.toml/],
     ['servers in an inline table', () => codex, 'mcp_servers = { a = { command = "a" } }\n', /without breaking it/],
-  ])('leaves a file with %s alone and says why', async (_, file, content, error) => {
+  ])('over a file with %s changes neither file and says why', async (_, file, content, error) => {
     writeFileSync(file(), content)
+    const before = [readFileSync(claude), readFileSync(codex)]
     const status = await createSwitch().setMode('orvane')
     expect(status).toMatchObject({ mode: null, error: expect.stringMatching(error) })
-    expect(readFileSync(file())).toEqual(Buffer.from(content))
-  })
-
-  test("over one client's broken file leaves the other client its tools", async () => {
-    writeFileSync(codex, '[broken')
-    expect(await createSwitch().setMode('orvane')).toHaveProperty('error')
-    expect(readJson(claude)).toEqual(CLAUDE)
+    expect([readFileSync(claude), readFileSync(codex)]).toEqual(before)
   })
 
   test('between the two files loses no entry, also over a restart', async () => {
-    writeFileSync(codex, 'mcp_servers = {}')
-    expect(await createSwitch().setMode('orvane')).toMatchObject({ mode: null, clients: [{ nativeCount: 0 }, {}] })
-    writeFileSync(codex, '')
+    // Codex's file can be read but not replaced: the name of a temporary file beside this one is too long.
+    const target = join(home.path(), 'x'.repeat(250))
+    renameSync(codex, target)
+    symlinkSync(target, codex)
+    const failed = await createSwitch().setMode('orvane')
+    expect(failed).toMatchObject({ mode: null, clients: [{ nativeCount: 0 }, { nativeCount: 1 }] })
     expect(await createSwitch().setMode('native')).not.toHaveProperty('error')
-    expect(readJson(claude)).toEqual(CLAUDE)
+    expect([readJson(claude), read(codex)]).toEqual([CLAUDE, STUDIO_BLOCK])
   })
 
   test('because the stash cannot be saved takes no entry out', async () => {

@@ -7,15 +7,7 @@ import type { WaitOptions } from '../../shared/timing.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { withClaudeLock } from './claude-file.ts'
 import { isSameJson } from './client-entries.ts'
-import {
-  addNativeEntry,
-  checkClientFiles,
-  defaultClientPaths,
-  readClientStatus,
-  removeNativeEntries,
-  restoreNativeEntries,
-  setOrvaneEntry,
-} from './client-files.ts'
+import { defaultClientPaths, openClientFiles, readClientStatus, restoreNativeEntries } from './client-files.ts'
 import { orvaneEntry, socketPath } from './launcher.ts'
 import type { SocketServer, SocketServerOptions } from './socket-server.ts'
 import { moveAsideIfUnreadable, readStored, writeStored } from './stored-settings.ts'
@@ -52,26 +44,26 @@ export function createExternalMcpManager(options: ExternalMcpManagerOptions) {
     await stopping?.close()
   }
 
+  /** All edits are made in memory first: a file that refuses one must not leave the other client half switched. */
   function editFiles(mode: ExternalMcpMode) {
-    // One client's broken file must not leave the other client half switched, without any Roblox tools.
-    checkClientFiles(paths)
+    const files = openClientFiles(paths)
     moveAsideIfUnreadable(settingsFile)
     const stored = readStored(settingsFile)
-    let { stash } = stored
-    if (mode !== 'native') {
-      // The stash is on disk before a client's file loses an entry.
-      removeNativeEntries(paths, (entries) => {
-        stash = [...stash, ...entries.filter((entry) => !stash.some((kept) => isSameJson(kept, entry)))]
-        writeStored(settingsFile, { mode: stored.mode, stash })
-      })
-    }
-    setOrvaneEntry(paths, mode === 'orvane' ? orvaneEntry(dataFolder, isPackaged) : undefined)
+    const removed = mode === 'native' ? [] : files.flatMap((file) => file.removeNativeEntries())
+    let stash = [...stored.stash, ...removed.filter((entry) => !stored.stash.some((kept) => isSameJson(kept, entry)))]
+
+    const entry = mode === 'orvane' ? orvaneEntry(dataFolder, isPackaged) : undefined
+    for (const file of files) file.setOrvaneEntry(entry)
     if (mode === 'native' && stash.length > 0) {
-      stash = restoreNativeEntries(paths, stash)
+      stash = restoreNativeEntries(files, stash)
     } else if (mode === 'native') {
       const { command, args } = studioCommand()
-      if (command) addNativeEntry(paths, command, args)
+      if (command) for (const file of files) file.addNativeEntry(command, args)
     }
+
+    // The stash is on disk before a client's file loses an entry.
+    if (removed.length > 0) writeStored(settingsFile, { mode: stored.mode, stash })
+    for (const file of files) file.save()
     writeStored(settingsFile, { mode, stash })
   }
 
