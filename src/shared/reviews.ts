@@ -4,7 +4,7 @@ import type { ShowResultValue } from './result-cards.ts'
 
 export type PermissionKind = 'edit' | 'execute' | 'asset'
 
-export interface ScriptEdit {
+export interface ScriptEditOp {
   oldString: string
   newString: string
   replaceAll?: true
@@ -36,7 +36,7 @@ export type ReviewRecord = { toolName: string } & (
       permission: 'edit'
       targetFile: string
       isCreate: boolean
-      edits: ScriptEdit[]
+      edits: ScriptEditOp[]
       oldSource: string
       newSource: string
       diff: string

@@ -20,7 +20,7 @@ import { agentChannels } from './agent-channels.ts'
 import { blenderChannels } from './blender-channels.ts'
 import { createEventDelivery } from './event-delivery.ts'
 import { outsideMcpChannels } from './outside-mcp-channels.ts'
-import { followRemoteModels, remotePromptOf } from './remote-parts.ts'
+import { bindAgentConfig, remotePromptOf } from './remote-parts.ts'
 import { createRunLogs } from './run-logs.ts'
 import { createRunRouter } from './run-route.ts'
 import { createRunStreams } from './run-streams.ts'
@@ -101,7 +101,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
       getBlender: blender.ctx,
-      memoryProjectFor: chats.memoryProjectFor,
+      memoryProjectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
       getRemotePrompt: () => remotePromptOf(stack()?.config),
       libraryDocs: createLibraryDocs(stack),
@@ -176,7 +176,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   })
 
   const config = stack()?.config
-  const unfollow = config && followRemoteModels(config)
+  const unsubscribeConfig = config && bindAgentConfig(config)
 
   return {
     handlers: {
@@ -225,7 +225,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         limitMs: OUTSIDE_LIMIT_MS,
         async run() {
           watch.stop()
-          unfollow?.()
+          unsubscribeConfig?.()
           await runStreams.abandon(() => false)
           await runStreams.settled()
         },

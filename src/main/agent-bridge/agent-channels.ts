@@ -33,7 +33,7 @@ export interface AgentChannelsOptions {
 /** What the page asks of the agent beside its connection. The core answers failures with records. */
 export function agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
   /** The user chose how much the agent may do unasked; how much is all that is told. */
-  async function reportPolicy(chatId: string) {
+  async function reportPermissionPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
     if (!telemetry) return
     const allowsAll = await (await getCore()).permissions.isAllowAll(chatId)
@@ -81,7 +81,7 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
       const { permissions, releaseParkedReviews } = await getCore()
       const granted = await permissions.setKinds(chatId, kinds)
       await releaseParkedReviews()
-      void reportPolicy(chatId)
+      void reportPermissionPolicy(chatId)
       return granted
     },
     'agent:getChatAllowAll': async ({ chatId }) => (await getCore()).permissions.isAllowAll(chatId),
@@ -89,7 +89,7 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
       const { permissions, releaseParkedReviews } = await getCore()
       const allowsAll = await permissions.setAllowAll(chatId, enabled === true)
       if (allowsAll) await releaseParkedReviews()
-      void reportPolicy(chatId)
+      void reportPermissionPolicy(chatId)
       return allowsAll
     },
     'agent:forgetChatPermissions': async ({ chatId }) => (await getCore()).forgetChat(chatId),
@@ -124,11 +124,11 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
       if (!isAllowedImageMime(mimeType)) return refuse('Unsupported image type')
       if (data.length > MAX_IMAGE_CHARS) return refuse('Image is too large (max ~4 MB)')
       const storedType = normalizeImageMime(mimeType)
-      const { id } = await screenshots.save(data, storedType)
+      const { id } = await screenshots.saveUiScreenshot(data, storedType)
       return { ok: true, id, mimeType: storedType }
     },
     async 'agent:loadChatImage'({ id }) {
-      const image = await screenshots.read(trimmedText(id))
+      const image = await screenshots.readUiScreenshot(trimmedText(id))
       return image ? { ok: true, mimeType: image.mimeType, data: image.base64 } : { ok: false }
     },
     'agent:getUiScreenshotDataUrl': ({ screenshotId }) => screenshots.uiScreenshotDataUrl(screenshotId),

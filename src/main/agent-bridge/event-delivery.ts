@@ -3,9 +3,9 @@ import type { AgentEventEnvelope } from '../../shared/agent-events.ts'
 import { type Push, safeSend } from '../channels.ts'
 
 /** The model sends words faster than the window can draw them, so they travel in batches. */
-const BATCH_MS = 50
+const DELTA_COALESCE_MS = 50
 
-interface Batch {
+interface PendingDelta {
   page: WebPage
   type: 'text-delta' | 'thinking-delta'
   text: string
@@ -15,14 +15,14 @@ interface Batch {
 
 /** Brings the events of all runs to the page, each run's in their order. */
 export function createEventDelivery({ push = safeSend }: { push?: Push } = {}) {
-  const batches = new Map<string, Batch>()
+  const pendingDeltas = new Map<string, PendingDelta>()
 
   function flushDelta(runId: string) {
-    const batch = batches.get(runId)
-    if (!batch) return
-    batches.delete(runId)
-    clearTimeout(batch.timer)
-    push(batch.page, 'agent:event', { runId, seq: batch.seq, event: { type: batch.type, text: batch.text } })
+    const pending = pendingDeltas.get(runId)
+    if (!pending) return
+    pendingDeltas.delete(runId)
+    clearTimeout(pending.timer)
+    push(pending.page, 'agent:event', { runId, seq: pending.seq, event: { type: pending.type, text: pending.text } })
   }
 
   /** False when the page is gone and the event is lost. */
@@ -33,17 +33,17 @@ export function createEventDelivery({ push = safeSend }: { push?: Push } = {}) {
       flushDelta(runId)
       return push(page, 'agent:event', envelope)
     }
-    const batch = batches.get(runId)
-    if (batch?.type === event.type && batch.page === page) {
-      batch.text += event.text
+    const pending = pendingDeltas.get(runId)
+    if (pending?.type === event.type && pending.page === page) {
+      pending.text += event.text
     } else {
       flushDelta(runId)
-      batches.set(runId, {
+      pendingDeltas.set(runId, {
         page,
         seq,
         type: event.type,
         text: event.text,
-        timer: setTimeout(flushDelta, BATCH_MS, runId),
+        timer: setTimeout(flushDelta, DELTA_COALESCE_MS, runId),
       })
     }
     return true

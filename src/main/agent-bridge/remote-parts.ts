@@ -5,7 +5,7 @@ import type { ConfigStore } from '../stack/config/config-store.ts'
 import { readOpsNotice } from '../stack/config/ops-notice.ts'
 
 /** Keeps the catalogue of models as the remote configuration has it. */
-export function followRemoteModels(config: ConfigStore): Unsubscribe {
+export function bindAgentConfig(config: ConfigStore): Unsubscribe {
   const apply = () => {
     const catalog = config.getModelCatalog()
     overlayRemoteCatalog(catalog.length > 0 ? catalog : null)

@@ -38,7 +38,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
   /** What the backend has yet to take in. */
   const reports = new Set<Promise<void>>()
   /** What each waiting card is about, by its call. */
-  const cards = new Map<string, string>()
+  const pendingReviewKinds = new Map<string, string>()
   const logOf = (runId: string) => open.get(runId)?.log
 
   const hooks: RunHooks = {
@@ -80,11 +80,11 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
         if (run) run.errorKind = classifyRunError(event.message)
         telemetry?.captureError('agent_run_error', { name: 'AgentRunError', message: event.message })
       } else if (event.type === 'review-requested') {
-        cards.set(event.toolUseID, event.review.kind)
+        pendingReviewKinds.set(event.toolUseID, event.review.kind)
         telemetry?.captureReviewRequested({ kind: event.review.kind })
       } else if (event.type === 'review-resolved') {
-        const kind = cards.get(event.toolUseID) ?? 'unknown'
-        cards.delete(event.toolUseID)
+        const kind = pendingReviewKinds.get(event.toolUseID) ?? 'unknown'
+        pendingReviewKinds.delete(event.toolUseID)
         telemetry?.captureReviewResolved({ kind, outcome: event.outcome })
       }
     },

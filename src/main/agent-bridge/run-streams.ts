@@ -36,13 +36,15 @@ export interface RunStreamsOptions {
 export function createRunStreams(options: RunStreamsOptions) {
   const { getCore, isPackaged, chooseRoute, runLogs, deliver, chats, onRunCompleted } = options
   /** Runs whose route is still being decided. */
-  const starts = new Map<string, { abort: AbortController; chatId?: string }>()
+  const pendingStarts = new Map<string, { abort: AbortController; chatId?: string }>()
   const streams = new Set<Promise<void>>()
   const journals = new Map<string, RunJournal>()
   let runCounter = 0
 
   function cancelStarts(isMeant: (runId: string, chatId?: string) => boolean): number {
-    const meant = [...starts].filter(([runId, { chatId, abort }]) => !abort.signal.aborted && isMeant(runId, chatId))
+    const meant = [...pendingStarts].filter(
+      ([runId, { chatId, abort }]) => !abort.signal.aborted && isMeant(runId, chatId),
+    )
     for (const [, { abort }] of meant) abort.abort()
     return meant.length
   }
@@ -100,7 +102,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       journals.set(runId, journal)
 
       const abort = new AbortController()
-      starts.set(runId, { abort, chatId })
+      pendingStarts.set(runId, { abort, chatId })
       let route: RunRoute | undefined
       try {
         route = await chooseRoute(request, abort.signal, (reason) => journal.send({ type: 'waiting', reason }))
@@ -108,7 +110,7 @@ export function createRunStreams(options: RunStreamsOptions) {
         journal.refuse(errorMessage(error))
         throw error
       } finally {
-        starts.delete(runId)
+        pendingStarts.delete(runId)
         if (!route) dropJournalLater(runId)
       }
       if (!route) {
@@ -161,7 +163,7 @@ export function createRunStreams(options: RunStreamsOptions) {
     runningChats: (): string[] => [
       ...new Set([...journals.values()].flatMap(({ chatId, isLive }) => (chatId && isLive() ? chatId : []))),
     ],
-    hasActiveRuns: () => runLogs.list().length + starts.size > 0,
+    hasActiveRuns: () => runLogs.list().length + pendingStarts.size > 0,
 
     /** Ends what nobody watches any more, but for the runs that `isKept`. */
     async abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {

@@ -15,22 +15,22 @@ function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'
 
 /** Tells each place that connects once, and each reason why none does when it changes. */
 export function createStudioTelemetry({ stack }: { stack: typeof getStack }) {
-  const reported = new Set<string>()
-  let lastReason: string | undefined
+  const reportedConnections = new Set<string>()
+  let lastConnectFailReason: string | undefined
 
   return (snapshot: AgentSnapshot | undefined) => {
     const current = stack()
     if (snapshot?.connected) {
-      lastReason = undefined
+      lastConnectFailReason = undefined
       const { projectKey } = snapshot
-      if (!current || !projectKey || reported.has(projectKey)) return
-      reported.add(projectKey)
+      if (!current || !projectKey || reportedConnections.has(projectKey)) return
+      reportedConnections.add(projectKey)
       current.telemetry.captureStudioConnected({ project_hash: current.projectHash(projectKey) })
       return
     }
     const reason = connectFailReason(snapshot)
-    if (reason === lastReason) return
-    lastReason = reason
+    if (reason === lastConnectFailReason) return
+    lastConnectFailReason = reason
     current?.telemetry.captureStudioConnectFailed({ reason })
   }
 }

@@ -2,7 +2,7 @@ import type { Shell, WebPage } from '../../platform/shell.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import { type Push, safeSend } from '../channels.ts'
 
-const POLL_MS = 4000
+const POLL_INTERVAL_MS = 4000
 const WAKE_PAUSE_MS = 4000
 /** A run waits this long for a Studio that went away. */
 const DISCONNECT_ABORT_AFTER_MS = 180_000
@@ -30,15 +30,15 @@ export function createStudioWatch(options: StudioWatchOptions) {
   const { shell, link, hasRuns, stopRuns, onSnapshot = () => {}, push = safeSend, now = Date.now } = options
   let page: WebPage | undefined
   let shown: { page: WebPage; snapshot: string } | undefined
-  let lostAt: number | undefined
+  let disconnectedSince: number | undefined
   let isPolling = false
-  let ticks = 0
+  let pollTick = 0
   let stop: (() => void) | undefined
 
   function note(snapshot: AgentSnapshot | undefined) {
-    if (snapshot?.connected) lostAt = undefined
-    else lostAt ??= now()
-    if (lostAt !== undefined && now() - lostAt >= DISCONNECT_ABORT_AFTER_MS) stopRuns()
+    if (snapshot?.connected) disconnectedSince = undefined
+    else disconnectedSince ??= now()
+    if (disconnectedSince !== undefined && now() - disconnectedSince >= DISCONNECT_ABORT_AFTER_MS) stopRuns()
     onSnapshot(snapshot)
   }
 
@@ -49,19 +49,19 @@ export function createStudioWatch(options: StudioWatchOptions) {
     if (push(page, 'agent:snapshot', snapshot)) shown = { page, snapshot: text }
   }
 
-  const isDue = () => {
+  const shouldPollThisTick = () => {
     const windows = shell.windows.all().map((window) => ({
       focused: window.isFocused(),
       visible: window.isVisible(),
       minimized: window.isMinimized(),
     }))
-    return ticks % pollEvery(windows, hasRuns()) === 0
+    return pollTick % pollEvery(windows, hasRuns()) === 0
   }
 
   async function poll() {
     if (isPolling || !page || page.isDestroyed()) return
-    ticks += 1
-    if (!isDue()) return
+    pollTick += 1
+    if (!shouldPollThisTick()) return
     isPolling = true
     try {
       const snapshot = await link.refresh()
@@ -94,14 +94,14 @@ export function createStudioWatch(options: StudioWatchOptions) {
 
     startPolling() {
       if (stop) return
-      const timer = setInterval(poll, POLL_MS)
+      const pollTimer = setInterval(poll, POLL_INTERVAL_MS)
       let waking: NodeJS.Timeout | undefined
       const unsubscribe = shell.power.onResume(() => {
         clearTimeout(waking)
         waking = setTimeout(wake, WAKE_PAUSE_MS)
       })
       stop = () => {
-        clearInterval(timer)
+        clearInterval(pollTimer)
         clearTimeout(waking)
         unsubscribe()
       }

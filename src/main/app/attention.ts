@@ -67,8 +67,8 @@ export function createAttention({ app, notifications, shortcuts, windows }: Shel
       shortcuts.releaseAll()
       if (!accelerator) return { ok: true }
       try {
-        const focus = () => safeSend(focusMainWindow()?.page, 'shell:focusNeedsInput')
-        return { ok: shortcuts.register(accelerator, focus) }
+        const focusNeedsInputFromShortcut = () => safeSend(focusMainWindow()?.page, 'shell:focusNeedsInput')
+        return { ok: shortcuts.register(accelerator, focusNeedsInputFromShortcut) }
       } catch {
         return { ok: false }
       }

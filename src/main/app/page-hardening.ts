@@ -6,21 +6,21 @@ const ALLOWED_PERMISSIONS = ['clipboard-sanitized-write']
 
 export interface PageRules {
   /** Where the window page is served while it is developed. */
-  pageServer?: string
+  devRendererUrl?: string
   openExternal(url: string): Promise<void>
   /** Loads the page's entry anew, in place of a reload by the page itself. */
   reloadEntry(page: WebPage): void
 }
 
 /** A page stays on its entry, opens no window and reaches the web only through the user's browser. */
-export function hardenWebContents(page: WebPage, { pageServer, openExternal, reloadEntry }: PageRules): void {
+export function hardenWebContents(page: WebPage, { devRendererUrl, openExternal, reloadEntry }: PageRules): void {
   page.guard({
     onWindowOpen(url) {
       const address = externalUrlForWindowOpen(url)
       if (address) openExternal(address).catch((error) => console.error('[security] openExternal failed:', error))
     },
     mayNavigate(url) {
-      if (isAllowedNavigation(url, pageServer)) return true
+      if (isAllowedNavigation(url, devRendererUrl)) return true
       // A crashed page reloads itself. The load must count as a start, and may need another entry than the last one.
       // It begins when this navigation is over: no page can be on its way to two places.
       if (withoutHash(url) === withoutHash(page.url())) setImmediate(() => reloadEntry(page))
@@ -35,8 +35,8 @@ export function externalUrlForWindowOpen(address: unknown): string | undefined {
   return url && !url.username && !url.password ? url.href : undefined
 }
 
-const isAllowedNavigation = (url: string, pageServer?: string): boolean =>
-  pageServer !== undefined && URL.canParse(url) && new URL(url).origin === new URL(pageServer).origin
+const isAllowedNavigation = (url: string, devRendererUrl?: string): boolean =>
+  devRendererUrl !== undefined && URL.canParse(url) && new URL(url).origin === new URL(devRendererUrl).origin
 
 export const isAllowedPermission = (permission: string): boolean => ALLOWED_PERMISSIONS.includes(permission)
 

@@ -1,9 +1,9 @@
 import type { Shell, ShellWindow } from '../../platform/shell.ts'
 
-const MAX_RELOADS = 3
-const LIMIT_WINDOW_MS = 60_000
-const RELOAD_DELAY_MS = 500
-const PROMPT_AFTER_MS = 15_000
+const RECOVERY_MAX_RELOADS = 3
+const RECOVERY_WINDOW_MS = 60_000
+const RECOVERY_DELAY_MS = 500
+const UNRESPONSIVE_PROMPT_AFTER_MS = 15_000
 
 /** Grants at most `max` requests within any `windowMs`. */
 function createWindowLimiter(max: number, windowMs: number) {
@@ -29,7 +29,7 @@ export interface PageRecoveryOptions {
 
 /** Brings a page back that crashed, or that hangs and is given up by its user. */
 export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageRecoveryOptions) {
-  const limiter = createWindowLimiter(MAX_RELOADS, LIMIT_WINDOW_MS)
+  const rendererRecoveryLimiter = createWindowLimiter(RECOVERY_MAX_RELOADS, RECOVERY_WINDOW_MS)
 
   return {
     installRendererRecovery(window: ShellWindow): void {
@@ -40,9 +40,9 @@ export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageR
 
       const recover = (why: string) => {
         if (isReloading || window.isDestroyed()) return
-        if (!limiter.tryAcquire(Date.now())) {
+        if (!rendererRecoveryLimiter.tryAcquire(Date.now())) {
           console.error(
-            `[renderer] ${why}; not reloading (limit ${MAX_RELOADS} per ${LIMIT_WINDOW_MS / 1000}s reached)`,
+            `[renderer] ${why}; not reloading (limit ${RECOVERY_MAX_RELOADS} per ${RECOVERY_WINDOW_MS / 1000}s reached)`,
           )
           return
         }
@@ -52,7 +52,7 @@ export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageR
         setTimeout(() => {
           isReloading = false
           loadRendererEntry(window)
-        }, RELOAD_DELAY_MS)
+        }, RECOVERY_DELAY_MS)
       }
 
       const askWhetherToReload = async () => {
@@ -80,7 +80,7 @@ export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageR
       })
       window.on('unresponsive', () => {
         clearTimeout(hangTimer)
-        hangTimer = setTimeout(askWhetherToReload, PROMPT_AFTER_MS)
+        hangTimer = setTimeout(askWhetherToReload, UNRESPONSIVE_PROMPT_AFTER_MS)
       })
       window.on('responsive', () => {
         clearTimeout(hangTimer)

@@ -34,15 +34,15 @@ const NOT_SAVED = {
 export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = () => false, steps }: QuitOptions) {
   const { app } = shell
   let state: 'running' | 'tearing-down' | 'done' = 'running'
-  let isConfirmed = false
-  let isAsking = false
+  let quitConfirmed = false
+  let quitPromptOpen = false
 
   const confirm = () => {
-    isConfirmed = true
+    quitConfirmed = true
   }
 
   async function askWhetherToQuit() {
-    isAsking = true
+    quitPromptOpen = true
     const choice = await shell
       .messageBox(
         {
@@ -54,7 +54,7 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
         mainWindow.current(),
       )
       .catch(() => 0)
-    isAsking = false
+    quitPromptOpen = false
     if (choice === 0) {
       confirm()
       app.quit()
@@ -65,9 +65,9 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
   }
 
   app.on('before-quit', (step) => {
-    if (state !== 'running' || isConfirmed || !(hasActiveRuns() || hasUnsavedChats())) return
+    if (state !== 'running' || quitConfirmed || !(hasActiveRuns() || hasUnsavedChats())) return
     step.hold()
-    if (!isAsking) void askWhetherToQuit()
+    if (!quitPromptOpen) void askWhetherToQuit()
   })
 
   // Held until the last step is done: an impatient second quit must not cut the stores off.

@@ -102,7 +102,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
       const window = shell.windows.of(page)
       if (window) mainWindow.loadRendererEntry(window)
     }
-    hardenWebContents(page, { pageServer: app.pageServer, openExternal, reloadEntry })
+    hardenWebContents(page, { devRendererUrl: app.pageServer, openExternal, reloadEntry })
     page.on('replaced', () => agents.leaveRuns(page))
   })
   shell.theme.onChange(() => {

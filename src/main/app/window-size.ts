@@ -6,10 +6,10 @@ export const FULL_MIN: Size = { width: 880, height: 600 }
 /** The window while its user is led through the first steps. */
 export const ONBOARDING_SIZE: Size = { width: 600, height: 680 }
 
-const RESIZE_MS = 320
+const ONBOARDING_RESIZE_MS = 320
 const FRAME_MS = 16
 /** The last frame must have been drawn before the window's limits change. */
-const SETTLED_MS = RESIZE_MS + 2 * FRAME_MS
+const SETTLED_MS = ONBOARDING_RESIZE_MS + 2 * FRAME_MS
 
 function animateBounds(window: ShellWindow, target: Bounds, durationMs: number): void {
   const start = window.bounds()
@@ -49,7 +49,7 @@ export function growToWorkingArea(shell: Shell, window: ShellWindow): void {
     window.setBounds(target)
     return
   }
-  animateBounds(window, target, RESIZE_MS)
+  animateBounds(window, target, ONBOARDING_RESIZE_MS)
   onceSettled(window, () => window.setMinimumSize(FULL_MIN))
 }
 
@@ -63,7 +63,7 @@ export function shrinkToOnboarding(window: ShellWindow): void {
     x: Math.round(x + (width - ONBOARDING_SIZE.width) / 2),
     y: Math.round(y + (height - ONBOARDING_SIZE.height) / 2),
   }
-  animateBounds(window, { ...centred, ...ONBOARDING_SIZE }, RESIZE_MS)
+  animateBounds(window, { ...centred, ...ONBOARDING_SIZE }, ONBOARDING_RESIZE_MS)
   onceSettled(window, () => window.setResizable(false))
 }
 

@@ -28,7 +28,7 @@ ${MEASUREMENT}`
 }
 
 const MEASUREMENT = `
-local MAX_LINES = 40
+local UI_CHECK_MAX_LINES = 40
 local TOLERANCE = 2
 local SETTLE_SECONDS = 0.35
 local REPLAY_PREFIX = "__OrvaneVP"
@@ -120,7 +120,7 @@ local elementCount = 0
 
 local function report(tag, message)
 	findingCount += 1
-	if findingCount <= MAX_LINES then table.insert(findings, "[" .. tag .. "] " .. message) end
+	if findingCount <= UI_CHECK_MAX_LINES then table.insert(findings, "[" .. tag .. "] " .. message) end
 end
 
 local floor = math.floor

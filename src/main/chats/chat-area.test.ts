@@ -138,9 +138,9 @@ test('a renamed or merged project takes its chats along', async () => {
   expect(await page.getChat(chatId)).toMatchObject({ projectId: walls.id, projectName: 'Walls' })
   expect(await area.chatProjectId(chatId)).toBe(walls.id)
   for (const key of [walls.id, 'place:1']) {
-    expect(await area.memoryProjectFor(key)).toEqual({ id: walls.id, placeKeys: ['place:2', 'place:1'] })
+    expect(await area.projectForMemory(key)).toEqual({ id: walls.id, placeKeys: ['place:2', 'place:1'] })
   }
-  expect(await area.memoryProjectFor('constructor')).toBeUndefined()
+  expect(await area.projectForMemory('constructor')).toBeUndefined()
 })
 
 test('a place belongs to one project', async () => {

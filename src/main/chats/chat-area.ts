@@ -62,7 +62,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     'chat:setUnread': ({ chatId, unread }) => chats.setUnread(chatId, unread),
     'chat:setMessageDurationMs': ({ chatId, messageId, durationMs }) =>
       chats.setMessageDurationMs(chatId, messageId, durationMs),
-    'chat:move': ({ chatId, projectId, projectName }) => chats.move(chatId, projectId, projectName),
+    'chat:move': ({ chatId, projectId, projectName }) => chats.moveChat(chatId, projectId, projectName),
 
     'project:list': async () => [...(await filing.listProjects())],
     'project:create': (given) => projects.create(given),
@@ -84,7 +84,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     store: chats,
     onDelete: (listener: (chatId: string) => void) => void deleteListeners.add(listener),
     chatProjectId: filing.chatProjectId,
-    memoryProjectFor: filing.memoryProjectFor,
+    projectForMemory: filing.projectForMemory,
   }
 }
 

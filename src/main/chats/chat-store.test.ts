@@ -138,12 +138,12 @@ test.each([
 test('chats follow their project, but never out of "Unsorted" by its key', async () => {
   const { store, id } = await chatWith()
   const unsorted = await store.create({})
-  expect([await store.renameProject('doors', ' '), await store.move(id, '', 'Nowhere')]).toEqual([0, false])
+  expect([await store.renameProject('doors', ' '), await store.moveChat(id, '', 'Nowhere')]).toEqual([0, false])
   expect(await store.renameProject('doors', 'Gates')).toBe(1)
   expect(await store.rekeyProject(['doors', 'unconnected', ' '], 'walls', 'Walls')).toBe(1)
   expect(await store.get(id)).toMatchObject({ projectId: 'walls', projectName: 'Walls' })
   expect(await store.get(unsorted.id)).toMatchObject({ projectId: 'unconnected', projectName: 'Unsorted' })
-  expect(await store.move(id, 'unconnected', 'Anything')).toBe(true)
+  expect(await store.moveChat(id, 'unconnected', 'Anything')).toBe(true)
   expect(await store.get(id)).toMatchObject({ projectId: 'unconnected', projectName: 'Unsorted' })
 })
 

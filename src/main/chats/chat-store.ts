@@ -140,7 +140,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
         (chat.unread ?? false) === unread ? chat : { ...chat, unread: unread || undefined },
       ),
 
-    async move(chatId: string, projectId: string, projectName: string): Promise<boolean> {
+    async moveChat(chatId: string, projectId: string, projectName: string): Promise<boolean> {
       if (!projectId) return false
       const moved = await store.changeOne(chatId, (chat) => ({
         ...chat,

@@ -19,7 +19,7 @@ export function createFiling({ chats, projects }: { chats: ChatStore; projects: 
   const inTurn = createQueue()
 
   /** Gives every chat a living project, and the user at least one. */
-  async function settle() {
+  async function migrateLegacyBuckets() {
     const planned = planLegacyMigration(await chats.list(), await projects.list(), Date.now())
     if (planned.size > 0) {
       await projects.addMany([...planned.values()])
@@ -32,17 +32,17 @@ export function createFiling({ chats, projects }: { chats: ChatStore; projects: 
   }
 
   return {
-    listProjects: () => inTurn(settle),
+    listProjects: () => inTurn(migrateLegacyBuckets),
 
     groups: (currentProjectId?: string): Promise<ChatGroup[]> =>
       inTurn(async () => {
-        const settled = await settle()
+        const settled = await migrateLegacyBuckets()
         return groupsWithProjects(await chats.list(), settled, currentProjectId)
       }),
 
     resolvePlace: (request: ResolvePlaceRequest) =>
       inTurn(async () => {
-        await settle()
+        await migrateLegacyBuckets()
         return projects.resolvePlace(request)
       }),
 
@@ -74,7 +74,7 @@ export function createFiling({ chats, projects }: { chats: ChatStore; projects: 
     },
 
     /** The project that has this id or owns this place. */
-    async memoryProjectFor(key: string): Promise<MemoryProjectRef | undefined> {
+    async projectForMemory(key: string): Promise<MemoryProjectRef | undefined> {
       const project = (await projects.get(key)) ?? (await projects.findByPlace(key))
       return project && { id: project.id, placeKeys: project.places.map((place) => place.key) }
     },

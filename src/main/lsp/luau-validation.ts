@@ -25,12 +25,12 @@ export interface LuauValidation {
 }
 
 const STRICT_HEADER = '--!strict\n'
-const MAX_DIAGNOSTICS_EACH = 15
+const MAX_DIAGS_EACH = 15
 const ANALYZE_TIMEOUT_MS = 15_000
 const MAX_OUTPUT_BYTES = 8 * 1024 * 1024
 const MAX_SHOWN_OUTPUT = 300
 
-const DIAGNOSTIC_LINE = /\((\d+),(\d+)\):\s*([a-z]+):\s*(.*)$/i
+const DIAG_RE = /\((\d+),(\d+)\):\s*([a-z]+):\s*(.*)$/i
 
 /** On these, a member that the analyser does not know is most likely a child found by its name. */
 const CHILD_RECEIVERS =
@@ -64,9 +64,7 @@ export function onlyNewDiagnostics(before: LuauDiagnostic[], after: LuauDiagnost
 
 export const parseLuauDiagnostics = (output: string): LuauDiagnostic[] =>
   output.split('\n').flatMap((line) => {
-    const [, at, col, category = '', message = ''] = line.startsWith('[')
-      ? []
-      : (line.trimEnd().match(DIAGNOSTIC_LINE) ?? [])
+    const [, at, col, category = '', message = ''] = line.startsWith('[') ? [] : (line.trimEnd().match(DIAG_RE) ?? [])
     return at ? [{ line: Number(at), col: Number(col), category, message: message.trim() }] : []
   })
 
@@ -171,8 +169,8 @@ export async function validateLuauSource(
     const others = diagnostics.filter((diagnostic) => !isSyntaxError(diagnostic))
     return {
       ran: true,
-      syntaxErrors: diagnostics.filter(isSyntaxError).slice(0, MAX_DIAGNOSTICS_EACH),
-      advisories: selectActionableAdvisories(others, source).slice(0, MAX_DIAGNOSTICS_EACH),
+      syntaxErrors: diagnostics.filter(isSyntaxError).slice(0, MAX_DIAGS_EACH),
+      advisories: selectActionableAdvisories(others, source).slice(0, MAX_DIAGS_EACH),
       ...(resources.lacksDefinitions && {
         incompleteReason: `the Roblox type definitions are missing at ${resources.definitionsPath}`,
       }),

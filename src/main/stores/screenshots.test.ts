@@ -14,9 +14,9 @@ test.each([
   ['IMAGE/JPEG', 'png'],
 ])('a picture of type %s comes back as it was', async (mimeType, ext) => {
   const store = createScreenshotStore({ dataFolder: folder.path() })
-  const { id, absPath } = await store.save(PICTURE, mimeType)
+  const { id, absPath } = await store.saveUiScreenshot(PICTURE, mimeType)
   expect(absPath).toBe(join(folder.path(), 'ui-screenshots', `${id}.${ext}`))
-  expect(await store.read(id)).toEqual({ mimeType, base64: PICTURE })
+  expect(await store.readUiScreenshot(id)).toEqual({ mimeType, base64: PICTURE })
   expect(await store.uiScreenshotDataUrl(id)).toBe(`data:${mimeType};base64,${PICTURE}`)
   await rm(absPath)
   expect(await store.uiScreenshotDataUrl(id)).toBeNull()
@@ -33,7 +33,7 @@ test.each([
   await mkdir(join(folder.path(), 'ui-screenshots'))
   await folder.write(`ui-screenshots/${id}.json`, record)
   await folder.write(`ui-screenshots/${id}.png`, 'x')
-  expect((await createScreenshotStore({ dataFolder: folder.path() }).read(id))?.mimeType).toBe(mimeType)
+  expect((await createScreenshotStore({ dataFolder: folder.path() }).readUiScreenshot(id))?.mimeType).toBe(mimeType)
 })
 
 test('an id that names another file reads nothing', async () => {
@@ -42,6 +42,6 @@ test('an id that names another file reads nothing', async () => {
   await folder.write('secret.png', 'x')
   const store = createScreenshotStore({ dataFolder: folder.path() })
   for (const id of ['../secret', `${'./'.repeat(13)}../secret`, 'a'.repeat(35), 'a'.repeat(37)]) {
-    expect(await store.read(id)).toBeNull()
+    expect(await store.readUiScreenshot(id)).toBeNull()
   }
 })

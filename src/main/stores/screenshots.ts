@@ -5,17 +5,17 @@ import { isRecord } from '../../shared/outside-data.ts'
 
 /** Nothing else reaches the file system, so that an id from the page never names a file elsewhere. */
 export const MEDIA_ID = /^[0-9a-f-]{36}$/i
-const EXTENSIONS = ['png', 'jpg', 'webp', 'gif']
+const ALLOWED_EXTS = ['png', 'jpg', 'webp', 'gif']
 
 /** The pictures of all chats, each a file beside a record of its type. Messages hold only their ids. */
 export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
   const folder = join(dataFolder, 'ui-screenshots')
 
-  async function read(id: string): Promise<{ mimeType: string; base64: string } | null> {
+  async function readUiScreenshot(id: string): Promise<{ mimeType: string; base64: string } | null> {
     if (!MEDIA_ID.test(id)) return null
     try {
       const { mimeType, ext } = readNote(await readFile(join(folder, `${id}.json`), 'utf8'))
-      if (!EXTENSIONS.includes(ext)) return null
+      if (!ALLOWED_EXTS.includes(ext)) return null
       return { mimeType, base64: await readFile(join(folder, `${id}.${ext}`), 'base64') }
     } catch {
       // The page shows a picture that is gone as such.
@@ -24,10 +24,10 @@ export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
   }
 
   return {
-    read,
+    readUiScreenshot,
 
     /** Fails when the picture cannot be written. */
-    async save(base64: string, mimeType: string): Promise<{ id: string; absPath: string }> {
+    async saveUiScreenshot(base64: string, mimeType: string): Promise<{ id: string; absPath: string }> {
       const id = randomUUID()
       const ext = extensionOf(mimeType)
       const absPath = join(folder, `${id}.${ext}`)
@@ -38,7 +38,7 @@ export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
     },
 
     async uiScreenshotDataUrl(id: string): Promise<string | null> {
-      const image = await read(id)
+      const image = await readUiScreenshot(id)
       return image && `data:${image.mimeType};base64,${image.base64}`
     },
   }

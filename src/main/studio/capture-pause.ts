@@ -6,23 +6,23 @@ const MAX_ERROR_CHARS = 120
 
 /** A covered window fails every capture after a long wait, so after a few failures the next ones are answered for it. */
 export function createCapturePause(pauseMs: number) {
-  let failures = 0
-  let lastFailedAt = 0
-  let lastError = ''
+  let captureFailures = 0
+  let lastCaptureFailAt = 0
+  let lastCaptureError = ''
 
   return async function capture(take: () => Promise<StudioResult>): Promise<StudioResult> {
-    if (failures >= FAILURES_BEFORE_PAUSE && Date.now() - lastFailedAt < pauseMs) {
+    if (captureFailures >= FAILURES_BEFORE_PAUSE && Date.now() - lastCaptureFailAt < pauseMs) {
       return failedResult(
         'transport',
-        `Viewport capture is unavailable right now (it failed ${failures} times in a row; last: ${lastError}). Studio's window is probably covered or minimised: bring it to the front and it recovers on its own. Meanwhile verify numerically (execute_luau / playtest).`,
+        `Viewport capture is unavailable right now (it failed ${captureFailures} times in a row; last: ${lastCaptureError}). Studio's window is probably covered or minimised: bring it to the front and it recovers on its own. Meanwhile verify numerically (execute_luau / playtest).`,
       )
     }
     const result = await take()
-    if (result.ok) failures = 0
+    if (result.ok) captureFailures = 0
     else {
-      failures += 1
-      lastFailedAt = Date.now()
-      lastError = cutHead(result.error, MAX_ERROR_CHARS)
+      captureFailures += 1
+      lastCaptureFailAt = Date.now()
+      lastCaptureError = cutHead(result.error, MAX_ERROR_CHARS)
     }
     return result
   }

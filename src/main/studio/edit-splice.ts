@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import type { ScriptEdit } from '../../shared/reviews.ts'
+import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { cutHead } from '../../shared/text.ts'
 
 /** One pair of Studio's "multi_edit", which finds its old string by itself. */
@@ -12,7 +12,7 @@ const CONTEXT_LINES = 2
 const MAX_SHOWN_LINE = 120
 
 /** Overlapping ones count too: "aa" in "aaa" does not say which of the two is meant. */
-function countOf(text: string, wanted: string): number {
+function occurrences(text: string, wanted: string): number {
   let count = 0
   for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + 1)) count += 1
   return count
@@ -20,7 +20,7 @@ function countOf(text: string, wanted: string): number {
 
 const isUnique = (text: string, wanted: string) => text.indexOf(wanted) === text.lastIndexOf(wanted)
 
-const applyEdit = (text: string, { oldString, newString, replaceAll }: ScriptEdit): string =>
+const applyEdit = (text: string, { oldString, newString, replaceAll }: ScriptEditOp): string =>
   replaceAll ? text.replaceAll(oldString, () => newString) : text.replace(oldString, () => newString)
 
 const shownLine = (line: string | undefined) => {
@@ -44,14 +44,14 @@ function notFoundHint(source: string, oldString: string): string {
   return ` The first line of old_string matches line ${match + 1}, but old_string line ${differing + 1} differs: the script has ${shownLine(script[match + differing])}, you wrote ${shownLine(expected[differing])}.`
 }
 
-function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdit): string | undefined {
+function editFault(text: string, { oldString, newString, replaceAll }: ScriptEditOp): string | undefined {
   // An empty script holds nothing that an edit could name.
   if (!oldString && !text && newString) return undefined
   if (!oldString) {
     return 'old_string must be non-empty when editing. To create a script, pass class_name with one edit whose old_string is empty.'
   }
   if (oldString === newString) return 'old_string and new_string are identical — nothing to change.'
-  const count = countOf(text, oldString)
+  const count = occurrences(text, oldString)
   if (count === 0) {
     return `old_string not found — re-read the script; it may not match exactly (whitespace counts), or an earlier edit in this same call already changed that region.${notFoundHint(text, oldString)}`
   }
@@ -61,7 +61,7 @@ function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdi
 }
 
 /** Every edit works on what the one before it left; the first that cannot ends them all. */
-export function applyEditsSequentially(source: string, edits: ScriptEdit[]): Outcome<{ result: string }> {
+export function applyEditsSequentially(source: string, edits: ScriptEditOp[]): Outcome<{ result: string }> {
   let text = source
   for (const [index, edit] of edits.entries()) {
     const fault = editFault(text, edit)
@@ -76,7 +76,7 @@ export function applyEditsSequentially(source: string, edits: ScriptEdit[]): Out
  * occurrence becomes a pair of its own, with as many lines around it as make it unique before and after. That way the
  * pairs can be turned round for an undo, too.
  */
-export function toSentPairs(source: string, edits: ScriptEdit[]): SentPair[] {
+export function toSentPairs(source: string, edits: ScriptEditOp[]): SentPair[] {
   let text = source
   return edits.flatMap((edit) => {
     const { oldString, newString } = edit
@@ -112,7 +112,7 @@ const firstLines = (text: string, count: number) => text.split('\n', count).join
 const lastLines = (text: string, count: number) => text.split('\n').slice(-count).join('\n')
 
 /** What the review card shows: each edit between the lines around it. */
-export function buildDiffPreview(targetFile: string, source: string, edits: ScriptEdit[]): string {
+export function buildDiffPreview(targetFile: string, source: string, edits: ScriptEditOp[]): string {
   let text = source
   const sections = edits.map((edit, index) => {
     const at = text.indexOf(edit.oldString)

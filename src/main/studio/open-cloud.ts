@@ -104,7 +104,7 @@ function bodyText(body: unknown): Outcome<{ text: string }> {
 }
 
 /** On this computer, from its root, a drive or a network share on. */
-const isLocalFilePath = (path: string): boolean =>
+const localFilePath = (path: string): boolean =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no path holds one
   !/[\x00-\x1f]/.test(path) && /^(?:\/|\\\\|[a-z]:[\\/])/i.test(path)
 
@@ -148,7 +148,7 @@ export function buildCloudRequest(input: {
       if (!FILE_NAME.test(name)) {
         return refuse('each file needs a form field name such as "fileContent" or "imageFile".')
       }
-      if (path.length > MAX_ENDPOINT_CHARS || !isLocalFilePath(path)) {
+      if (path.length > MAX_ENDPOINT_CHARS || !localFilePath(path)) {
         return refuse(
           'each file path must be an absolute path in a folder the user approved in Studio (MCP Permissions). URLs and relative paths are refused.',
         )

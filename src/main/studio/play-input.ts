@@ -93,13 +93,13 @@ const ACTION_BY_WORD = {
   keyboard: lookUp(ACTIONS.keyboard, ACTION_ALIASES.keyboard),
   mouse: lookUp(ACTIONS.mouse, ACTION_ALIASES.mouse),
 }
-const KEY_BY_WORD = lookUp(KEY_CODES, KEY_ALIASES)
+const KEY_BY_SQUASHED = lookUp(KEY_CODES, KEY_ALIASES)
 
 export const normalizeAction = (kind: PlayInputKind, action: string): string | undefined =>
   ACTION_BY_WORD[kind].get(squash(action))
 
 export const normalizeKeyCode = (key: string): string | undefined =>
-  KEY_BY_WORD.get(squash(key.trim().replace(/^Enum\.KeyCode\./i, '')))
+  KEY_BY_SQUASHED.get(squash(key.trim().replace(/^Enum\.KeyCode\./i, '')))
 
 function normalizeStep(kind: PlayInputKind, written: PlayInputStep): Outcome<{ step: PlayInputStep }> {
   const action = normalizeAction(kind, written.action)

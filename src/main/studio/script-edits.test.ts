@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
-import type { ScriptEdit } from '../../shared/reviews.ts'
+import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { createStudioClient, type StudioClient } from './client.ts'
 import {
   type AppliedScriptEdit,
@@ -52,8 +52,8 @@ async function apply(request: Partial<ScriptEditRequest>): Promise<AppliedScript
   return written.applied
 }
 
-const replace = (oldString: string, newString: string): ScriptEdit => ({ oldString, newString })
-const replaceAll = (oldString: string, newString: string): ScriptEdit => ({ oldString, newString, replaceAll: true })
+const replace = (oldString: string, newString: string): ScriptEditOp => ({ oldString, newString })
+const replaceAll = (oldString: string, newString: string): ScriptEditOp => ({ oldString, newString, replaceAll: true })
 
 test.each([
   ['tabs and Windows line ends', '\tlocal a = 1\r\n\tprint(a)\r\n', [replace('a = 1\r\n\t', 'a = 2\r\n\t')]],

@@ -1,7 +1,7 @@
 import { diffLines } from 'diff'
 import type { DiffCounts } from '../../shared/agent-events.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import type { ScriptEdit } from '../../shared/reviews.ts'
+import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
@@ -12,7 +12,7 @@ import { buildDestroyScriptCode } from './script-luau.ts'
 export interface ScriptEditRequest {
   targetFile: string
   /** A new script has one, from nothing to its whole source. */
-  edits: ScriptEdit[]
+  edits: ScriptEditOp[]
   create?: { className: string }
 }
 
@@ -29,7 +29,7 @@ export interface ScriptEditProposal extends ScriptEditRequest {
 /** What is needed to undo an edit. */
 export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
   | { kind: 'create'; source: string; className: string }
-  | { kind: 'edit'; edits: ScriptEdit[]; sentPairs: SentPair[] }
+  | { kind: 'edit'; edits: ScriptEditOp[]; sentPairs: SentPair[] }
 )
 
 /** Says why the place may not be changed now; asked again right before the write. */

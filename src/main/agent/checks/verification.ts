@@ -66,10 +66,10 @@ function readResult(result: unknown) {
       .join('\n')
       .trim(),
     // The runtime hands pictures over in the form in which the model gets them.
-    hasImage: content.some(
+    returnedImage: content.some(
       (block) => block.type === 'image' && Boolean((isRecord(block.source) ? block.source : block).data),
     ),
-    playtest: statusOf(structured.verification),
+    playtestStatus: statusOf(structured.verification),
     uiLayout: statusOf(structured.uiLayout),
   }
 }
@@ -104,10 +104,10 @@ const newRun = () => ({
   visualEdits: 0,
   /** The latest change still lacks evidence. */
   unverified: false,
-  scriptsChanged: false,
-  failedPlaytest: false,
+  runtimeChanged: false,
+  failedRuntimeCheck: false,
   /** A control was driven and nobody has looked at what it did. */
-  effectUnobserved: false,
+  manualInputPending: false,
   uiUnchecked: false,
   userSpokeSinceChange: false,
   /** Scripts that hold something else than their last edit should have left. */
@@ -126,7 +126,7 @@ export class VerificationTracker {
   /** Rises with every change, so that a check which began before a change cannot vouch for it. */
   #revision = 0
   #checkedSinceChange = new Set<string>()
-  #editedScripts = new Set<string>()
+  #scriptTargets = new Set<string>()
   #uiBuilders = new Set<string>()
   /** Code that reacts to input was written, and nothing has been pressed since. */
   #inputUnprobed = false
@@ -169,7 +169,10 @@ export class VerificationTracker {
     const changesPlace = changesScene || name === 'edit_script'
     if (!changesPlace && admittedAt !== undefined && admittedAt !== this.#revision) return
 
-    if (name === 'playtest' && (shown.isError || shown.playtest === 'failed' || shown.playtest === 'incomplete')) {
+    if (
+      name === 'playtest' &&
+      (shown.isError || shown.playtestStatus === 'failed' || shown.playtestStatus === 'incomplete')
+    ) {
       this.#playtestFailed()
     } else if (name === 'ui_layout_check' && (shown.isError || shown.uiLayout !== 'passed')) {
       this.#checkedSinceChange.delete(name)
@@ -205,7 +208,7 @@ export class VerificationTracker {
 
   #firstReason(): string | undefined {
     const run = this.#run
-    const isBuild = this.#editedScripts.size >= MULTI_SCRIPT_BUILD
+    const isBuild = this.#scriptTargets.size >= MULTI_SCRIPT_BUILD
     if (run.userSpokeSinceChange) return undefined
     if (run.mismatched.size > 0) return READ_BACK_REASON
     if (run.uiUnchecked) return UI_UNCHECKED_REASON
@@ -222,8 +225,8 @@ export class VerificationTracker {
     this.#checkedSinceChange.delete('playtest')
     this.#loopProbed = false
     run.unverified = run.changes > 0
-    run.effectUnobserved = false
-    run.failedPlaytest ||= run.scriptsChanged
+    run.manualInputPending = false
+    run.failedRuntimeCheck ||= run.runtimeChanged
   }
 
   #placeChanged(scene: boolean): void {
@@ -236,19 +239,19 @@ export class VerificationTracker {
     run.demanded.clear()
     if (scene) run.sceneChanges += 1
     run.unverified = true
-    run.effectUnobserved = false
+    run.manualInputPending = false
     run.userSpokeSinceChange = false
   }
 
   #scriptEdited(input: ToolInput, mismatch: boolean): void {
     const run = this.#run
-    run.scriptsChanged = true
+    run.runtimeChanged = true
     const code = JSON.stringify(input)
     if (INPUT_BINDING.test(code)) this.#inputUnprobed = true
     const target = trimmedText(input.target_file)
     if (!target) return
     const path = toScriptReadPath(target)
-    this.#editedScripts.add(path)
+    this.#scriptTargets.add(path)
     if (mismatch) run.mismatched.add(path)
     else run.mismatched.delete(path)
     if (SCREEN_GUI_CREATION.test(code)) this.#uiBuilders.add(path)
@@ -264,33 +267,34 @@ export class VerificationTracker {
     }
 
     const wasJudged = name === 'visual_check' && input.independent === true && shown.text !== ''
-    const saw = wasJudged || (shown.hasImage && [...SIGHT_TOOLS, 'playtest'].includes(name))
+    const saw = wasJudged || (shown.returnedImage && [...SIGHT_TOOLS, 'playtest'].includes(name))
     if (saw) this.#looked = true
 
     if (name === 'playtest') {
-      if (shown.playtest === 'passed' || shown.playtest === 'not-tested') this.#checkedSinceChange.add(name)
-      if (shown.playtest === 'passed') {
-        run.failedPlaytest = false
+      if (shown.playtestStatus === 'passed' || shown.playtestStatus === 'not-tested') this.#checkedSinceChange.add(name)
+      if (shown.playtestStatus === 'passed') {
+        run.failedRuntimeCheck = false
         this.#loopProbed = true
       }
-      if (shown.playtest === 'passed' || (shown.playtest === 'not-tested' && !run.scriptsChanged)) {
+      if (shown.playtestStatus === 'passed' || (shown.playtestStatus === 'not-tested' && !run.runtimeChanged)) {
         run.unverified = false
       }
       return
     }
     if (drivesInput(name, input)) {
       if (input.kind !== 'navigate') this.#inputUnprobed = false
-      run.effectUnobserved = true
+      run.manualInputPending = true
       return
     }
-    const showsEffect = (name === 'execute_luau' && shown.text !== '') || (name === 'screen_capture' && shown.hasImage)
-    if (run.effectUnobserved && !run.failedPlaytest && showsEffect) {
-      run.effectUnobserved = false
+    const showsEffect =
+      (name === 'execute_luau' && shown.text !== '') || (name === 'screen_capture' && shown.returnedImage)
+    if (run.manualInputPending && !run.failedRuntimeCheck && showsEffect) {
+      run.manualInputPending = false
       run.unverified = false
       this.#loopProbed = true
       return
     }
-    if (LOOK_TOOLS.includes(name) && !run.scriptsChanged && (saw || !SIGHT_TOOLS.includes(name))) {
+    if (LOOK_TOOLS.includes(name) && !run.runtimeChanged && (saw || !SIGHT_TOOLS.includes(name))) {
       run.unverified = false
     }
   }

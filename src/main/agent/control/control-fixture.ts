@@ -39,7 +39,7 @@ export const BARE_CONTEXT = {
   model: 'stand-in',
   elapsedMs: () => 0,
   console: new ConsoleAccumulator(),
-  screenshots: { save: async () => ({ id: 'shot-1', absPath: '' }) },
+  screenshots: { saveUiScreenshot: async () => ({ id: 'shot-1', absPath: '' }) },
   motionClips: { saveMotionGif: async () => ({ id: '', frameCount: 0 }) },
   registerActiveSkill: () => ({ first: true }),
   memory: {

@@ -31,7 +31,7 @@ export interface RunContextOptions
   history: EditHistory
   manifests: Pick<ManifestCache, 'outdate'>
   verification: VerificationTracker
-  screenshots: Pick<ScreenshotStore, 'save'>
+  screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
   reader: Pick<RunReader, 'hasFinalText'>
   /** How long the run has been going. */
@@ -129,7 +129,7 @@ export function createRunContext({
       onShowResult: (value) => state.emitReview(run.id, { type: 'show-result', ...value }),
       onOfferAction: (action) => state.emitReview(run.id, { type: 'offer-action', action }),
       async showScreenshot({ label, image: { base64, mimeType } }) {
-        const { id } = await screenshots.save(base64, mimeType)
+        const { id } = await screenshots.saveUiScreenshot(base64, mimeType)
         state.emitReview(run.id, { type: 'ui-screenshot', label, screenshotId: id, mimeType })
       },
       hasSharedUiScreenshotThisRun: () => hasSharedUiScreenshotThisRun,

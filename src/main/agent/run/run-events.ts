@@ -23,7 +23,7 @@ export interface RunEventsOptions {
 
 interface ResultEventOptions extends Pick<RunEventsOptions, 'state' | 'run' | 'subagents' | 'now'> {
   takeEditStat: RunContext['takeEditStat']
-  saveImage: ScreenshotStore['save']
+  saveImage: ScreenshotStore['saveUiScreenshot']
 }
 
 /** Accounts for a tool's result, and returns it as the chat shows it. */

@@ -34,7 +34,7 @@ export interface RunToolsOptions {
   manifests: Pick<ManifestCache, 'outdate'>
   canUseToolFor: ReturnType<typeof createPermissionCallback>
   skills: ChatEphemeralStore
-  screenshots: Pick<ScreenshotStore, 'save'>
+  screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
   buckets: Pick<MemoryBuckets, 'memoryOf'>
   buildStudioServer(studio: StudioClient, context: ToolServerContext, mode: ActiveRun['mode'], caps: RunCaps): McpServer

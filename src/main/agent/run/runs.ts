@@ -33,7 +33,7 @@ export interface RunsOptions {
   cards: Pick<Cards, 'cancelPendingReviewsForRun'>
   checklists: Pick<Checklists, 'clearChecklistIfAllDone'>
   permissions: Pick<PermissionStore, 'setAllowAll'>
-  screenshots: Pick<ScreenshotStore, 'save'>
+  screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
   buildPrompts: RunPrompts
   buildTools: RunTools
   /** The user's own endpoint. */
@@ -113,7 +113,7 @@ export function createRuns(options: RunsOptions) {
           run,
           subagents,
           takeEditStat: tools.takeEditStat,
-          saveImage: screenshots.save,
+          saveImage: screenshots.saveUiScreenshot,
         }),
     })
     const tools = buildTools(run, {

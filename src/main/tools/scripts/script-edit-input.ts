@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '../../../shared/outside-data.ts'
-import type { ScriptEdit } from '../../../shared/reviews.ts'
+import type { ScriptEditOp } from '../../../shared/reviews.ts'
 import type { ScriptEditRequest } from '../../studio/script-edits.ts'
 
 /** The input of edit_script as the model sends it. */
@@ -9,7 +9,7 @@ export function readScriptEdit(input: Record<string, unknown>): ScriptEditReques
   return {
     targetFile: textOf(input.target_file),
     edits: edits.map(
-      (edit): ScriptEdit => ({
+      (edit): ScriptEditOp => ({
         oldString: textOf(edit.old_string),
         newString: textOf(edit.new_string),
         ...(edit.replace_all === true && { replaceAll: true }),
