@@ -68,8 +68,7 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
     'agent:discardPlanDraft': async ({ chatId }) => (await getCore()).planMode.discardDraft(chatId),
     'agent:approvePlanDraft': async ({ chatId }) => (await getCore()).planMode.approveDraft(chatId),
     'agent:exitStudioPlay': async () => (await getCore()).play.exit(),
-    'agent:selectScriptInStudio': async ({ targetFile }) =>
-      selectScriptInStudio((await getCore()).state.studio, targetFile),
+    'agent:selectScriptInStudio': async ({ targetFile }) => selectScriptInStudio((await getCore()).state, targetFile),
     'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLast(),
     'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackRuns(runIds),
     'agent:listUndoableRuns': async () => (await getCore()).history.undoableRuns(),

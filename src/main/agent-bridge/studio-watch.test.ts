@@ -60,6 +60,15 @@ test('a page hears what is new to it', async () => {
   expect([first.heard.length, second.heard]).toEqual([2, ['Lobby']])
 })
 
+test('a page that connects again, as after a reload, gets the next snapshot even if it is unchanged', async () => {
+  const { window, heard } = openPage()
+  window.focus()
+  await pass(2)
+  watch.setPage(window.page)
+  await pass(2)
+  expect(heard).toEqual(['Obby', 'Obby'])
+})
+
 test('Studio is asked less often while nobody looks, unless a run works', async () => {
   const { window } = openPage()
   await pass(24)

@@ -29,7 +29,8 @@ export interface StudioWatchOptions {
 export function createStudioWatch(options: StudioWatchOptions) {
   const { shell, link, hasRuns, stopRuns, onSnapshot = () => {}, push = safeSend, now = Date.now } = options
   let page: WebPage | undefined
-  let shown: { page: WebPage; snapshot: string } | undefined
+  /** What the page was sent last. */
+  let lastSnapshotJson: string | undefined
   let disconnectedSince: number | undefined
   let isPolling = false
   let pollTick = 0
@@ -43,10 +44,8 @@ export function createStudioWatch(options: StudioWatchOptions) {
   }
 
   function show(snapshot: AgentSnapshot) {
-    if (!page) return
     const text = JSON.stringify(snapshot)
-    if (shown?.page === page && shown.snapshot === text) return
-    if (push(page, 'agent:snapshot', snapshot)) shown = { page, snapshot: text }
+    if (text !== lastSnapshotJson && push(page, 'agent:snapshot', snapshot)) lastSnapshotJson = text
   }
 
   const shouldPollThisTick = () => {
@@ -87,6 +86,8 @@ export function createStudioWatch(options: StudioWatchOptions) {
     /** The page that hears about Studio from now on. */
     setPage(next: WebPage) {
       page = next
+      // A reloaded page is the same object, and has its snapshot from the connect.
+      lastSnapshotJson = undefined
     },
     page: () => page,
     note,

@@ -1,17 +1,22 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
 import { returnedString } from './luau.ts'
 import { selectScriptInStudioLuau } from './script-luau.ts'
+import { linkToWindow } from './studio-windows.ts'
 
-/** Shows the user a script in Studio's Explorer. */
+/** Shows the user a script in the Explorer of their own Studio window, also while a chat works in another one. */
 export async function selectScriptInStudio(
-  studio: Pick<StudioClient, 'call'> | undefined,
+  { studio, snapshot }: { studio?: StudioClient; snapshot?: Pick<AgentSnapshot, 'placeId'> },
   targetFile: string,
 ): Promise<Outcome> {
   const path = targetFile.trim()
   if (!path) return refuse('No script path.')
   if (!studio) return refuse('Studio is not connected.')
-  const reply = await studio.call('execute_luau', { code: selectScriptInStudioLuau(path), datamodel_type: 'Edit' })
+  const reply = await linkToWindow(studio, snapshot?.placeId).call('execute_luau', {
+    code: selectScriptInStudioLuau(path),
+    datamodel_type: 'Edit',
+  })
   if (!reply.ok) return refuse(reply.error)
   const isMissing = returnedString(reply.text).trim().startsWith('not found')
   return isMissing ? refuse('Script not found in the open place.') : { ok: true }
