@@ -26,7 +26,7 @@ test.each([
   ['', 'image/png', 'Invalid image'],
   [IMAGE, undefined, 'Invalid image'],
   [IMAGE, 'image/svg+xml', 'Unsupported image type'],
-  ['x'.repeat(5_500_001), 'image/png', 'Image is too large (max ~4 MB)'],
+  ['x'.repeat(5_592_409), 'image/png', 'Image is too large (max ~4 MB)'],
 ])('the picture %.12j of type %s is refused', async (data, mimeType, error) => {
   const tesselyn = await launch()
   expect(await tesselyn.saveChatImage(data, mimeType as string)).toEqual({ ok: false, error })

@@ -17,7 +17,8 @@ import { selectScriptInStudio } from '../studio/select-script.ts'
 import type { OutsideMcpChannel } from './outside-mcp-channels.ts'
 import type { RunStreams } from './run-streams.ts'
 
-const MAX_IMAGE_CHARS = 5_500_000
+/** The base64 length of the 4 MiB that the composer accepts. */
+const MAX_IMAGE_CHARS = 5_592_408
 const MAX_PREVIEWED_CHARS = 20_000
 const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
 

@@ -170,5 +170,5 @@ export const rememberedNewChats = (): string[] => [
 
 /** All that is remembered of the user's texts goes to another chat. */
 export function moveChatTexts(from: string, to: string): void {
-  for (const memory of textMemories) memory.move(from, to)
+  for (const memory of [...textMemories, queuedImageCounts]) memory.move(from, to)
 }

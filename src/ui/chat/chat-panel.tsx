@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import type { ModelChoice } from '../../shared/models.ts'
 import type { Readiness } from '../../shared/studio.ts'
 import { useAuthState } from '../base/account.ts'
@@ -102,6 +102,11 @@ export function ChatPanel(props: ChatPanelProps) {
     const isForLater = panel.get().busy
     if (panel.trySend() && !isForLater) follow.pin()
   }, [panel, follow])
+  // Runs also start from the queue, from Retry and from Compact.
+  const runId = useStore(panel, ({ activeRunId }) => activeRunId)
+  useEffect(() => {
+    if (runId) follow.pin()
+  }, [runId, follow])
 
   useChatShortcuts(panel, props.keybindings, onBackgroundSend)
   const drop = useFileDrop((files) => {

@@ -1,6 +1,6 @@
 import '../../base/tokens.css'
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { TooltipProvider } from '../../controls/tooltip.tsx'
@@ -76,6 +76,16 @@ test('a log follows what comes in, until its reader looks back', async () => {
   await show(50)
   // The log may still be gliding.
   await expect.poll(left).toBe(0)
+})
+
+test('with reduced motion the jump goes to the end at once', async () => {
+  const { left, turn } = await openLog(20)
+  const reduced = vi.spyOn(MediaQueryList.prototype, 'matches', 'get').mockReturnValue(true)
+  onTestFinished(() => reduced.mockRestore())
+  await turn(-300)
+  await expect.poll(left).toBe(300)
+  await jump.click()
+  expect(left()).toBe(0)
 })
 
 test('a log that is turned back to its end follows again', async () => {

@@ -51,6 +51,12 @@ export function createScrollFollow() {
     lastTop = log.scrollTop
     lastShape = shape()
   }
+  /** Follows from now on, wherever the reader was. */
+  function pin() {
+    endPause()
+    change(state, { isPinned: true })
+    stickLogToBottom()
+  }
   function letGo() {
     if (showsAll()) return
     endPause()
@@ -143,16 +149,11 @@ export function createScrollFollow() {
       }
     },
 
-    /** Follows from now on, wherever the reader was. */
-    pin() {
-      endPause()
-      change(state, { isPinned: true })
-      stickLogToBottom()
-    },
+    pin,
 
-    /** The same for a reader who wants to see where it goes. */
+    /** Pins the log with a smooth scroll. */
     glideToEnd() {
-      if (!log || prefersReducedMotion()) return this.pin()
+      if (!log || prefersReducedMotion()) return pin()
       change(state, { isPinned: true })
       pauseFor(GLIDE_MS, stickLogToBottom)
       // A long way would take too long.

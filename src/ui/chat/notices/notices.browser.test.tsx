@@ -92,7 +92,7 @@ test('an error that nobody knows tells all there is, and offers to try again', a
   app.run().send(DONE)
 })
 
-test('a chat whose agent has left Studio in Play says so until the user ends it', async () => {
+test('Play is shown only while Studio reports it, and not while the current run tests in it', async () => {
   const toolUseId = 'play'
   const messages: ChatRecord['messages'] = [
     ...chat.messages,
@@ -100,10 +100,31 @@ test('a chat whose agent has left Studio in Play says so until the user ends it'
     { id: 'm3', role: 'tool-result', text: 'Started', toolUseId, createdAt: 3 },
   ]
   const app = createTestBridge({ chats: [{ ...chat, messages }] })
-  const { button } = await openChatPage(app, { chatId: chat.id })
-  await button('Exit Play').click()
+  const { button, change, say } = await openChatPage(app, { chatId: chat.id })
+  await expect.element(page.getByText('Open the door')).toBeVisible()
+  expect(button('Exit Play').query()).toBeNull()
+
+  await change({ studioPlayActive: true })
+  const run = await say('Test it')
+  await expect.element(button('Exit Play')).toBeVisible()
+  run.send(
+    { type: 'tool-call', name: 'start_stop_play', input: { is_start: true }, toolUseId: 'again' },
+    { type: 'tool-result', preview: 'Started', isError: false, toolUseId: 'again' },
+  )
   await expect.element(button('Exit Play')).not.toBeInTheDocument()
+  run.send(DONE)
+  await button('Exit Play').click()
   expect(app.asked('agent:exitStudioPlay')).toHaveLength(1)
+})
+
+test('opening a stored chat uses up no view of the 3D modeling offer', async () => {
+  const app = createTestBridge({ chats: [chat] })
+  app.answer({ 'blender:remove': () => ({ state: 'not-installed', bytes: 1000, version: '5' }) })
+  window.tesselyn = app.tesselyn
+  await blenderInstall.remove()
+  await openChatPage(app, { chatId: chat.id })
+  await expect.element(page.getByText('Open the door')).toBeVisible()
+  expect(localStorage.getItem('tesselyn.blender-offer')).toBeNull()
 })
 
 test('Play is left once, however often it is asked for', async () => {

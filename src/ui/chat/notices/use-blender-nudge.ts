@@ -70,7 +70,7 @@ function startLabel(install: BlenderInstallState): string {
 /** The add-on for 3D modeling: offered in a new chat, followed while it is installed, announced once it is there. */
 export function useBlenderNudge(panel: ChatController): NudgeNotice | undefined {
   const install = useBlenderInstall()
-  const isNewChat = useStore(panel, (state) => state.log.length === 0 && isCalm(state))
+  const isNewChat = useStore(panel, (state) => state.historyReady && state.log.length === 0 && isCalm(state))
   const [isHidden, setIsHidden] = useState(false)
   const { isJustReady, forget } = useJustReady(install)
   const isMissing = install?.state === 'not-installed' || install?.state === 'error'

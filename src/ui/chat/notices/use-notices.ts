@@ -50,17 +50,18 @@ function useBlockedWarning(panel: ChatController): WarningNotice | undefined {
 function usePlayStatus(panel: ChatController, studioPlayActive: boolean): StatusNotice | undefined {
   const { log, busy, waitReason, connStatus } = useFields(panel, 'log', 'busy', 'waitReason', 'connStatus')
   const [isExiting, setIsExiting] = useState(false)
-  /** How many rows there were when the user ended Play, of which the log does not tell. */
-  const [rowsBefore, setRowsBefore] = useState(0)
-  const isAgentsPlay = useMemo(() => deriveInPlayFromLog(log.slice(rowsBefore)), [log, rowsBefore])
+  // The log never shows that Play is over: the user stops it in Studio, or the main process does when the run ends.
+  // So it only hides the notice while the current run plays for its own tests.
+  const isAgentTesting = useMemo(
+    () => busy && deriveInPlayFromLog(log.slice(log.findLastIndex(({ runId }) => runId) + 1)),
+    [log, busy],
+  )
 
   async function exitPlay() {
     setIsExiting(true)
     try {
       const exited = await tesselyn().exitStudioPlay()
-      if (exited.ok) {
-        setRowsBefore(panel.get().log.length)
-      } else {
+      if (!exited.ok) {
         panel.showNotice(plainNotice(exited.error || 'Could not exit Play.', exited.error || 'exitStudioPlay failed'))
       }
     } catch (cause) {
@@ -70,10 +71,7 @@ function usePlayStatus(panel: ChatController, studioPlayActive: boolean): Status
     }
   }
 
-  // While it works, the agent plays for its own tests and ends them itself.
-  const isAgentTesting = busy && isAgentsPlay
-  if (waitReason || connStatus !== 'connected' || isAgentTesting || !(studioPlayActive || isAgentsPlay))
-    return undefined
+  if (waitReason || connStatus !== 'connected' || isAgentTesting || !studioPlayActive) return undefined
   return {
     kind: 'status',
     title: 'Studio is in Play',

@@ -135,3 +135,14 @@ test('a queued message remembers that its picture was lost, over any number of r
     { text: '', restored: true, lostImages: 2 },
   ])
 })
+
+test('a plan mention alone is not queued, so it holds up no later message', async () => {
+  const { page, panel, queued } = await startBusy()
+  panel.addPlanMention({ id: 'plan-1', title: 'Shop' })
+  await page.say(panel, '')
+  await page.say(panel, '/compact')
+  expect(queued()).toEqual(['/compact'])
+  await page.after(() => page.main.finish(page.run()))
+  expect(page.run().task).toBe('/compact')
+  expect(panel.get().planMentions).toHaveLength(1)
+})

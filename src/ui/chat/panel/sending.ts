@@ -48,7 +48,7 @@ const findTurn = (rows: readonly LogEntry[], { retryTask, runId }: FailedTurn): 
 export function createSending(options: SendingOptions) {
   const { bridge, log, run, starts, draft, queue, reviews, outbox, problems, gate, isLoaded, onReplaced } = options
 
-  /** Asked a second time, the application would know of no run to stop, though the first one has not ended. */
+  /** A second stop request would answer "nothing stopped" while the run is still ending, so only one is sent. */
   let stoppedRunId: string | undefined
 
   /** Nothing goes on that another attempt at a turn could get in the way of. */
@@ -63,8 +63,10 @@ export function createSending(options: SendingOptions) {
       ({ stopped }) => stopped,
       (cause) => console.warn('[chat] stop failed', { runId: activeRunId, cause }),
     )
-    // Otherwise the run's last event is on its way.
-    if (!isStopping && run.state.get().activeRunId === activeRunId) run.end()
+    // A run that is stopping ends with its last event.
+    if (isStopping || run.state.get().activeRunId !== activeRunId) return
+    stoppedRunId = undefined
+    run.end()
   }
 
   /** What stands in the composer is on its way to the agent, and is taken from there only once the agent has it. */
@@ -111,7 +113,8 @@ export function createSending(options: SendingOptions) {
     }
     // A run that waits for an answer to its plan would end with the compaction.
     if (busy || mutating || !isLoaded() || (isCompaction && isLive)) {
-      if (given) return false
+      // Plan mentions stay in the composer, so alone they would queue an empty message.
+      if (given || isEmptyMessage({ ...message, planMentions: [] })) return false
       queue.add(draft.takeWithoutPlans())
       return true
     }

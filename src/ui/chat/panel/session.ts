@@ -98,7 +98,10 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     rewind(rows: readonly LogEntry[], index: number) {
       const left = planSessionAfterRemoval(rows, index)
       chatResumeAt = left.resumeAt
-      if (!left.keepSession) chatSessionId = undefined
+      if (!left.keepSession) {
+        chatSessionId = undefined
+        change(state, { contextTokens: undefined })
+      }
       void store()
     },
   }

@@ -10,6 +10,8 @@ const DRAWN_AT_A_TIME = 5
 export function useDrawnPart(length: number, list: RefObject<HTMLElement | null>): number {
   const [drawn, setDrawn] = useState(DRAWN_AT_FIRST)
   const from = Math.max(0, length - drawn)
+  // A list that is drawn whole stays so as it grows: its first items would otherwise be unmounted for a moment.
+  if (length > 0 && from === 0 && Number.isFinite(drawn)) setDrawn(Infinity)
   const before = useRef({ from, length })
 
   useEffect(() => {
