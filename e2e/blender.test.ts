@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { blenderPath } from '../src/main/blender/blender-fixture.ts'
 import { describeModel, IMPORTED_RIGGED_MODEL, RIGGED_MODEL } from '../src/main/blender/rigged-model-fixture.ts'
+import type { ChatRecord } from '../src/shared/chats.ts'
 import type { Turn } from '../stand-ins/model/model.ts'
 import type { Orvane } from './launch.ts'
 import { launchForTest, runToEnd, startRun } from './test-steps.ts'
@@ -67,6 +68,18 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
 
     expect(await orvane.quit()).toBe(0)
     await expect.poll(() => isRunning(blenderPid(orvane))).toBe(false)
+  })
+
+  test('code that quitting cuts off is stored with an unknown outcome', async () => {
+    const orvane = await launchForTest({ blender: true })
+    const began = join(orvane.dataFolder, 'blender/output/began')
+    orvane.model.script([call('run_python', { code: `open(${JSON.stringify(began)}, "w").close()\nwhile True: pass` })])
+    const chat = await orvane.bridge('createChat', { projectId: 'unconnected', projectName: 'Unsorted' })
+    await startRun(orvane, (chat as ChatRecord).id)
+    await vi.waitFor(() => expect(existsSync(began)).toBe(true), 180_000)
+
+    expect(await orvane.quit()).toBe(0)
+    expect(readFileSync(join(orvane.dataFolder, 'chat-history.json'), 'utf8')).toContain('"outcomeUnknown":true')
   })
 
   test('after a crash in a render the next call works, and a looping Blender does not outlive the application', async () => {

@@ -8,6 +8,8 @@ export interface BlenderReply {
   error?: string
   /** The answer comes from a new Blender: the earlier scene and variables are gone. */
   restarted?: true
+  /** Blender was shut down after it got the request, so how far it came is unknown. */
+  cutOff?: true
   [field: string]: unknown
 }
 

@@ -82,7 +82,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     const looping = blender.run(LOOP_ONCE)
     await begun(blender)
     await blender.session.stop()
-    expect(await looping).toEqual({ ok: false, error: 'Blender stopped responding.' })
+    expect(await looping).toEqual({ ok: false, error: 'Blender stopped responding.', cutOff: true })
     expect(blender.children.map(hasEnded)).toEqual([true])
     expect(await blender.run('')).toMatchObject({ ok: true, restarted: true })
   })

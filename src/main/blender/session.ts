@@ -77,7 +77,6 @@ export class BlenderSession {
     const { generation, stops } = this
     const wasStopped = () => this.stops !== stops
     for (const isResend of [false, true]) {
-      if (wasStopped()) break
       const launch = await this.start().catch((cause) => (wasStopped() ? undefined : Promise.reject(cause)))
       if (!launch) break
       const isSceneLost = isResend || (generation > 0 && this.generation !== generation)
@@ -85,6 +84,7 @@ export class BlenderSession {
       if (reply) return isSceneLost ? { ...reply, restarted: true } : reply
       // If it still lived, the same code would run twice.
       this.kill(launch)
+      if (wasStopped()) return { ...STOPPED_REPLY, cutOff: true }
     }
     return STOPPED_REPLY
   }

@@ -5,12 +5,16 @@ import { errorMessage } from '../../../shared/outcome.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { isLostReply } from '../../studio/result.ts'
+import { CUT_OFF_NOTE } from '../../tools/blender/result-texts.ts'
 import { errorResult } from '../../tools/tool-result.ts'
 import { type ActiveRun, readAbortReason } from '../core-state.ts'
 import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 
 /** How long the end of a run waits for a change that Studio is still applying. */
 const LATE_RESULT_MS = 2000
+
+/** Whether an error text says only that Studio's or Blender's answer never came. */
+const hasNoAnswer = (errorText: string) => isLostReply(errorText) || errorText.includes(CUT_OFF_NOTE)
 
 type CallEvent = Extract<AgentEvent, { type: 'tool-call' }>
 
@@ -55,7 +59,7 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     // The tool may have begun before the runtime's message about the call was read.
     if (!call.isShown) send(call.event)
     const { name, toolUseId, parentToolUseId } = call.event
-    const isUnknown = result.isError && call.work && hasSideEffects(name) && isLostReply(result.preview)
+    const isUnknown = result.isError && call.work && hasSideEffects(name) && hasNoAnswer(result.preview)
     send({
       ...result,
       toolUseId,

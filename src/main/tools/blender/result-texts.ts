@@ -7,6 +7,9 @@ import type { ClipOutcome, ImportedModel, Named } from '../../blender/studio-imp
 const MAX_RETURN_CHARS = 12_000
 const NOT_SAVED = 'NOT SAVED WITH THE PLACE:'
 
+/** Tells the run that the call's outcome is unknown: files that the code saved are still there. */
+export const CUT_OFF_NOTE = 'Note: Blender was shut down during this call, so the code may or may not have finished.'
+
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 export function formatRunResult(answer: BlenderReply): string {
@@ -17,6 +20,7 @@ export function formatRunResult(answer: BlenderReply): string {
     !answer.ok && `Error:\n${answer.error?.trimEnd() || 'unknown error'}`,
     scene.length > 0 ? ['Scene meshes:', ...scene].join('\n') : 'Scene has no mesh objects.',
     notes.length > 0 && ['Notes:', ...notes].join('\n- '),
+    answer.cutOff && CUT_OFF_NOTE,
     answer.restarted &&
       'Note: Blender had stopped (idle or crash) and was restarted, so the earlier scene and variables are gone. Rebuild what you need.',
   ]
