@@ -56,8 +56,9 @@ function readBucket(stored: unknown): PlaceMemoryBucket {
   }
 }
 
-/** Beyond the latest date there is no way to write a time out. */
-const isTime = (value: unknown): value is number => typeof value === 'number' && value > 0 && value <= 8.64e15
+/** 0 stands for unknown, also for a time beyond the range of `Date`, which throws when it is formatted. */
+export const timeOf = (value: unknown): number =>
+  typeof value === 'number' && value > 0 && value <= 8.64e15 ? value : 0
 
 const readTopics = (stored: unknown): Topics =>
   new Map(
@@ -69,7 +70,7 @@ const readTopics = (stored: unknown): Topics =>
         type: isMemoryType(type) ? type : 'project',
         description: textOf(description),
         body,
-        updatedAt: isTime(updatedAt) ? updatedAt : 0,
+        updatedAt: timeOf(updatedAt),
       }
       return [[name, topic]]
     }),

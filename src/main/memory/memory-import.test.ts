@@ -60,6 +60,7 @@ test('topics kept in the place come over once, below those that are there', asyn
     source('doors'),
     source('combat', { body: 'Theirs' }),
     source('windows', { end: '\r\n', updated: 'soon', body: 'One]]\n]=]two' }),
+    source('dateless', { updated: '1e20' }),
     source('Upper'),
     source('untyped', { type: '' }),
     source('too-long', { body: 'x'.repeat(14_000) }),
@@ -67,15 +68,16 @@ test('topics kept in the place come over once, below those that are there', asyn
   ])
   const memory = open()
   await memory.write('place', 'p', { name: 'combat', type: 'project', description: 'd', body: 'Ours' })
-  expect(await memory.importFromPlace(studio, 'p', 'place:7', 'Notes')).toEqual({ ok: true, pulled: 2 })
+  expect(await memory.importFromPlace(studio, 'p', 'place:7', 'Notes')).toEqual({ ok: true, pulled: 3 })
   expect(await memory.list('place', 'p')).toMatchObject([
     { name: 'combat', body: 'Ours' },
     { name: 'doors', body: 'Old facts', description: 'From: the place', updatedAt: 7 },
     { name: 'windows', body: 'One]]\n]=]two', updatedAt: 0 },
+    { name: 'dateless', updatedAt: 0 },
   ])
   await memory.remove('place', 'p', 'doors')
   expect(await memory.importFromPlace(studio, 'p', 'place:7', '')).toEqual({ ok: true, pulled: 0 })
-  expect([await names(memory), pulls()]).toEqual([['combat', 'windows'], 1])
+  expect([await names(memory), pulls()]).toEqual([['combat', 'windows', 'dateless'], 1])
 })
 
 test('old notes become a topic when there is nothing else', async () => {

@@ -3,7 +3,7 @@ import type { Outcome } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
-import type { PlaceMemoryBucket } from './memory-file.ts'
+import { type PlaceMemoryBucket, timeOf } from './memory-file.ts'
 import { isMemoryType, isValidMemoryName, MAX_BODY_CHARS, MAX_ENTRIES_PER_SCOPE } from './memory-topics.ts'
 
 /**
@@ -60,7 +60,7 @@ function parseMemory(source: string): MemoryEntry | undefined {
     type,
     description: fields.get('description') ?? '',
     body,
-    updatedAt: Number(fields.get('updated')) || 0,
+    updatedAt: timeOf(Number(fields.get('updated'))),
   }
 }
 
