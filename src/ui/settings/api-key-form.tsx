@@ -38,7 +38,7 @@ export function InlineApiKeyForm({ autoFocus = false }) {
       {status?.envKeyActive && (
         <Note>
           A key from this install's <code>.env</code> file is already active and takes priority over anything saved
-          here.
+          here. A newly saved key replaces it only until Orvane restarts.
         </Note>
       )}
       <form className={styles.keyForm} onSubmit={save}>
