@@ -11,7 +11,6 @@ import { createAgentCore } from '../src/main/agent/core.ts'
 import { buildAgentEnv } from '../src/main/agent/runtime/provider-env.ts'
 import { resolveClaudeCodeExecutable } from '../src/main/agent/runtime/runtime-program.ts'
 import { createPrompts } from '../src/main/prompts/prompts.ts'
-import { createSkillLibrary } from '../src/main/skills/skill-library.ts'
 import { createScreenshotStore } from '../src/main/stores/screenshots.ts'
 import { scriptedStudio } from '../src/main/studio/scripted-studio-fixture.ts'
 import { buildStudioToolServer } from '../src/main/tools/server.ts'
@@ -60,7 +59,7 @@ async function orvane() {
   await core.runs.run({ task: 'Look around', model: MODEL, mode: 'agent', runId: `run-${runs}` }, () => {})
 }
 
-const systemPrompt = createPrompts(createSkillLibrary()).system({ mode: 'agent', caps: {} })
+const systemPrompt = createPrompts().system({ mode: 'agent', caps: {} })
 
 async function bareRuntime() {
   const server = buildStudioToolServer({ studio, context: toolContext(studio, { chat: {} as ChatSurface }) })

@@ -13,7 +13,6 @@ import { createPrompts } from '../prompts/prompts.ts'
 import type { RemotePrompt } from '../prompts/remote-sections.ts'
 import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
-import { createSkillLibrary } from '../skills/skill-library.ts'
 import { createMotionStore } from '../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient, type StudioLink } from '../studio/client.ts'
@@ -81,8 +80,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   const notes = createProjectNotes({ dataFolder })
   const motionClips = createMotionStore({ dataFolder })
   const loadAudioClip = createAudioClips()
-  const skills = createSkillLibrary()
-  const prompts = createPrompts(skills)
+  const prompts = createPrompts()
 
   const hasAccount = () => options.getHasMeteredAuth?.() === true
   const hasOwnKey = () => provider().authToken !== ''
@@ -129,7 +127,6 @@ export function createAgentCore(options: AgentCoreOptions) {
       context: { ...context, libraryDocs: options.libraryDocs },
       mode,
       caps,
-      skills,
       outside,
     })
   const buildTools = createRunTools({

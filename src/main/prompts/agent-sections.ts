@@ -1,7 +1,7 @@
 import { section } from './section.ts'
 
 // What the model is told when it may change the place. As in the sections for every mode, a sentence that names a tool
-// or a `skill` is left out where that is not offered.
+// is left out where that tool is not offered.
 
 export const GAME_INTEGRITY = section(
   'game_integrity',

@@ -1,4 +1,4 @@
-import type { SkillLibrary } from '../skills/skill-library.ts'
+import { catalogueLines } from '../skills/skill-catalogue.ts'
 import { unwrap } from './section.ts'
 
 const ACTIVATION = unwrap(`
@@ -17,19 +17,13 @@ const UI_GUIDANCE = unwrap(`
   libraries from outside Roblox it is library_docs.
 `)
 
-/** The skills that can be loaded; nothing where there are none. */
-export function formatAgentSkillsPromptSection(
-  skills: Pick<SkillLibrary, 'names' | 'catalogue'>,
-  options?: { blender?: boolean },
-) {
-  if (skills.names.length === 0) return undefined
-  return [
+export const formatAgentSkillsPromptSection = (options?: { blender?: boolean }): string =>
+  [
     '<agent_skills>',
     ACTIVATION,
     '<available_skills>',
-    ...skills.catalogue(options),
+    ...catalogueLines(options),
     '</available_skills>',
     UI_GUIDANCE,
     '</agent_skills>',
   ].join('\n')
-}

@@ -1,7 +1,7 @@
 import { section, unwrap } from './section.ts'
 
-// What the model is told in every mode. A sentence that names a tool or a `skill` is left out where that is not
-// offered, so each must make sense without its neighbours.
+// What the model is told in every mode. A sentence that names a tool is left out where that tool is not offered, so
+// each must make sense without its neighbours.
 
 export const IDENTITY_SENTENCE = unwrap(`
   You are Orvane's agent, an expert Roblox engineer at work in a place that is open in Roblox Studio right now. Its

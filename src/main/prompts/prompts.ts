@@ -1,19 +1,18 @@
 import type { ChatKey } from '../keys.ts'
 import { createChatEphemeralStore } from '../skills/chat-skills.ts'
-import type { SkillLibrary } from '../skills/skill-library.ts'
 import { renderStudioContextBlock } from './place-snapshot.ts'
-import { buildSubagentDefinitions, type SubagentsRequest } from './subagents.ts'
-import { buildSystemPrompt, type SystemPromptRequest } from './system-prompt.ts'
+import { buildSubagentDefinitions } from './subagents.ts'
+import { buildSystemPrompt } from './system-prompt.ts'
 import { createTurnContextTracker } from './turn-context.ts'
 
 /** All that the model is told beside the user's own words. */
-export function createPrompts(library: SkillLibrary) {
+export function createPrompts() {
   const turns = createTurnContextTracker()
   const skills = createChatEphemeralStore()
 
   return {
-    system: (request: SystemPromptRequest) => buildSystemPrompt(request, library),
-    subagents: (request: SubagentsRequest) => buildSubagentDefinitions(request, library),
+    system: buildSystemPrompt,
+    subagents: buildSubagentDefinitions,
     studio: renderStudioContextBlock,
     turns,
     skills,

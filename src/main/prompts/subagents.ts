@@ -1,11 +1,10 @@
 import type { AgentDefinition } from '@anthropic-ai/claude-agent-sdk'
-import { CHAT_SURFACE_TOOL_NAMES, type RunCaps } from '../../shared/tool-names.ts'
-import type { SkillLibrary } from '../skills/skill-library.ts'
+import { CHAT_SURFACE_TOOL_NAMES, type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
 import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
 import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import { COLOR_ARITHMETIC, CONFIDENTIALITY, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
-import { builtTools, speakingOf } from './offered.ts'
+import { speakingOf } from './offered.ts'
 import { renderProjectContext } from './place-snapshot.ts'
 import { section, unwrap } from './section.ts'
 
@@ -118,41 +117,39 @@ const GENERAL = {
 }
 
 /** A subagent works on the place and never on the chat. */
-const subagentToolsForMode = (mode: Mode, caps: RunCaps, skills: readonly string[]) =>
-  builtTools(mode, caps, skills).filter((name) => !CHAT_SURFACE_TOOL_NAMES.includes(name))
+const subagentToolsForMode = (mode: Mode, caps: RunCaps) =>
+  toolsForMode(mode, caps).filter((name) => !CHAT_SURFACE_TOOL_NAMES.includes(name))
 
 /** All that a subagent is told beside its task; it gets no context of the turn. */
-export function buildSubagentPrompt(
-  { mode, manifest, notes }: Omit<SubagentsRequest, 'caps'>,
-  skills: SkillLibrary,
-): string {
-  const speak = speakingOf(subagentToolsForMode(mode, { blender: true }, skills.names), skills.names)
+export function buildSubagentPrompt({ mode, manifest, notes }: Omit<SubagentsRequest, 'caps'>): string {
+  const speak = speakingOf(subagentToolsForMode(mode, { blender: true }))
   const instructions = [
     OPENING,
     CONFIDENTIALITY,
     PATHS,
     TOOL_CALLING,
-    formatAgentSkillsPromptSection(skills),
+    formatAgentSkillsPromptSection(),
     CODING_RULES,
     CODE_INVESTIGATION,
     mode === 'ask' ? CAPABILITY : MAKING_CHANGES,
     REPORT,
     SAFETY,
-  ].filter((part) => part !== undefined)
+  ]
   const place =
     manifest &&
     `<studio_context>\nSnapshot for orientation — do not quote back.\n\n${renderProjectContext(manifest)}\n</studio_context>`
   return [...instructions.map(speak), place, notes.trim()].filter(Boolean).join('\n\n')
 }
 
-export function buildSubagentDefinitions(
-  { mode, caps, ...context }: SubagentsRequest,
-  skills: SkillLibrary,
-): Record<string, AgentDefinition> {
+export function buildSubagentDefinitions({
+  mode,
+  caps,
+  ...context
+}: SubagentsRequest): Record<string, AgentDefinition> {
   const subagent = (description: string, mode: Mode): AgentDefinition => ({
     description,
-    prompt: buildSubagentPrompt({ ...context, mode }, skills),
-    tools: subagentToolsForMode(mode, caps, skills.names),
+    prompt: buildSubagentPrompt({ ...context, mode }),
+    tools: subagentToolsForMode(mode, caps),
     model: 'inherit',
     background: false,
   })

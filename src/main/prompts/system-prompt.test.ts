@@ -1,17 +1,14 @@
 import { expect, test } from 'vitest'
 import { bareToolName, type RunCaps, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
-import { createSkillLibrary } from '../skills/skill-library.ts'
+import { listedSkillNames } from '../skills/skill-catalogue.ts'
 import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
 import type { ChatSurface } from '../tools/tool-context.ts'
 import { connectTools } from '../tools/tool-fixture.ts'
 import { buildSubagentDefinitions } from './subagents.ts'
 import { buildSystemPrompt, type SystemPromptRequest } from './system-prompt.ts'
 
-const allSkills = createSkillLibrary({ skill: (name) => `# Skill: ${name}`, layout: (slug) => slug })
-const noSkills = createSkillLibrary({ skill: () => undefined, layout: () => undefined })
-
-const promptOf = (request: Partial<SystemPromptRequest>, skills = allSkills) =>
-  buildSystemPrompt({ mode: 'agent', caps: {}, ...request }, skills).join('\n\n')
+const promptOf = (request: Partial<SystemPromptRequest>) =>
+  buildSystemPrompt({ mode: 'agent', caps: {}, ...request }).join('\n\n')
 const tagsOf = (prompt: string) => [...prompt.matchAll(/^<(\w+)>$/gm)].map(([, tag]) => tag).join(' ')
 
 const START = 'identity confidentiality scope paths tool_calling when_stuck agent_skills available_skills coding_rules'
@@ -41,7 +38,7 @@ const toolsIn = (text: string) =>
 test.each<['ask' | 'agent', RunCaps]>([
   ['agent', {}],
   ['ask', {}],
-])('in %s mode no prompt speaks of a tool or skill that its reader does not have', async (mode, caps) => {
+])('in %s mode no prompt speaks of a tool that its reader does not have', async (mode, caps) => {
   const studio = await scriptedStudio(() => 'ok')
   const { list } = await connectTools(studio, { mode, caps, context: { chat: {} as ChatSurface } })
   const tools = await list()
@@ -49,13 +46,13 @@ test.each<['ask' | 'agent', RunCaps]>([
   // The plan tools join them in plan mode. An agent without blender_run_python is told how to get it.
   const known = mode === 'ask' ? offered : [...offered, 'propose_plan', 'update_plan', 'blender_run_python']
 
-  const prompt = promptOf({ mode, caps }, noSkills)
+  const prompt = promptOf({ mode, caps })
   for (const text of [prompt, ...tools.map(({ description = '' }) => description)]) {
     expect(toolsIn(text).filter((name) => !known.includes(name))).toEqual([])
   }
-  expect(prompt).not.toMatch(/agent_skills|active_skills|load the skill/i)
+  for (const name of listedSkillNames()) expect(prompt).toContain(`\n- ${name}: `)
 
-  const subagents = buildSubagentDefinitions({ mode, caps, notes: '' }, noSkills)
+  const subagents = buildSubagentDefinitions({ mode, caps, notes: '' })
   for (const { prompt, tools = [] } of Object.values(subagents)) {
     const own = tools.map(bareToolName)
     expect(offered).toEqual(expect.arrayContaining(own))

@@ -1,10 +1,9 @@
-import type { RunCaps } from '../../shared/tool-names.ts'
+import { type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
 import type { ThemeSkill } from '../skills/skill-catalogue.ts'
-import type { SkillLibrary } from '../skills/skill-library.ts'
 import * as agent from './agent-sections.ts'
 import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import * as base from './base-sections.ts'
-import { builtTools, speakingOf } from './offered.ts'
+import { speakingOf } from './offered.ts'
 import { type RemotePrompt, renderRemotePromptSections } from './remote-sections.ts'
 import { SHIP_QUALITY_PROMPT } from './ship-quality.ts'
 import { uiConventionsLines } from './ui-conventions.ts'
@@ -21,9 +20,9 @@ export interface SystemPromptRequest {
  * The instructions of a run. They hold nothing that changes with the place or the turn, so that providers can keep them
  * in their cache.
  */
-export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptRequest, skills: SkillLibrary): string[] {
+export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptRequest): string[] {
   // What a run lacks for want of a capability has a section of its own.
-  const speak = speakingOf(builtTools(mode, { blender: true }, skills.names), skills.names)
+  const speak = speakingOf(toolsForMode(mode, { blender: true }))
   const sections = [
     base.IDENTITY_SENTENCE,
     base.IDENTITY,
@@ -32,7 +31,7 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
     base.PATHS,
     base.TOOL_CALLING,
     base.WHEN_STUCK,
-    formatAgentSkillsPromptSection(skills, { blender: caps.blender }),
+    formatAgentSkillsPromptSection({ blender: caps.blender }),
     base.CODING_RULES,
     base.CODE_INVESTIGATION,
     ...(mode === 'ask'

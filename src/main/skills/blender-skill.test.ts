@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { blenderPath, openBlender } from '../blender/blender-fixture.ts'
 import { readSkillTexts } from './skill-library.ts'
 
-const text = readSkillTexts().skill('blender') ?? ''
+const text = readSkillTexts().skill('blender')
 const blender = openBlender()
 afterAll(blender.close)
 

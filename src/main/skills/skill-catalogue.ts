@@ -54,6 +54,21 @@ export const UI_PACK = 'ui-create'
 
 export const SKILL_NAMES = Object.keys(SKILL_DESCRIPTIONS) as SkillName[]
 
+export const isSkillName = (name: string): name is SkillName => Object.hasOwn(SKILL_DESCRIPTIONS, name)
+
+interface ListOptions {
+  blender?: boolean
+}
+
+/** Blender comes last, and only where it can be used. */
+export function listedSkillNames({ blender }: ListOptions = {}): SkillName[] {
+  const names = SKILL_NAMES.filter((name) => name !== 'blender')
+  return blender ? [...names, 'blender'] : names
+}
+
+export const catalogueLines = (options?: ListOptions): string[] =>
+  listedSkillNames(options).map((name) => `- ${name}: ${SKILL_DESCRIPTIONS[name]}`)
+
 /** The looks that a user can choose for a place's interface. */
 export const THEMES = {
   'ui-theme-studs': { label: 'Studded', look: 'square panels with brick bevels and studs, titles on plaques' },
@@ -84,3 +99,16 @@ export const LAYOUT_SLUGS = [
   'wheel-spin',
   'vertical-reel-roll',
 ] as const
+
+export const isLayoutSlug = (slug: string): boolean => LAYOUT_SLUGS.some((known) => known === slug)
+
+/** The catalogue with all that the agent needs to choose from it. */
+export const listSkills = (options?: ListOptions): string =>
+  [
+    'Available skills (activate_skill name):',
+    ...catalogueLines(options),
+    '',
+    'ui-create: no theme by default (clean/neutral). Pass layout on CREATE when a slug fits; pass theme only when the place has a user-set theme. Use find_icons when icons improve the look; pass icons=true only for a named raster picture.',
+    'Layout slugs (ui-create / theme skills):',
+    LAYOUT_SLUGS.join(', '),
+  ].join('\n')

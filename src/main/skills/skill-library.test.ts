@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { listSkills } from './skill-catalogue.ts'
 import { createSkillLibrary } from './skill-library.ts'
 
 const library = createSkillLibrary({
@@ -40,16 +41,9 @@ test.each<[string, object, object[] | RegExp]>([
   else expect(activation).toEqual({ ok: true, parts: expected })
 })
 
-test('Blender is listed only where it can be used, and nothing without its text', () => {
+test('Blender is listed only where it can be used', () => {
   const namesIn = (text: string) => [...text.matchAll(/^- ([\w-]+): /gm)].map(([, name]) => name)
-  expect(namesIn(library.listSkills())).toHaveLength(22)
-  expect(namesIn(library.listSkills())).not.toContain('blender')
-  expect(namesIn(library.listSkills({ blender: true })).slice(-2)).toEqual(['ui-create', 'blender'])
-
-  const small = createSkillLibrary({
-    skill: (name) => (name === 'assets' ? '# assets' : undefined),
-    layout: () => undefined,
-  })
-  expect(small.names).toEqual(['assets'])
-  expect(small.activate('ui-create').ok).toBe(false)
+  expect(namesIn(listSkills())).toHaveLength(22)
+  expect(namesIn(listSkills())).not.toContain('blender')
+  expect(namesIn(listSkills({ blender: true })).slice(-2)).toEqual(['ui-create', 'blender'])
 })

@@ -12,8 +12,8 @@ import { createSkillLibrary, readSkillTexts, skillLabel } from './skill-library.
 const texts = readSkillTexts()
 const library = createSkillLibrary(texts)
 const themes = Object.keys(THEMES) as ThemeSkill[]
-const skills = SKILL_NAMES.filter((name) => name !== UI_PACK).map((name) => [name, texts.skill(name) ?? ''] as const)
-const guides = LAYOUT_SLUGS.flatMap((slug) => [undefined, ...themes].map((theme) => texts.layout(slug, theme) ?? ''))
+const skills = SKILL_NAMES.filter((name) => name !== UI_PACK).map((name) => [name, texts.skill(name)] as const)
+const guides = LAYOUT_SLUGS.flatMap((slug) => [undefined, ...themes].map((theme) => texts.layout(slug, theme)))
 
 const words = (list: string) => list.trim().split(/\s+/)
 const found = (text: string, pattern: RegExp) => [...new Set(text.match(pattern))]
@@ -72,7 +72,6 @@ describe.each([...skills, ['layout guides', guides.join('\n')] as const])('%s', 
 })
 
 test('every text has its heading, and no line that would pass for the label of another skill', () => {
-  expect(library.names).toEqual(SKILL_NAMES)
   for (const [name, text] of skills) {
     expect(text).toMatch(new RegExp(`^# Skill: ${name}\n[\\n\\t -~]+\n$`))
     expect(text).not.toMatch(/^### [^(\n]+(?: \(layout: .+\))?$/m)
@@ -90,7 +89,7 @@ test('every Luau sample compiles', async () => {
 })
 
 test.each(LAYOUT_SLUGS)('the guides of %s', (slug) => {
-  const [plain, studs, rounded] = [undefined, ...themes].map((theme) => texts.layout(slug, theme)?.split('\n\n') ?? [])
+  const [plain, studs, rounded] = [undefined, ...themes].map((theme) => texts.layout(slug, theme).split('\n\n'))
   expect(plain).toHaveLength(4)
   expect(studs).toHaveLength(5)
   expect([plain?.[0], studs?.[0]]).toEqual([`# Layout: ${slug}`, `# Layout: ${slug}`])

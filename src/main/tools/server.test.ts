@@ -17,12 +17,9 @@ test.each([
   ['ask', {}],
 ] as const)('the tools of %s mode with %j stand in the order of the catalogue', async (mode, caps) => {
   const { list } = await connectTools(await scriptedStudio(() => 'ok'), { mode, caps, context: { chat, blender } })
-  // Skills are offered where there are some.
   const allowed = toolsForMode(mode, caps).map(bareToolName)
   const offered = await list()
-  expect(offered.map(({ name }) => name)).toEqual(
-    SERVER_TOOL_ORDER.filter((name) => allowed.includes(name) && name !== 'activate_skill'),
-  )
+  expect(offered.map(({ name }) => name)).toEqual(SERVER_TOOL_ORDER.filter((name) => allowed.includes(name)))
   for (const { name, description, inputSchema } of offered) {
     expect(description, name).toBeTruthy()
     // The bounds of a number type would only cost tokens.

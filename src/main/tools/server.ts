@@ -1,7 +1,7 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
-import { builtTools, speakingOf } from '../prompts/offered.ts'
-import type { SkillLibrary } from '../skills/skill-library.ts'
+import { speakingOf } from '../prompts/offered.ts'
+import { createSkillLibrary, type SkillLibrary } from '../skills/skill-library.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { assetTools } from './assets/asset-tools.ts'
 import { blenderTools } from './blender/blender-tools.ts'
@@ -52,7 +52,7 @@ export function buildStudioToolServer({
   context,
   mode = 'agent',
   caps = {},
-  skills,
+  skills = createSkillLibrary(),
   services,
   outside,
 }: StudioToolServerOptions) {
@@ -70,7 +70,7 @@ export function buildStudioToolServer({
     ...cloudTools(toolbox),
     ...docsSearchTools(toolbox),
     docs_read: docsReadTool(toolbox),
-    ...(skills?.names.length && { activate_skill: activateSkillTool(skills, context, { isBlenderOn }) }),
+    activate_skill: activateSkillTool(skills, context, { isBlenderOn }),
     ...playTools(toolbox),
     playtest: playtestTool(toolbox),
     ...captureTools(toolbox),
@@ -79,7 +79,7 @@ export function buildStudioToolServer({
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
   // Whoever lacks Blender is told how to get it.
-  const speak = speakingOf(builtTools(mode, { ...caps, blender: true }, skills?.names ?? []), skills?.names ?? [])
+  const speak = speakingOf(toolsForMode(mode, { ...caps, blender: true }))
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {
     const tool = tools[name]
     return tool ? [[name, tool] as const] : []

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../../shared/tool-names.ts'
 import { createPrompts } from '../../prompts/prompts.ts'
-import { createSkillLibrary } from '../../skills/skill-library.ts'
 import { userControl } from '../control/control-fixture.ts'
 import type { ActiveRun } from '../core-state.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
@@ -9,7 +8,7 @@ import { createTurnPrompt } from './turn-prompt.ts'
 test('a skill whose text the session lacks can be loaded again', async () => {
   const control = await userControl()
   const run = control.startRun('chat')
-  const prompts = createPrompts(createSkillLibrary())
+  const prompts = createPrompts()
   const load = (name: string) => prompts.skills.activate(run.chatKey, name, undefined, name.repeat(15_000))
   load('a')
   load('b')
@@ -33,7 +32,7 @@ test('a skill whose text the session lacks can be loaded again', async () => {
 
 test('the agent hears of the user’s switch to plan mode with the next message, of its own it knows', async () => {
   const control = await userControl()
-  const prompts = createPrompts(createSkillLibrary())
+  const prompts = createPrompts()
   const facts = { studio: '', notes: '' }
   /** What a message brings, and what happens in its run. */
   async function turn(happen: (run: ActiveRun) => unknown = () => {}) {
@@ -70,7 +69,7 @@ test('the agent hears of the user’s switch to plan mode with the next message,
 test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {
   const control = await userControl()
   const run = control.startRun('chat')
-  const prompts = createPrompts(createSkillLibrary())
+  const prompts = createPrompts()
   const turn = (studio: string) => {
     const facts = { studio, notes: '' }
     return createTurnPrompt({ ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts })

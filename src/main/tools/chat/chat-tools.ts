@@ -80,7 +80,13 @@ const askQuestion = tool({
 const enterPlanMode = tool({
   description: ENTER_PLAN_MODE_TOOL_DESCRIPTION,
   input: {
-    reason: z.string().max(160).optional().describe('One short line on what is to be planned, shown to the user.'),
+    reason: z
+      .string()
+      .max(160)
+      .optional()
+      .describe(
+        'One short line on what is to be planned, shown to the user, e.g. "Inventory with saved slots and a shop".',
+      ),
   },
   run: () => textResult(PLAN_MODE_ON_MESSAGE),
 })

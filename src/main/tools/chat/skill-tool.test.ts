@@ -4,10 +4,6 @@ import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
 import { connectTools } from '../tool-fixture.ts'
 
 const skills: SkillLibrary = {
-  names: ['doors', 'blender', 'ui-create'],
-  layouts: ['shop-grid'],
-  catalogue: () => [],
-  listSkills: (options) => (options?.blender ? 'doors, blender' : 'doors'),
   activate(name, { layout } = {}) {
     if (name === 'doors') return { ok: true, parts: [{ name, text: 'Hinges' }] }
     if (name !== 'ui-create') return { ok: false, error: `Unknown skill "${name}".` }
@@ -34,8 +30,8 @@ test('a skill is handed out once to the chat and always to a subagent', async ()
   const activate = (input: Record<string, unknown>) => ask('activate_skill', input)
   const stored = '(Stored in <active_skills> for later turns this chat — re-activating returns a short ack.)'
 
-  expect(JSON.stringify(await list())).toContain('One of: doors, ui-create. Omit to list them.')
-  expect(await activate({})).toBe('doors')
+  expect(JSON.stringify(await list())).toContain('live-game, ui-create. Omit to list them.')
+  expect(await activate({})).toMatch(/^Available skills .*\n- creating-ui: /)
   expect(await activate({ name: 'dors' })).toBe('Error: Unknown skill "dors".')
   expect(await activate({ name: 'doors', for_subagent: true })).toBe('### doors\nHinges')
   expect(await activate({ name: 'doors' })).toBe(`### doors\nHinges\n\n${stored}`)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { LAYOUT_SLUGS, listedSkillNames, listSkills } from '../../skills/skill-catalogue.ts'
 import { type SkillLibrary, type SkillPart, skillLabel } from '../../skills/skill-library.ts'
 import { HOST_WRITTEN, tool } from '../tool.ts'
 import type { ToolServerContext } from '../tool-context.ts'
@@ -23,9 +24,7 @@ export const activateSkillTool = (
       name: z
         .string()
         .optional()
-        .describe(
-          `One of: ${library.names.filter((name) => isBlenderOn || name !== 'blender').join(', ')}. Omit to list them.`,
-        ),
+        .describe(`One of: ${listedSkillNames({ blender: isBlenderOn }).join(', ')}. Omit to list them.`),
       theme: z
         .enum(['ui-theme-studs', 'ui-theme-rounded'])
         .optional()
@@ -34,7 +33,7 @@ export const activateSkillTool = (
         .string()
         .optional()
         .describe(
-          `With ui-create or a theme skill when creating UI. One of: ${library.layouts.join(', ')}. Never invent one. Unthemed creation may pass a layout alone.`,
+          `With ui-create or a theme skill when creating UI. One of: ${LAYOUT_SLUGS.join(', ')}. Never invent one. Unthemed creation may pass a layout alone.`,
         ),
       icons: z
         .boolean()
@@ -46,7 +45,7 @@ export const activateSkillTool = (
     },
     maxResultChars: LONG_RESULT_CHARS,
     run({ name, for_subagent: isForSubagent, ...options }) {
-      if (!name) return textResult(library.listSkills({ blender: isBlenderOn }))
+      if (!name) return textResult(listSkills({ blender: isBlenderOn }))
       const activation = library.activate(name, options)
       if (!activation.ok) return errorResult(activation.error)
 
