@@ -208,7 +208,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     hasActiveRuns: runStreams.hasActiveRuns,
     abortRunsForRendererRecovery() {
       // A run whose card waits can still be answered from the page that comes back.
-      void runStreams.abandon(({ runId, chatId }) => built?.cards.pending(chatId)?.runId === runId)
+      void runStreams.abandon(({ runId, chatId }) => built?.cards.getPendingReview(chatId)?.runId === runId)
     },
     leaveRuns: runStreams.leave,
     startExternalMcp(headless) {

@@ -58,20 +58,20 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
       tokens: await (await getCore()).contextTokens(trimmedText(sessionId)),
     }),
 
-    'agent:getPendingReview': async ({ chatId }) => (await getCore()).cards.pending(chatId),
-    'agent:approveReview': async ({ toolUseID, ...answer }) => (await getCore()).cards.approve(toolUseID, answer),
-    'agent:rejectReview': async ({ toolUseID, message }) => (await getCore()).cards.reject(toolUseID, message),
+    'agent:getPendingReview': async ({ chatId }) => (await getCore()).cards.getPendingReview(chatId),
+    'agent:approveReview': async ({ toolUseID, ...answer }) => (await getCore()).cards.approveReview(toolUseID, answer),
+    'agent:rejectReview': async ({ toolUseID, message }) => (await getCore()).cards.rejectReview(toolUseID, message),
     'agent:holdAssetPick': async ({ toolUseID, hold }) => ({
       ok: (await getCore()).choices.holdAssetPick(toolUseID, hold === true),
     }),
     'agent:getPlanMode': async ({ chatId }) => (await getCore()).planMode.isOn(planKeyOf(chatId)),
-    'agent:setPlanMode': async ({ chatId, on }) => (await getCore()).planMode.set(chatId, Boolean(on)),
-    'agent:discardPlanDraft': async ({ chatId }) => (await getCore()).planMode.discardDraft(chatId),
-    'agent:approvePlanDraft': async ({ chatId }) => (await getCore()).planMode.approveDraft(chatId),
-    'agent:exitStudioPlay': async () => (await getCore()).play.exit(),
+    'agent:setPlanMode': async ({ chatId, on }) => (await getCore()).planMode.setPlanMode(chatId, Boolean(on)),
+    'agent:discardPlanDraft': async ({ chatId }) => (await getCore()).planMode.discardPlanDraft(chatId),
+    'agent:approvePlanDraft': async ({ chatId }) => (await getCore()).planMode.approvePlanDraft(chatId),
+    'agent:exitStudioPlay': async () => (await getCore()).play.exitStudioPlay(),
     'agent:selectScriptInStudio': async ({ targetFile }) => selectScriptInStudio((await getCore()).state, targetFile),
-    'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLast(),
-    'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackRuns(runIds),
+    'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLastEdit(),
+    'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackToRuns(runIds),
     'agent:listUndoableRuns': async () => (await getCore()).history.undoableRuns(),
     'agent:hasApplyHistory': async () => !(await getCore()).history.isEmpty(),
 
@@ -105,19 +105,20 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
     'agent:getSkillsCatalog': () => SKILLS_CATALOG,
     async 'agent:getChatUserSkills'() {
       const { themes, openProject } = await getCore()
-      return themes.chosen(openProject())
+      return themes.getPlaceCapabilities(openProject())
     },
     async 'agent:applyUserSkill'({ skillId }) {
       if (skillId) stack()?.telemetry.captureSkillActivated({ skill_id: skillId })
       const { themes, openProject } = await getCore()
-      return themes.choose(openProject(), skillId)
+      return themes.setPlaceCapability(openProject(), skillId)
     },
     async 'agent:clearUserSkill'() {
       const { themes, openProject } = await getCore()
-      return themes.choose(openProject(), null)
+      return themes.setPlaceCapability(openProject(), null)
     },
-    'agent:getPlaceCapabilities': async ({ projectId }) => (await getCore()).themes.chosen(projectId),
-    'agent:setPlaceCapability': async ({ projectId, skillId }) => (await getCore()).themes.choose(projectId, skillId),
+    'agent:getPlaceCapabilities': async ({ projectId }) => (await getCore()).themes.getPlaceCapabilities(projectId),
+    'agent:setPlaceCapability': async ({ projectId, skillId }) =>
+      (await getCore()).themes.setPlaceCapability(projectId, skillId),
 
     async 'agent:saveChatImage'({ data, mimeType }) {
       if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')

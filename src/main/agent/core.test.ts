@@ -298,7 +298,7 @@ test('an agent that was stopped while it planned hears that plan mode is off', a
   await vi.waitFor(() => expect(model.requests).toHaveLength(2), PATIENT)
   core.stop()
   await ended
-  core.planMode.set('c', false)
+  core.planMode.setPlanMode('c', false)
   const { sessionId } = events.find((event) => event.type === 'session') ?? {}
   await run([{ text: 'Fine.' }], { chatId: 'c', sessionId, task: 'Just build it' })
   expect(lastRequest()).toMatch(/Plan mode is on.*Plan mode is off.*Just build it/)
@@ -308,7 +308,7 @@ test('a message to a working run reaches the model with the next tool result, an
   const ended = run([RUN_CODE, RUN_CODE, { text: 'Blue, then.' }], { chatId: 'c' })
   await heard('review-requested')
   expect(core.runs.injectUserMessage('run', 'Make it red', false)).toBe(true)
-  core.cards.reject(core.cards.pending('c')?.toolUseID ?? '')
+  core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await heard('review-requested', 2)
   expect(lastRequest()).toContain('Make it red')
   expect(core.runs.injectUserMessage('run', 'No, blue!', true)).toBe(true)
@@ -337,7 +337,7 @@ test('a message that the failed request held counts as read, so that it is not s
   const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
   await heard('review-requested')
   core.runs.injectUserMessage('run', 'Make it red', false)
-  core.cards.reject(core.cards.pending('c')?.toolUseID ?? '')
+  core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await ended
   expect(lastRequest()).toContain('Make it red')
   expect(events.slice(-3).map(({ type }) => type)).toEqual(['user-message-consumed', 'error', 'done'])

@@ -12,14 +12,14 @@ test('a chat remembers for its project, and no project takes over the memory of 
   const state = createCoreState()
   state.snapshot = { projectKey: 'place:2' } as typeof state.snapshot
   const game = { id: 'game', placeKeys: ['place:1'] }
-  const { ofChat, mayImportPlace } = createMemoryBuckets({
+  const { runMemoryKey, mayImportPlace } = createMemoryBuckets({
     state,
     memory: createMemoryService({ dataFolder }),
     notes: createProjectNotes({ dataFolder }),
     memoryProjectFor: async (key) => (key === game.id || game.placeKeys.includes(key) ? game : undefined),
     chatProjectId: async (chatId) => (chatId === 'sorted' ? game.id : undefined),
   })
-  expect(await Promise.all([ofChat('sorted'), ofChat('unsorted'), ofChat(undefined)])).toEqual([
+  expect(await Promise.all([runMemoryKey('sorted'), runMemoryKey('unsorted'), runMemoryKey(undefined)])).toEqual([
     'game',
     'place:2',
     'place:2',

@@ -11,7 +11,7 @@ interface MemoryProject {
 }
 
 /** The memory of the run's project and of the user. */
-export interface ChatMemory {
+export interface MemoryBridge {
   read(scope: MemoryScope, name: string): Promise<MemoryEntry | undefined>
   names(scope: MemoryScope): Promise<string[]>
   write(scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome<{ entry: MemoryEntry; created: boolean }>>
@@ -32,7 +32,7 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
   const findProject = (key: string) => memoryProjectFor(key).catch(() => undefined)
 
   /** Gathers what was kept under the project's places before they had a project. */
-  async function bucketOf(key: string | null | undefined): Promise<string | null> {
+  async function memoryKey(key: string | null | undefined): Promise<string | null> {
     if (!key) return null
     const project = await findProject(key)
     if (!project) return key
@@ -41,35 +41,35 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
   }
 
   /** A chat remembers for its project, whatever place is open; without one, for the open place. */
-  async function ofChat(chatId: string | undefined): Promise<string | null> {
+  async function runMemoryKey(chatId: string | undefined): Promise<string | null> {
     const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
-    return bucketOf(projectId || state.snapshot?.projectKey)
+    return memoryKey(projectId || state.snapshot?.projectKey)
   }
 
   return {
-    ofChat,
+    runMemoryKey,
 
     /** For the agent's tools. */
-    memoryOf: (chatId: string | undefined): ChatMemory => ({
-      read: async (scope, name) => memory.read(scope, await ofChat(chatId), name),
-      names: async (scope) => (await memory.list(scope, await ofChat(chatId))).map((entry) => entry.name),
-      write: async (scope, input) => memory.write(scope, await ofChat(chatId), input),
-      remove: async (scope, name) => memory.remove(scope, await ofChat(chatId), name),
+    memoryOf: (chatId: string | undefined): MemoryBridge => ({
+      read: async (scope, name) => memory.read(scope, await runMemoryKey(chatId), name),
+      names: async (scope) => (await memory.list(scope, await runMemoryKey(chatId))).map((entry) => entry.name),
+      write: async (scope, input) => memory.write(scope, await runMemoryKey(chatId), input),
+      remove: async (scope, name) => memory.remove(scope, await runMemoryKey(chatId), name),
     }),
 
     /** Whether what the open place holds may go into this bucket. */
     mayImportPlace: async (bucket: string, placeKey: string): Promise<boolean> =>
       bucket === placeKey || (await findProject(bucket))?.placeKeys.includes(placeKey) === true,
 
-    list: async (key: string): Promise<MemoryListing> => memory.snapshot(await bucketOf(key)),
+    list: async (key: string): Promise<MemoryListing> => memory.snapshot(await memoryKey(key)),
 
     async write(key: string, scope: MemoryScope, input: MemoryWriteInput): Promise<Outcome> {
-      const written = await memory.write(scope, await bucketOf(key), input)
+      const written = await memory.write(scope, await memoryKey(key), input)
       return written.ok ? { ok: true } : written
     },
 
     async remove(key: string, scope: MemoryScope, name: string): Promise<Outcome> {
-      const existed = await memory.remove(scope, await bucketOf(key), name)
+      const existed = await memory.remove(scope, await memoryKey(key), name)
       return existed ? { ok: true } : refuse('Not found')
     },
 

@@ -8,15 +8,18 @@ const folder = testDataFolder()
 test('a project keeps the look that was chosen for it', async () => {
   const notes = folder.keep(createProjectNotes({ dataFolder: folder.path() }))
   const themes = createPlaceThemes(notes)
-  expect(await themes.choose(null, 'ui-studded')).toEqual({ ok: false, error: 'Connect a place in Studio first.' })
-  expect(await themes.choose('place:1', 'dark')).toEqual({ ok: false, error: 'Unknown capability "dark".' })
-  expect(await themes.choose('place:1', 'ui-studded')).toEqual({ ok: true })
+  expect(await themes.setPlaceCapability(null, 'ui-studded')).toEqual({
+    ok: false,
+    error: 'Connect a place in Studio first.',
+  })
+  expect(await themes.setPlaceCapability('place:1', 'dark')).toEqual({ ok: false, error: 'Unknown capability "dark".' })
+  expect(await themes.setPlaceCapability('place:1', 'ui-studded')).toEqual({ ok: true })
   expect(await notes.getUiTheme('place:1')).toBe('ui-theme-studs')
-  expect([await themes.chosen('place:1'), await themes.chosen('place:2'), await themes.chosen(null)]).toEqual([
-    ['ui-studded'],
-    [],
-    [],
-  ])
-  await themes.choose('place:1', null)
-  expect(await themes.chosen('place:1')).toEqual([])
+  expect([
+    await themes.getPlaceCapabilities('place:1'),
+    await themes.getPlaceCapabilities('place:2'),
+    await themes.getPlaceCapabilities(null),
+  ]).toEqual([['ui-studded'], [], []])
+  await themes.setPlaceCapability('place:1', null)
+  expect(await themes.getPlaceCapabilities('place:1')).toEqual([])
 })

@@ -27,13 +27,13 @@ export const SKILLS_CATALOG: SkillsCatalog = {
 
 /** The look that the user chose for each project. */
 export const createPlaceThemes = (notes: Pick<ProjectNotesStore, 'getUiTheme' | 'setUiTheme' | 'clearUiTheme'>) => ({
-  async chosen(projectKey: string | null | undefined): Promise<string[]> {
+  async getPlaceCapabilities(projectKey: string | null | undefined): Promise<string[]> {
     const theme = projectKey ? await notes.getUiTheme(projectKey) : undefined
     return USER_SKILLS.filter((skill) => skill.skillName === theme).map((skill) => skill.id)
   },
 
   /** No skill id takes the look back. */
-  async choose(projectKey: string | null | undefined, skillId: string | null): Promise<Outcome> {
+  async setPlaceCapability(projectKey: string | null | undefined, skillId: string | null): Promise<Outcome> {
     if (!projectKey) return refuse('Connect a place in Studio first.')
     if (skillId === null) {
       await notes.clearUiTheme(projectKey)

@@ -201,7 +201,7 @@ describe('Play', () => {
     const { ask } = await connectAgent()
     const playtest = ask('playtest', { timeout_seconds: 120, lint: false, server_code: 'task.wait(600)' })
     await vi.waitFor(async () => expect(await isPlaying()).toBe(true))
-    expect(await core.play.exit()).toEqual({ ok: true })
+    expect(await core.play.exitStudioPlay()).toEqual({ ok: true })
     expect(await playtest).toContain('Harness scripts removed.')
     expect(await ask('game_tree')).toBe('Error: This Orvane session has closed.')
   })
@@ -212,7 +212,7 @@ describe('Play', () => {
     studio.faults.tools.get_studio_state = { refuses: 'Busy', times: 1 }
     await one.close()
     expect(await other.ask('edit_script', edit('shut', 'open'))).toBe(PLAY_OWNED)
-    await core.play.exit()
+    await core.play.exitStudioPlay()
     expect(await other.ask('edit_script', edit('shut', 'open'))).toMatch(/^Applied/)
   })
 })

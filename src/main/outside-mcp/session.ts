@@ -74,7 +74,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (name === 'execute_luau' && typeof input.code === 'string' && writesScriptSource(input.code)) {
       return EXECUTE_SOURCE_WRITE_DENIAL
     }
-    return play.conflicts(owner, qualified(name)) ? PLAY_OWNED : undefined
+    return play.playModeConflict(owner, qualified(name)) ? PLAY_OWNED : undefined
   }
 
   async function runAndVerify(name: string, input: ToolInput, handler: ToolRunner, scope?: VerificationScope) {
@@ -108,7 +108,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     const refused = refusal(name, input)
     if (refused) return errorResult(refused)
     if (!play.holds(owner)) owner.windowId = scope?.placeId
-    play.claim(owner, qualified(name), input)
+    play.markPlayModeIfNeeded(owner, qualified(name), input)
 
     const call = runAndVerify(name, input, handler, scope)
     if (PLAY_TOOLS.has(name)) playCalls.add(call)
@@ -132,7 +132,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     verification,
     activePlace,
     sessionBlocked,
-    playModeConflict: () => play.conflicts(owner, STUDIO_TOOL_NAMES.editScript),
+    playModeConflict: () => play.playModeConflict(owner, STUDIO_TOOL_NAMES.editScript),
     onScriptCreated: core.outdateManifest,
   })
 

@@ -3,7 +3,7 @@ import { CHAT_SURFACE_TOOL_NAMES, type RunCaps, toolsForMode } from '../../share
 import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
 import { formatAgentSkillsPromptSection } from './agent-skills.ts'
-import { COLOR_ARITHMETIC, CONFIDENTIALITY, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
+import { COLOR_ARITHMETIC, CONFIDENTIALITY_LINES, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
 import { speakingOf } from './offered.ts'
 import { renderProjectContext } from './place-snapshot.ts'
 import { section, unwrap } from './section.ts'
@@ -125,7 +125,7 @@ export function buildSubagentPrompt({ mode, manifest, notes }: Omit<SubagentsReq
   const speak = speakingOf(subagentToolsForMode(mode, { blender: true }))
   const instructions = [
     OPENING,
-    CONFIDENTIALITY,
+    CONFIDENTIALITY_LINES,
     PATHS,
     TOOL_CALLING,
     formatAgentSkillsPromptSection(),

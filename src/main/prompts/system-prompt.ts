@@ -26,7 +26,7 @@ export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptReq
   const sections = [
     base.IDENTITY_SENTENCE,
     base.IDENTITY,
-    base.CONFIDENTIALITY,
+    base.CONFIDENTIALITY_LINES,
     base.SCOPE,
     base.PATHS,
     base.TOOL_CALLING,

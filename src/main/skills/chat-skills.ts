@@ -6,11 +6,11 @@ const skillKey = (name: string, layout = '') => `${name}::${layout}`
 /** The skill texts that each chat has loaded, oldest first. They are gone when the application ends. */
 export function createChatEphemeralStore() {
   const chats = new Map<ChatKey, Map<string, SkillPart>>()
-  /** Loaded, but no longer before the agent's eyes. */
+  /** Loaded before a compaction, so the session may no longer hold their texts. */
   const unseen = new WeakSet<SkillPart>()
 
   return {
-    /** `first` when the agent needs the text: the chat did not have the skill before, or has lost sight of it. */
+    /** `first` when the agent needs the text: the chat did not have the skill before, or was compacted since. */
     activate(chatKey: ChatKey, name: string, layout: string | undefined, text: string): { first: boolean } {
       const skills = chats.get(chatKey) ?? new Map<string, SkillPart>()
       chats.set(chatKey, skills)
@@ -24,8 +24,8 @@ export function createChatEphemeralStore() {
       return { first: !known || unseen.delete(known) }
     },
 
-    /** The chat's session was summed up, and nobody knows which texts are left in it. */
-    loseSight(chatKey: ChatKey) {
+    /** After a compaction, activating a loaded skill returns its text once more. */
+    markCompacted(chatKey: ChatKey) {
       for (const skill of chats.get(chatKey)?.values() ?? []) unseen.add(skill)
     },
 

@@ -110,7 +110,7 @@ const TOOL_ENABLE_HELP =
   "Studio's MCP settings expose per-tool on/off checkboxes (friendly names like “Execute Luau”, “Edit Script”, “Get Studio State”). Enable the tool(s) listed there, then reconnect. These can only be turned on in Studio."
 
 /** With several places open and none of them active, only the user can tell which one is meant. */
-export const needsStudioPick = (windows: StudioWindow[]): boolean =>
+export const needsStudioWindowPick = (windows: StudioWindow[]): boolean =>
   windows.length > 1 && !windows.some((window) => window.active)
 
 export interface Setup {
@@ -126,7 +126,7 @@ export function computeReadiness({ connected, tools, hasKey, windows }: Setup): 
   const isIntercepted = tools.some((tool) => tool.status === 'foreign-plugin')
   const steps = [
     mcpStep(connected, windows),
-    needsStudioPick(windows) && actionNeeded('pick-studio', 'Pick a Studio window', PICK_STUDIO_DETAIL),
+    needsStudioWindowPick(windows) && actionNeeded('pick-studio', 'Pick a Studio window', PICK_STUDIO_DETAIL),
     hasKey
       ? fine('provider-auth', 'Model provider key', 'A model provider API key is set.')
       : actionNeeded(

@@ -15,7 +15,7 @@ import {
 import {
   computeReadiness,
   friendlyNames,
-  needsStudioPick,
+  needsStudioWindowPick,
   PICK_STUDIO_DETAIL,
   probeRequiredTools,
 } from './readiness.ts'
@@ -175,7 +175,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
         requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, verifiedByConnect)
       }
 
-      const needsPick = needsStudioPick(studios)
+      const needsPick = needsStudioWindowPick(studios)
       const missing = requiredTools.filter((tool) => tool.status === 'missing')
       if (needsPick) warnings.push(PICK_STUDIO_DETAIL)
       if (missing.length > 0) warnings.push(`Required tools missing/disabled: ${friendlyNames(missing)}`)

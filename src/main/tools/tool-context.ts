@@ -4,7 +4,7 @@ import type { NextStepTask, PlanProgressUpdate, TodoItem } from '../../shared/pl
 import type { ShowResultValue } from '../../shared/result-cards.ts'
 import type { BlenderContext } from '../blender/runtime.ts'
 import type { ConsoleAccumulator } from '../capture/console-accumulator.ts'
-import type { ChatMemory } from '../memory/memory-buckets.ts'
+import type { MemoryBridge } from '../memory/memory-buckets.ts'
 import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
 import type { MotionStore } from '../stores/motion-clips.ts'
@@ -25,7 +25,7 @@ export interface ToolServerContext {
   model: string
 
   edits: ScriptEditing
-  memory: ChatMemory
+  memory: MemoryBridge
   /** What the chat has read of Studio's Output window. */
   console: ConsoleAccumulator
   /** Notes that the chat has the skill now; `first` when it is new there. */

@@ -47,13 +47,13 @@ export const rejectedByUser = (message: string): PermissionResult =>
 
 /** Tool calls that wait for the user. Each is answered once: by whoever takes it off the list first. */
 export function createCards({ state }: { state: CoreState }) {
-  const waiting = new Map<string, WaitingCall & { answer(decision: PermissionResult): void }>()
-  const lines = new Map<PlanKey, ReturnType<typeof createQueue>>()
+  const pendingReviews = new Map<string, WaitingCall & { answer(decision: PermissionResult): void }>()
+  const reviewLocks = new Map<PlanKey, ReturnType<typeof createQueue>>()
 
   function settle(toolUseId: string, outcome: ReviewOutcome, decision: PermissionResult) {
-    const entry = waiting.get(toolUseId)
+    const entry = pendingReviews.get(toolUseId)
     if (!entry) return
-    waiting.delete(toolUseId)
+    pendingReviews.delete(toolUseId)
     entry.answer(decision)
     const { run } = entry.call
     if (outcome !== 'cancelled') state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, outcome))
@@ -67,7 +67,7 @@ export function createCards({ state }: { state: CoreState }) {
   }
 
   const list = (key?: PlanKey): WaitingCall[] =>
-    [...waiting.values()].filter(({ call }) => key === undefined || call.run.planKey === key)
+    [...pendingReviews.values()].filter(({ call }) => key === undefined || call.run.planKey === key)
 
   return {
     settle,
@@ -77,8 +77,8 @@ export function createCards({ state }: { state: CoreState }) {
     /** A chat shows one card at a time: the work starts once the chat's earlier calls are answered. */
     inTurn(call: ToolCall, work: () => Promise<PermissionResult>): Promise<PermissionResult> {
       const { planKey } = call.run
-      const line = lines.get(planKey) ?? createQueue()
-      lines.set(planKey, line)
+      const line = reviewLocks.get(planKey) ?? createQueue()
+      reviewLocks.set(planKey, line)
       return line(() => (state.runGone(call.run, call.signal) ? runStopped() : work()))
     },
 
@@ -86,11 +86,12 @@ export function createCards({ state }: { state: CoreState }) {
     waitForReview(call: ToolCall, card: Card): Promise<PermissionResult> {
       const { run, toolUseId, signal } = call
       if (signal.aborted) return Promise.resolve(runStopped())
-      if (waiting.has(toolUseId)) return Promise.resolve(deny('Another call with this id already waits for the user.'))
+      if (pendingReviews.has(toolUseId))
+        return Promise.resolve(deny('Another call with this id already waits for the user.'))
       return new Promise((answer) => {
         const cancel = () => settle(toolUseId, 'cancelled', runStopped())
         signal.addEventListener('abort', cancel, { once: true })
-        waiting.set(toolUseId, {
+        pendingReviews.set(toolUseId, {
           call,
           card,
           answer(decision) {
@@ -103,33 +104,33 @@ export function createCards({ state }: { state: CoreState }) {
     },
 
     /** The chat's card, for a window that was loaded anew. */
-    pending(chatId?: string | null): PendingReview | undefined {
+    getPendingReview(chatId?: string | null): PendingReview | undefined {
       const [first] = list(planKeyOf(chatId))
       return first && { runId: first.call.run.id, toolUseID: first.call.toolUseId, review: first.card.review }
     },
 
-    approve: (toolUseId: string, options: ApproveReviewOptions = {}): Promise<ApproveReviewResult> =>
+    approveReview: (toolUseId: string, options: ApproveReviewOptions = {}): Promise<ApproveReviewResult> =>
       state.queueEdit(async () => {
-        const entry = waiting.get(toolUseId)
+        const entry = pendingReviews.get(toolUseId)
         if (!entry) return refuse('no pending review for that id')
         const { card } = entry
         const place = await checkPlaceUnchanged(state, card.windowId)
         if (!place.ok) return { ...place, blocked: true }
 
         let acceptance = card.accept(options)
-        if (acceptance.ok && options.alwaysAllow && card.alwaysAllow && waiting.get(toolUseId) === entry) {
+        if (acceptance.ok && options.alwaysAllow && card.alwaysAllow && pendingReviews.get(toolUseId) === entry) {
           await card.alwaysAllow()
           acceptance = card.accept(options)
         }
         if (!acceptance.ok) return acceptance
-        if (waiting.get(toolUseId) !== entry) return refuse('review is no longer pending')
+        if (pendingReviews.get(toolUseId) !== entry) return refuse('review is no longer pending')
         settle(toolUseId, 'approved', acceptance.decision)
         acceptance.whenSettled?.()
         return { ok: true }
       }),
 
-    reject(toolUseId: string, message = '') {
-      const entry = waiting.get(toolUseId)
+    rejectReview(toolUseId: string, message = '') {
+      const entry = pendingReviews.get(toolUseId)
       if (entry) settle(toolUseId, 'rejected', entry.card.decline(message.trim()))
     },
 
@@ -140,7 +141,7 @@ export function createCards({ state }: { state: CoreState }) {
       }
     },
 
-    forget: (key: PlanKey) => lines.delete(key),
+    forget: (key: PlanKey) => reviewLocks.delete(key),
   }
 }
 

@@ -21,24 +21,27 @@ afterEach(() => void vi.useRealTimers())
 
 test('questions wait for an answer', async () => {
   const { id, decision } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
-  expect(await control.cards.approve(id, { answers: [] })).toEqual({ ok: false, error: 'answers required to continue' })
+  expect(await control.cards.approveReview(id, { answers: [] })).toEqual({
+    ok: false,
+    error: 'answers required to continue',
+  })
   const answers = [{ questionId: 'q', selectedOptionIds: ['b'] }]
-  expect(await control.cards.approve(id, { answers })).toEqual({ ok: true })
+  expect(await control.cards.approveReview(id, { answers })).toEqual({ ok: true })
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { questions: QUESTIONS, answers } })
 })
 
 test('an answer does not wait for a Studio that is busy', async () => {
   const { id } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
   control.studio.isBusy = true
-  const answered = control.cards.approve(id, { answers: [{ questionId: 'q', selectedOptionIds: ['b'] }] })
+  const answered = control.cards.approveReview(id, { answers: [{ questionId: 'q', selectedOptionIds: ['b'] }] })
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(control.cards.pending('chat')).toBeUndefined()
+  expect(control.cards.getPendingReview('chat')).toBeUndefined()
   expect(await answered).toEqual({ ok: true })
 })
 
 test('questions can be skipped', async () => {
   const { id, decision } = await control.waiting(run, names.askQuestion, { questions: QUESTIONS })
-  control.cards.reject(id)
+  control.cards.rejectReview(id)
   expect(await decision).toEqual({
     behavior: 'allow',
     updatedInput: { questions: QUESTIONS, answers: [], skipped: true },
@@ -107,19 +110,19 @@ const chosen = (ids: string[]) => ({ answers: [{ questionId: 'asset', selectedOp
 test.each([
   [
     'choosing',
-    (id: string) => control.cards.approve(id, chosen(['11'])),
+    (id: string) => control.cards.approveReview(id, chosen(['11'])),
     { picked_asset_id: 11, picked_name: 'Oak', outcome: 'user' },
     'approved',
   ],
   [
     'choosing another',
-    (id: string) => control.cards.approve(id, chosen(['5'])),
+    (id: string) => control.cards.approveReview(id, chosen(['5'])),
     { picked_asset_id: 22, outcome: 'skipped' },
     'approved',
   ],
   [
     'skipping',
-    async (id: string) => control.cards.reject(id),
+    async (id: string) => control.cards.rejectReview(id),
     { picked_asset_id: 22, picked_name: 'Elm', outcome: 'skipped' },
     'rejected',
   ],
@@ -146,7 +149,7 @@ test('a pick that is looked at does not run out', async () => {
   control.choices.holdAssetPick(id, false)
   control.choices.holdAssetPick(id, false)
   await vi.advanceTimersByTimeAsync(19_999)
-  expect(control.cards.pending('chat')?.review).toBe(card())
+  expect(control.cards.getPendingReview('chat')?.review).toBe(card())
   await vi.advanceTimersByTimeAsync(1)
   expect(await decision).toMatchObject({ updatedInput: { outcome: 'timeout' } })
 })

@@ -17,7 +17,7 @@ export interface ChoicesOptions extends CountdownClock {
 
 /** Choices that the agent hands to the user in the middle of a turn. No permission answers them. */
 export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesOptions) {
-  const countdowns = new Map<string, Countdown>()
+  const assetPickCountdowns = new Map<string, Countdown>()
 
   async function showQuestions(call: ToolCall): Promise<PermissionResult> {
     const parsed = parseAskQuestionInput(call.input)
@@ -86,7 +86,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
       () => cards.settle(toolUseId, 'approved', recommended('timeout')),
       { now, sleep },
     )
-    countdowns.set(toolUseId, countdown)
+    assetPickCountdowns.set(toolUseId, countdown)
     try {
       return await cards.waitForReview(call, {
         review: {
@@ -107,7 +107,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
       })
     } finally {
       countdown.hold()
-      countdowns.delete(toolUseId)
+      assetPickCountdowns.delete(toolUseId)
     }
   }
 
@@ -123,7 +123,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
 
     /** Stops the countdown while the user looks at the cards; false when no such pick waits. */
     holdAssetPick(toolUseId: string, hold: boolean): boolean {
-      const countdown = countdowns.get(toolUseId)
+      const countdown = assetPickCountdowns.get(toolUseId)
       if (!countdown) return false
       if (hold) countdown.hold()
       else countdown.go()

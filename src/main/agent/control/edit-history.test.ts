@@ -25,18 +25,18 @@ async function edit(runId: string, oldString: string, newString: string) {
 const door = () => control.studio.scripts.get(DOOR)
 
 test('edits are taken back newest first', async () => {
-  expect(await history.rollbackLast()).toEqual({ ok: false, error: 'no applied edit to roll back' })
+  expect(await history.rollbackLastEdit()).toEqual({ ok: false, error: 'no applied edit to roll back' })
   await edit('one', 'a', 'b')
   await edit('two', 'b', 'c')
   await edit('two', 'c', 'd')
-  expect(await Promise.all([history.rollbackLast(), history.rollbackRuns(['two', 'unknown'])])).toEqual([
+  expect(await Promise.all([history.rollbackLastEdit(), history.rollbackToRuns(['two', 'unknown'])])).toEqual([
     { ok: true },
     { ok: true, rolledBack: 1 },
   ])
   expect(door()).toBe('b')
-  expect(await history.rollbackRuns([])).toEqual({ ok: true, rolledBack: 0 })
+  expect(await history.rollbackToRuns([])).toEqual({ ok: true, rolledBack: 0 })
   expect(history.isEmpty()).toBe(false)
-  expect(await history.rollbackRuns(['one'])).toEqual({ ok: true, rolledBack: 1 })
+  expect(await history.rollbackToRuns(['one'])).toEqual({ ok: true, rolledBack: 1 })
   expect([door(), history.isEmpty()]).toEqual(['a', true])
 })
 
@@ -45,7 +45,7 @@ test('an undo stops where the script has moved on', async () => {
   await edit('one', 'y', 'z')
   await edit('one', 'x', 'w')
   control.studio.scripts.set(DOOR, 'w, by hand')
-  expect(await history.rollbackRuns(['one'])).toEqual({
+  expect(await history.rollbackToRuns(['one'])).toEqual({
     ok: false,
     rolledBack: 1,
     error: expect.stringMatching(/^stopped after 1 edit\(s\): rollback aborted/),
@@ -53,24 +53,24 @@ test('an undo stops where the script has moved on', async () => {
   expect(door()).toBe('x, by hand')
   // The edit that could not be undone is still known once the script fits again.
   control.studio.scripts.set(DOOR, 'x z')
-  expect(await history.rollbackRuns(['one'])).toEqual({ ok: true, rolledBack: 2 })
+  expect(await history.rollbackToRuns(['one'])).toEqual({ ok: true, rolledBack: 2 })
   expect(door()).toBe('a')
 })
 
 test('nothing is taken back in another place', async () => {
   await edit('one', 'a', 'b')
   control.studio.windows = ['w2']
-  expect(await history.rollbackLast()).toEqual({ ok: false, error: expect.stringMatching(/place changed/) })
+  expect(await history.rollbackLastEdit()).toEqual({ ok: false, error: expect.stringMatching(/place changed/) })
   expect(door()).toBe('b')
   control.state.studio = undefined
-  expect(await history.rollbackLast()).toEqual({ ok: false, error: 'not connected' })
-  expect(await history.rollbackRuns(['one'])).toEqual({ ok: false, error: 'not connected', rolledBack: 0 })
+  expect(await history.rollbackLastEdit()).toEqual({ ok: false, error: 'not connected' })
+  expect(await history.rollbackToRuns(['one'])).toEqual({ ok: false, error: 'not connected', rolledBack: 0 })
 })
 
 test('the hundred newest edits can be taken back', async () => {
   for (let i = 0; i <= 100; i += 1) {
     history.add(`run-${i}`, { kind: 'create', targetFile: DOOR, source: '', className: 'Script' })
   }
-  expect(await history.rollbackRuns(['run-0'])).toEqual({ ok: true, rolledBack: 0 })
-  expect(await history.rollbackRuns(['run-1'])).toEqual({ ok: true, rolledBack: 1 })
+  expect(await history.rollbackToRuns(['run-0'])).toEqual({ ok: true, rolledBack: 0 })
+  expect(await history.rollbackToRuns(['run-1'])).toEqual({ ok: true, rolledBack: 1 })
 })

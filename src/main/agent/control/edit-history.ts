@@ -3,7 +3,7 @@ import { type AppliedScriptEdit, rollbackAppliedEdit } from '../../studio/script
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
 import type { CoreState } from '../core-state.ts'
 
-const MAX_EDITS = 100
+const APPLIED_HISTORY_MAX = 100
 
 interface HistoryEntry {
   runId: string
@@ -31,14 +31,15 @@ export function createEditHistory({ state }: { state: CoreState }) {
     add(runId: string, applied: AppliedScriptEdit) {
       if (!isComplete.has(runId)) isComplete.set(runId, true)
       entries = [...entries, { runId, applied }]
-      for (const dropped of entries.splice(0, entries.length - MAX_EDITS)) isComplete.set(dropped.runId, false)
+      for (const dropped of entries.splice(0, entries.length - APPLIED_HISTORY_MAX))
+        isComplete.set(dropped.runId, false)
     },
 
     undoableRuns: (): string[] => [...isComplete].flatMap(([runId, complete]) => (complete ? runId : [])),
 
     isEmpty: (): boolean => entries.length === 0,
 
-    rollbackLast: (): Promise<Outcome> =>
+    rollbackLastEdit: (): Promise<Outcome> =>
       state.queueEdit(async () => {
         if (!state.studio) return refuse('not connected')
         const last = entries.at(-1)
@@ -46,7 +47,7 @@ export function createEditHistory({ state }: { state: CoreState }) {
       }),
 
     /** Takes back everything that these runs changed, the newest first, and stops where one cannot be undone. */
-    rollbackRuns: (runIds: string[]): Promise<{ ok: boolean; rolledBack: number; error?: string }> =>
+    rollbackToRuns: (runIds: string[]): Promise<{ ok: boolean; rolledBack: number; error?: string }> =>
       state.queueEdit(async () => {
         if (!state.studio) return { ok: false, error: 'not connected', rolledBack: 0 }
         let rolledBack = 0

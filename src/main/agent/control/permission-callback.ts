@@ -2,7 +2,7 @@ import type { CanUseTool } from '@anthropic-ai/claude-agent-sdk'
 import { MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { PLAN_PARKED_MESSAGE } from '../../prompts/plan-messages.ts'
 import { type ActiveRun, allow, deny } from '../core-state.ts'
-import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
+import { SUBAGENT_RUNTIME_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
 import type { Choices } from './choices.ts'
 import { EXECUTE_SOURCE_WRITE_DENIAL, writesScriptSource } from './luau-source-writes.ts'
 import type { AttachPlanTools, PlanMode } from './plan-mode.ts'
@@ -31,7 +31,7 @@ export const createPermissionCallback =
     // A proposal ends the turn, so its other calls must not run past it.
     if (planMode.isProposing(run)) return deny(PLAN_PARKED_MESSAGE)
     // The hook before the call has done the same. The runtime of today asks only there.
-    if (name === SUBAGENT_TOOL_NAME) return allow(sanitizeAgentToolInput(input))
+    if (name === SUBAGENT_RUNTIME_TOOL_NAME) return allow(sanitizeAgentToolInput(input))
     if (!tools.has(name)) return deny(`${name} not allowed in ${run.mode} mode`)
 
     switch (name) {

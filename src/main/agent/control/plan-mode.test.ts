@@ -50,7 +50,7 @@ test('plan mode starts by itself after its countdown', async () => {
 
 test('the user can decline to plan', async () => {
   const { id, decision } = await control.waiting(run, names.enterPlanMode)
-  control.cards.reject(id)
+  control.cards.rejectReview(id)
   expect(await decision).toMatchObject({ behavior: 'deny', message: expect.stringMatching(/proceed without planning/) })
   await vi.advanceTimersByTimeAsync(10_000)
   expect(control.planMode.isOn(run.planKey)).toBe(false)
@@ -62,7 +62,7 @@ test('the switch of the user refuses the change that waits, not the question', a
   const queued = control.call(run, names.moveInstance)
   const attach = vi.fn(async () => {})
   control.planMode.setLive(run, attach)
-  expect(control.planMode.set('chat', true)).toBe(true)
+  expect(control.planMode.setPlanMode('chat', true)).toBe(true)
   const refusal = { behavior: 'deny', message: expect.stringMatching(/^Plan mode: place changes are blocked/) }
   expect(await Promise.all([change.decision, queued.decision])).toEqual([refusal, refusal])
   expect(told()).toEqual(['review-requested', 'review-resolved'])
@@ -71,7 +71,7 @@ test('the switch of the user refuses the change that waits, not the question', a
 })
 
 test('nothing of a turn runs past its proposal', async () => {
-  control.planMode.set('chat', true)
+  control.planMode.setPlanMode('chat', true)
   await propose()
   expect(control.planMode.isProposing(run)).toBe(true)
   expect(await control.call(run, names.setTaskList).decision).toMatchObject({
@@ -81,21 +81,21 @@ test('nothing of a turn runs past its proposal', async () => {
 })
 
 test('a plan that the user builds frees the chat to change the place', async () => {
-  control.planMode.set('chat', true)
+  control.planMode.setPlanMode('chat', true)
   const { id, planId, decision } = await propose()
-  expect(await control.cards.approve(id)).toEqual({ ok: false, error: 'planApproved or planFeedback required' })
-  expect(await control.cards.approve(id, { planApproved: true })).toEqual({ ok: true })
+  expect(await control.cards.approveReview(id)).toEqual({ ok: false, error: 'planApproved or planFeedback required' })
+  expect(await control.cards.approveReview(id, { planApproved: true })).toEqual({ ok: true })
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { ...proposal, approved: true } })
   expect(told()).toEqual(['plan-updated', 'review-requested', 'review-resolved', 'plan-mode false', 'plan-approved'])
-  expect(control.planMode.stepCount(run.planKey)).toBe(2)
+  expect(control.planMode.getActivePlanStepCount(run.planKey)).toBe(2)
   expect(control.planMode.plansOf(run).getPlanById(planId)).toEqual({ ...document, status: 'approved' })
   expect(await control.call(run, names.createInstance).outcome()).toBe('waits')
 })
 
 test('feedback sends the plan back until its revision is built', async () => {
-  control.planMode.set('chat', true)
+  control.planMode.setPlanMode('chat', true)
   const { id, planId, decision } = await propose()
-  await control.cards.approve(id, { planFeedback: ' Cheaper ', planApproved: true })
+  await control.cards.approveReview(id, { planFeedback: ' Cheaper ', planApproved: true })
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { ...proposal, feedback: 'Cheaper' } })
   told()
 
@@ -117,29 +117,32 @@ test('feedback sends the plan back until its revision is built', async () => {
 
   control.studio.windows = ['w2']
   control.state.snapshot = { placeId: 'w1' } as typeof control.state.snapshot
-  expect(await control.planMode.approveDraft('chat')).toMatchObject({ ok: false, blocked: true })
+  expect(await control.planMode.approvePlanDraft('chat')).toMatchObject({ ok: false, blocked: true })
   control.studio.windows = ['w1']
-  expect(await control.planMode.approveDraft('chat')).toEqual({ ok: true })
+  expect(await control.planMode.approvePlanDraft('chat')).toEqual({ ok: true })
   expect(control.events).toEqual([
     { runId: expect.stringMatching(/^plan-draft-\d+$/), event: { type: 'plan-mode', on: false } },
     { runId: expect.stringMatching(/^plan-draft-\d+$/), event: { type: 'plan-approved', ...revised } },
   ])
-  expect(await control.planMode.approveDraft('chat')).toEqual({ ok: false, error: 'no pending plan draft to approve' })
+  expect(await control.planMode.approvePlanDraft('chat')).toEqual({
+    ok: false,
+    error: 'no pending plan draft to approve',
+  })
   expect(plans.onUpdatePlan([])).toEqual({ ok: false, error: 'No pending plan draft to update' })
   expect((await propose()).planId).not.toBe(planId)
 })
 
 test('a build from the rail answers the proposal that waits', async () => {
   const { decision } = await propose()
-  expect(await control.planMode.approveDraft('chat')).toEqual({ ok: true })
+  expect(await control.planMode.approvePlanDraft('chat')).toEqual({ ok: true })
   expect(await decision).toMatchObject({ behavior: 'allow', updatedInput: { approved: true } })
 })
 
 test.each([
-  ['discards the plan', () => control.planMode.discardDraft('chat'), /^The user discarded this plan/, true],
-  ['leaves plan mode', () => control.planMode.set('chat', false), /^The user left plan mode/, false],
+  ['discards the plan', () => control.planMode.discardPlanDraft('chat'), /^The user discarded this plan/, true],
+  ['leaves plan mode', () => control.planMode.setPlanMode('chat', false), /^The user left plan mode/, false],
 ])('the user %s', async (_, act, message, staysOn) => {
-  control.planMode.set('chat', true)
+  control.planMode.setPlanMode('chat', true)
   const { planId, decision } = await propose()
   told()
   act()
@@ -151,10 +154,10 @@ test.each([
 
 test('a draft that nothing waits for is discarded aloud', async () => {
   const { id, planId } = await propose()
-  control.cards.reject(id)
+  control.cards.rejectReview(id)
   told()
-  control.planMode.discardDraft('chat')
-  control.planMode.discardDraft('chat')
+  control.planMode.discardPlanDraft('chat')
+  control.planMode.discardPlanDraft('chat')
   expect(control.events).toEqual([
     { runId: expect.stringMatching(/^plan-discard-\d+$/), event: { type: 'plan-discarded', planId } },
   ])

@@ -22,7 +22,7 @@ import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from '
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
 
 /** The user can still say no while the switch to plan mode counts down. */
-const SWITCH_DELAY_MS = 5_000
+const PLAN_MODE_SWITCH_DELAY_MS = 5_000
 export const PLAN_MODE_REASON_MAX = 160
 
 /** Adds the plan tools to the query that is running; done when the model can call them. */
@@ -107,14 +107,14 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     const reason = cutHead(trimmedText(call.input.reason), PLAN_MODE_REASON_MAX)
     const decision = allow(reason ? { reason } : {})
     if (!isOn(run.planKey)) {
-      const countdown = startCountdown(SWITCH_DELAY_MS, () => cards.approve(toolUseId), { now, sleep })
+      const countdown = startCountdown(PLAN_MODE_SWITCH_DELAY_MS, () => cards.approveReview(toolUseId), { now, sleep })
       const answer = await cards.waitForReview(call, {
         review: {
           toolName: name,
           kind: 'plan-mode',
           reason,
-          autoAcceptAt: now() + SWITCH_DELAY_MS,
-          delayMs: SWITCH_DELAY_MS,
+          autoAcceptAt: now() + PLAN_MODE_SWITCH_DELAY_MS,
+          delayMs: PLAN_MODE_SWITCH_DELAY_MS,
         },
         accept: () => ({ ok: true, decision, whenSettled: () => setPlanModeState(run.planKey, true, run.id) }),
         decline: () => deny(PLAN_MODE_DECLINED_MESSAGE),
@@ -194,7 +194,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     parkProposePlan: (call: ToolCall): Promise<PermissionResult> => cards.inTurn(call, () => showProposal(call)),
 
     /** The user's own switch. */
-    set(chatId: string | undefined, on: boolean): boolean {
+    setPlanMode(chatId: string | undefined, on: boolean): boolean {
       const key = planKeyOf(chatId)
       if (!on && isOn(key)) discardPlan(key, PLAN_LEFT_MESSAGE)
       setPlanModeState(key, on)
@@ -202,13 +202,13 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       return on
     },
 
-    discardDraft: (chatId?: string) => discardPlan(planKeyOf(chatId), PLAN_DISCARDED_MESSAGE),
+    discardPlanDraft: (chatId?: string) => discardPlan(planKeyOf(chatId), PLAN_DISCARDED_MESSAGE),
 
     /** Builds the chat's draft, also one that was revised and that no call waits for any more. */
-    approveDraft(chatId?: string): Promise<ApproveReviewResult> {
+    approvePlanDraft(chatId?: string): Promise<ApproveReviewResult> {
       const key = planKeyOf(chatId)
       const proposal = waitingProposal(key)
-      if (proposal) return cards.approve(proposal.call.toolUseId, { planApproved: true })
+      if (proposal) return cards.approveReview(proposal.call.toolUseId, { planApproved: true })
       return state.queueEdit(async () => {
         const place = await checkPlaceUnchanged(state, state.snapshot?.placeId)
         const plan = latest(key, 'pending')
@@ -240,7 +240,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     }),
 
     /** How many steps the plan has that the chat is building. */
-    stepCount: (key: PlanKey): number | undefined => latest(key, 'approved')?.document.planSteps.length,
+    getActivePlanStepCount: (key: PlanKey): number | undefined => latest(key, 'approved')?.document.planSteps.length,
 
     offersTools: (key: PlanKey): boolean => chats.get(key)?.offersTools === true,
     /** Lets the user's switch reach the query of a run, for as long as it works: nothing of an ended run is kept. */

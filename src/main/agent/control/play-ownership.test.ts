@@ -14,11 +14,11 @@ beforeEach(async () => {
 })
 
 const START = { is_start: true }
-const isBlocked = (who = other) => control.play.conflicts(who, names.editScript)
+const isBlocked = (who = other) => control.play.playModeConflict(who, names.editScript)
 const settled = () => new Promise((next) => setTimeout(next, 5))
 
 function startPlay() {
-  control.play.claim(run, names.startStopPlay, START)
+  control.play.markPlayModeIfNeeded(run, names.startStopPlay, START)
   control.studio.mode = 'Play'
 }
 
@@ -44,7 +44,7 @@ function playTool(of = run) {
 
 test('Studio is not idle while an outside agent tests in it, though no run does', async () => {
   const session = { id: 'outside', end: async () => {} }
-  control.play.claim(session, names.playtest, {})
+  control.play.markPlayModeIfNeeded(session, names.playtest, {})
   expect(control.play.isFree()).toBe(false)
   await control.play.giveBackFor(session)
   expect(control.play.isFree()).toBe(true)
@@ -57,10 +57,10 @@ test.each([
   [names.visualCheck, {}, true],
   [names.playInput, {}, false],
 ])('%s with %j takes Play: %s', (name, input, takes) => {
-  control.play.claim(run, name, input)
+  control.play.markPlayModeIfNeeded(run, name, input)
   expect(isBlocked()).toBe(takes)
   expect(isBlocked(run)).toBe(false)
-  expect(control.play.conflicts(other, names.scriptRead)).toBe(false)
+  expect(control.play.playModeConflict(other, names.scriptRead)).toBe(false)
 })
 
 test('a game that was started unasked is not stopped by the edit of another chat', async () => {
@@ -106,9 +106,9 @@ test('Play ends where it was started, whatever window other chats work in, or wi
   await vi.waitFor(() => expect(isBlocked()).toBe(false))
   expect(control.studio.mode).toBe('Edit')
 
-  control.play.claim(run, names.playtest, {})
+  control.play.markPlayModeIfNeeded(run, names.playtest, {})
   control.studio.windows = ['w2']
-  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(await control.play.exitStudioPlay()).toEqual({ ok: true })
 })
 
 test('Play ends also when the link is replaced meanwhile', async () => {
@@ -128,10 +128,13 @@ test('while nobody knows that Play ended, no other run changes the place', async
   end(run)
   await settled()
   expect(isBlocked()).toBe(true)
-  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not confirm Edit/) })
+  expect(await control.play.exitStudioPlay()).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/could not confirm Edit/),
+  })
   expect(isBlocked()).toBe(true)
   control.studio.answers = true
-  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(await control.play.exitStudioPlay()).toEqual({ ok: true })
   expect(control.studio.mode).toBe('Edit')
   expect(isBlocked()).toBe(false)
 })
@@ -146,7 +149,7 @@ test.each([
   startPlay()
   control.studio.answers = false
   end(run)
-  await control.play.exit()
+  await control.play.exitStudioPlay()
   const report = { mode, availableDataModels: mode === 'Edit' ? ['Edit'] : ['Edit', 'Server', 'Client'] }
   const snapshot = { connected: true, studios: [{ id: seen.placeId }], state: report, ...seen }
   control.state.snapshot = snapshot as typeof control.state.snapshot
@@ -155,8 +158,8 @@ test.each([
 
 test('leaving Play stops its run and holds everybody off meanwhile', async () => {
   startPlay()
-  const leaving = control.play.exit()
-  expect(control.play.exit()).toBe(leaving)
+  const leaving = control.play.exitStudioPlay()
+  expect(control.play.exitStudioPlay()).toBe(leaving)
   expect([isBlocked(run), isBlocked()]).toEqual([true, true])
   expect(await playTool(other).answer).toBe('This run has stopped. Play was not started.')
   expect(await leaving).toEqual({ ok: true })
@@ -168,8 +171,8 @@ test('leaving Play stops its run and holds everybody off meanwhile', async () =>
 
 test('a session of another agent is ended its own way', async () => {
   const end = vi.fn(async () => {})
-  control.play.claim({ id: 'external-1', end }, names.startStopPlay, START)
-  expect(await control.play.exit()).toEqual({ ok: true })
+  control.play.markPlayModeIfNeeded({ id: 'external-1', end }, names.startStopPlay, START)
+  expect(await control.play.exitStudioPlay()).toEqual({ ok: true })
   expect(end).toHaveBeenCalledOnce()
   expect(isBlocked()).toBe(false)
 })
@@ -177,13 +180,16 @@ test('a session of another agent is ended its own way', async () => {
 test('a game that the user started is left, too', async () => {
   control.studio.mode = 'Play'
   control.studio.answers = false
-  expect(await control.play.exit()).toMatchObject({ ok: false, error: expect.stringMatching(/could not be confirmed/) })
+  expect(await control.play.exitStudioPlay()).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/could not be confirmed/),
+  })
   control.studio.answers = true
-  expect(await control.play.exit()).toEqual({ ok: true })
+  expect(await control.play.exitStudioPlay()).toEqual({ ok: true })
   expect(control.studio.mode).toBe('Edit')
 })
 
 test('without a Studio there is no Play to leave', async () => {
   control.state.studio = undefined
-  expect(await control.play.exit()).toEqual({ ok: false, error: 'Studio is not connected.' })
+  expect(await control.play.exitStudioPlay()).toEqual({ ok: false, error: 'Studio is not connected.' })
 })

@@ -49,7 +49,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   let hold: Hold | undefined
   let exiting: Promise<Outcome> | undefined
   /** The Play tools that run now. */
-  const working = new Map<PlayOwner, Set<Promise<unknown>>>()
+  const playHandlers = new Map<PlayOwner, Set<Promise<unknown>>>()
 
   /** A Studio that crashed in Play comes back without it, and nobody would think of leaving Play then. */
   function isOver({ owner, leftBehind }: Hold): boolean {
@@ -85,7 +85,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   /** True once Studio is back in Edit; until then the ended run keeps Play, so that nobody changes a running game. */
   function cleanupOwnedPlay(held: Hold): Promise<boolean> {
     held.cleanup ??= (async () => {
-      await Promise.all(working.get(held.owner) ?? [])
+      await Promise.all(playHandlers.get(held.owner) ?? [])
       const stopped = await stopStudioPlayIfNeeded(held.owner.windowId)
       held.cleanup = undefined
       if (stopped.ok && hold === held) hold = undefined
@@ -118,10 +118,10 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
   return {
     /** No Play tool is running. An outside agent tracks its own calls, so it counts for as long as it holds Play. */
-    isFree: (): boolean => working.size === 0 && !(hold?.owner.end && !hold.leftBehind),
+    isFree: (): boolean => playHandlers.size === 0 && !(hold?.owner.end && !hold.leftBehind),
 
     /** True when a changing tool must wait because Play belongs to another run or is being left. */
-    conflicts(owner: PlayOwner, toolName: string): boolean {
+    playModeConflict(owner: PlayOwner, toolName: string): boolean {
       if (hold && isOver(hold)) hold = undefined
       return (
         MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner))
@@ -129,7 +129,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     },
 
     /** Called when a changing call was admitted: one that starts Play takes it. */
-    claim(owner: PlayOwner, toolName: string, input: Record<string, unknown>) {
+    markPlayModeIfNeeded(owner: PlayOwner, toolName: string, input: Record<string, unknown>) {
       const tool = bareToolName(toolName)
       if (!PLAY_TOOLS.has(tool) || (tool === 'start_stop_play' && input.is_start !== true)) return
       hold = { owner }
@@ -139,7 +139,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     /** After the owner's own successful stop of Play. */
     released(owner: PlayOwner) {
-      if (hold?.owner === owner && !hold.cleanup && !working.has(owner)) hold = undefined
+      if (hold?.owner === owner && !hold.cleanup && !playHandlers.has(owner)) hold = undefined
     },
 
     /** Returns Studio to Edit when the ended run holds Play. */
@@ -167,8 +167,8 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       if (!PLAY_TOOLS.has(tool)) return handler
       return async (...args) => {
         if (exiting || state.runGone(run)) return refuseCall('This run has stopped. Play was not started.')
-        const mine = working.get(run) ?? new Set()
-        working.set(run, mine)
+        const mine = playHandlers.get(run) ?? new Set()
+        playHandlers.set(run, mine)
         const work = handler(...args)
         const settled = work.catch(() => {})
         mine.add(settled)
@@ -176,13 +176,13 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
           return await work
         } finally {
           mine.delete(settled)
-          if (mine.size === 0) working.delete(run)
+          if (mine.size === 0) playHandlers.delete(run)
         }
       }
     },
 
     /** The user's way out when Studio stays in Play. */
-    exit(): Promise<Outcome> {
+    exitStudioPlay(): Promise<Outcome> {
       exiting ??= exitPlay()
         .catch((cause) => refuse(errorMessage(cause)))
         .finally(() => {

@@ -31,11 +31,11 @@ test('an edit is shown as it will be', async () => {
     newSource: 'shut()\nprint("open")',
     diff: expect.stringContaining('- open()\n+ shut()'),
   })
-  expect(control.cards.pending('chat')).toEqual({ runId: run.id, toolUseID: call.id, review: call.card() })
-  expect(await control.cards.approve(call.id)).toEqual({ ok: true })
+  expect(control.cards.getPendingReview('chat')).toEqual({ runId: run.id, toolUseID: call.id, review: call.card() })
+  expect(await control.cards.approveReview(call.id)).toEqual({ ok: true })
   expect(await call.decision).toEqual({ behavior: 'allow', updatedInput: EDIT })
-  expect(await control.cards.approve(call.id)).toEqual({ ok: false, error: 'no pending review for that id' })
-  expect(control.cards.pending('chat')).toBeUndefined()
+  expect(await control.cards.approveReview(call.id)).toEqual({ ok: false, error: 'no pending review for that id' })
+  expect(control.cards.getPendingReview('chat')).toBeUndefined()
   expect(control.outcomes).toEqual([`${call.id} approved`])
 })
 
@@ -45,7 +45,7 @@ test('a replacement everywhere changes only the places that were shown', async (
   const { id, decision } = await waiting(run, names.editScript, { ...EDIT, edits })
   // Another agent's edit, approved as the comment that it was then.
   const source = '-- open()\n-- open()\n-- game:ClearAllChildren()'
-  await control.cards.approve(id)
+  await control.cards.approveReview(id)
   const approved = await decision
   const input = approved.behavior === 'allow' ? approved.updatedInput : undefined
   expect(applyEditsSequentially(source, readScriptEdit(input ?? {}).edits)).toEqual({
@@ -58,9 +58,9 @@ test('a chat shows one card at a time, and no chat waits for another', async () 
   const first = await waiting()
   const second = control.call(run, names.moveInstance)
   const elsewhere = await waiting(control.startRun('other'))
-  expect(await control.cards.approve(elsewhere.id)).toEqual({ ok: true })
+  expect(await control.cards.approveReview(elsewhere.id)).toEqual({ ok: true })
   expect(second.card()).toBeUndefined()
-  control.cards.reject(first.id)
+  control.cards.rejectReview(first.id)
   expect(await second.outcome()).toBe('waits')
 })
 
@@ -69,7 +69,7 @@ test.each([
   ['  ', 'Rejected by user'],
 ])('a rejection with the note "%s"', async (note, message) => {
   const call = await waiting()
-  control.cards.reject(call.id, note)
+  control.cards.rejectReview(call.id, note)
   expect(await call.decision).toEqual({ behavior: 'deny', message })
   expect(resolved()).toEqual([{ type: 'review-resolved', toolUseID: call.id, outcome: 'rejected' }])
 })
@@ -77,23 +77,23 @@ test.each([
 test('an approval counts only for the place it was asked for', async () => {
   const call = await waiting()
   control.studio.windows = ['w2']
-  expect(await control.cards.approve(call.id)).toMatchObject({ ok: false, blocked: true })
+  expect(await control.cards.approveReview(call.id)).toMatchObject({ ok: false, blocked: true })
   expect(resolved()).toEqual([])
   // Another chat works in the second place, and its calls make that the active one.
   control.studio.windows = ['w1', 'w2']
   control.studio.active = 'w2'
-  expect(await control.cards.approve(call.id)).toEqual({ ok: true })
+  expect(await control.cards.approveReview(call.id)).toEqual({ ok: true })
 
   const blind = await waiting()
   control.studio.answers = false
-  expect(await control.cards.approve(blind.id)).toEqual({ ok: true })
+  expect(await control.cards.approveReview(blind.id)).toEqual({ ok: true })
 })
 
 test('an approval waits while another chat plays', async () => {
   const call = await waiting()
   const other = control.startRun('other')
-  control.play.claim(other, names.playtest, {})
-  expect(await control.cards.approve(call.id, { alwaysAllow: true })).toEqual({
+  control.play.markPlayModeIfNeeded(other, names.playtest, {})
+  expect(await control.cards.approveReview(call.id, { alwaysAllow: true })).toEqual({
     ok: false,
     blocked: true,
     error: expect.stringMatching(/^Play mode was started by another chat/),
@@ -102,12 +102,12 @@ test('an approval waits while another chat plays', async () => {
   control.play.released(other)
   // Or starts to while the permission is being kept.
   control.granted.add = () => {
-    control.play.claim(other, names.playtest, {})
+    control.play.markPlayModeIfNeeded(other, names.playtest, {})
     return control.granted
   }
-  expect(await control.cards.approve(call.id, { alwaysAllow: true })).toMatchObject({ ok: false, blocked: true })
+  expect(await control.cards.approveReview(call.id, { alwaysAllow: true })).toMatchObject({ ok: false, blocked: true })
   control.play.released(other)
-  expect(await control.cards.approve(call.id)).toEqual({ ok: true })
+  expect(await control.cards.approveReview(call.id)).toEqual({ ok: true })
 })
 
 test.each([
@@ -127,8 +127,8 @@ test.each([
 test('an approval that comes too late starts nothing', async () => {
   const call = await waiting(run, names.playtest)
   control.studio.meanwhile = () => control.state.stop('user', run.id)
-  expect(await control.cards.approve(call.id)).toEqual({ ok: false, error: 'review is no longer pending' })
-  expect(control.play.conflicts(control.startRun('other'), names.createInstance)).toBe(false)
+  expect(await control.cards.approveReview(call.id)).toEqual({ ok: false, error: 'review is no longer pending' })
+  expect(control.play.playModeConflict(control.startRun('other'), names.createInstance)).toBe(false)
 })
 
 test.each([
@@ -137,7 +137,7 @@ test.each([
   [names.cloudWrite, []],
 ])('"always allow" on %s allows %j', async (name, kinds) => {
   const call = await waiting(run, name)
-  await control.cards.approve(call.id, { alwaysAllow: true })
+  await control.cards.approveReview(call.id, { alwaysAllow: true })
   expect(await call.decision).toMatchObject({ behavior: 'allow' })
   expect([...control.granted]).toEqual(kinds)
 })
@@ -168,6 +168,6 @@ test('a card never takes the place of another with the same id', async () => {
     signal: run.abort.signal,
   }
   expect(await control.gate.reviewMutatingCall(twin)).toMatchObject({ behavior: 'deny' })
-  await control.cards.approve(call.id)
+  await control.cards.approveReview(call.id)
   expect(await call.decision).toMatchObject({ behavior: 'allow' })
 })

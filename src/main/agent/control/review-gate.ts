@@ -93,20 +93,20 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (!studio) return deny('not connected')
     const permission = MUTATING_TOOL_KINDS.get(name)
     if (!permission) return deny(`${name} is not a reviewable action`)
-    if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
+    if (play.playModeConflict(run, name)) return deny(PLAY_CONFLICT)
 
     // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
     const record = await recordOf(linkToWindow(studio, run.windowId), call, permission)
     if (!record.ok) return deny(record.error)
     const covered = await isCovered(call, permission)
 
-    // Much may have happened meanwhile, and nobody is asked again.
+    // The run, Play or plan mode may have changed during these waits.
     if (state.runGone(run, call.signal)) return runStopped()
-    if (play.conflicts(run, name)) return deny(PLAY_CONFLICT)
+    if (play.playModeConflict(run, name)) return deny(PLAY_CONFLICT)
     const objection = planMode.objection(run.planKey)
     if (objection) return deny(objection)
 
-    const claimPlay = () => play.claim(run, name, input)
+    const claimPlay = () => play.markPlayModeIfNeeded(run, name, input)
     if (covered) {
       claimPlay()
       state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, 'auto'))
@@ -117,7 +117,7 @@ export function createReviewGate(options: ReviewGateOptions) {
       review: record.review,
       windowId: run.windowId,
       accept: (): Acceptance =>
-        play.conflicts(run, name)
+        play.playModeConflict(run, name)
           ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }
           : { ok: true, decision: allow(record.approvedInput?.() ?? input), whenSettled: claimPlay },
       decline: rejectedByUser,
@@ -134,7 +134,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     async releaseParkedReviews() {
       for (const { call, card } of cards.list()) {
         if ('permission' in card.review && (await isCovered(call, card.review.permission))) {
-          await cards.approve(call.toolUseId)
+          await cards.approveReview(call.toolUseId)
         }
       }
     },

@@ -40,9 +40,9 @@ test.each([...MUTATING_TOOL_KINDS])('%s waits for the user unless "%s" is allowe
 })
 
 test('what only reads never waits, whatever the chat is doing', async () => {
-  control.planMode.set('chat', true)
+  control.planMode.setPlanMode('chat', true)
   const other = control.startRun('other')
-  control.play.claim(other, names.playtest, {})
+  control.play.markPlayModeIfNeeded(other, names.playtest, {})
   expect(await Promise.all(READ_ONLY_TOOL_NAMES.map((name) => outcome(name)))).toEqual(
     READ_ONLY_TOOL_NAMES.map(() => 'runs'),
   )
@@ -79,9 +79,9 @@ test.each([
   [
     'another chat plays',
     'Play mode is already active from another chat. Stop it there first.',
-    () => control.play.claim(control.startRun('other'), names.startStopPlay, { is_start: true }),
+    () => control.play.markPlayModeIfNeeded(control.startRun('other'), names.startStopPlay, { is_start: true }),
   ],
-  ['the chat plans', /^Plan mode: place changes are blocked/, () => control.planMode.set('chat', true)],
+  ['the chat plans', /^Plan mode: place changes are blocked/, () => control.planMode.setPlanMode('chat', true)],
   ['the run was stopped', 'Run stopped', () => run.abort.abort('user')],
 ])('although everything is allowed, nothing changes when %s', async (_, message, happen) => {
   for (const kind of MUTATING_TOOL_KINDS.values()) control.granted.add(kind)
@@ -143,6 +143,6 @@ test.each([
   for (const kind of MUTATING_TOOL_KINDS.values()) control.granted.add(kind)
   const { id, decision, outcome } = control.call(run, name, { ...input, ...forged })
   expect(await outcome()).toBe('waits')
-  await control.cards.approve(id, { answers, planFeedback: 'Smaller' })
+  await control.cards.approveReview(id, { answers, planFeedback: 'Smaller' })
   expect(await decision).toEqual({ behavior: 'allow', updatedInput: { ...input, ...answered } })
 })

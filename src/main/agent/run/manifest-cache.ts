@@ -6,9 +6,9 @@ import { collectManifest } from '../../tools/place/manifest.ts'
 import type { CoreState } from '../core-state.ts'
 
 /** A manifest takes several calls of Studio, so one serves every run of a minute. */
-const KEEP_MS = 60_000
+const MANIFEST_TTL_MS = 60_000
 /** A run rather starts with an older manifest than late. */
-const WAIT_MS = 3_000
+const MANIFEST_WAIT_MS = 3_000
 
 export interface ManifestCacheOptions {
   state: CoreState
@@ -38,11 +38,12 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
       const { studio, snapshot } = state
       if (!studio || !snapshot?.connected) return undefined
       const { placeId } = snapshot
-      if (known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < KEEP_MS) return known.manifest
+      if (known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < MANIFEST_TTL_MS)
+        return known.manifest
       reading ??= read(linkToWindow(studio, placeId), placeId).finally(() => {
         reading = undefined
       })
-      await raceWithTimeout(reading, WAIT_MS, undefined)
+      await raceWithTimeout(reading, MANIFEST_WAIT_MS, undefined)
       return known?.placeId === placeId ? known.manifest : undefined
     },
 

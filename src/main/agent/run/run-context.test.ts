@@ -11,13 +11,13 @@ let control: Awaited<ReturnType<typeof userControl>>
 let run: ActiveRun
 let tools: RunContext
 let proposal: ScriptEditProposal
-const reader = { hasFinalText: false }
+const reader = { finalTextFresh: false }
 const outdate = vi.fn()
 
 beforeEach(async () => {
   control = await userControl()
   run = control.startRun('chat')
-  reader.hasFinalText = false
+  reader.finalTextFresh = false
   outdate.mockClear()
   const verification = new VerificationTracker({ canSee: true })
   tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, manifests: { outdate } })
@@ -34,7 +34,7 @@ test.each([
   [
     'another chat plays',
     /^Play mode is already active/,
-    () => control.play.claim(control.startRun('b'), names.playtest, {}),
+    () => control.play.markPlayModeIfNeeded(control.startRun('b'), names.playtest, {}),
   ],
   [
     'another place was opened',
@@ -61,7 +61,7 @@ test('an applied edit can be taken back, and its lines are told once', async () 
   expect(tools.takeEditStat(result)).toEqual({ targetFile: DOOR, added: 1, removed: 2, editCount: 1 })
   expect(tools.takeEditStat(result)).toBeUndefined()
   expect(outdate).not.toHaveBeenCalled()
-  expect(await control.history.rollbackRuns([run.id])).toEqual({ ok: true, rolledBack: 1 })
+  expect(await control.history.rollbackToRuns([run.id])).toEqual({ ok: true, rolledBack: 1 })
 
   tools.context.edits.onApplied(
     { kind: 'create', targetFile: DOOR, source: '', className: 'Script' },
@@ -80,6 +80,6 @@ test('next steps wait for the checklist and the last words', () => {
   expect(chat?.nextStepsBlocker()).toMatch(/^2 checklist items are still open\./)
   chat?.onSetTaskList([])
   expect(chat?.nextStepsBlocker()).toMatch(/^Write your final message to the user first/)
-  reader.hasFinalText = true
+  reader.finalTextFresh = true
   expect(chat?.nextStepsBlocker()).toBeUndefined()
 })

@@ -33,7 +33,7 @@ export interface RunContextOptions
   verification: VerificationTracker
   screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
   motionClips: Pick<MotionStore, 'saveMotionGif'>
-  reader: Pick<RunReader, 'hasFinalText'>
+  reader: Pick<RunReader, 'finalTextFresh'>
   /** How long the run has been going. */
   elapsedMs(): number
 }
@@ -67,11 +67,11 @@ export function createRunContext({
   let hasSharedUiScreenshotThisRun = false
   let hasSuggested = false
 
-  /** An edit that needed no question may reach its turn long after it was allowed. */
+  /** An edit under a standing permission may reach the front of the queue long after it was allowed. */
   function objection(): string | undefined {
     if (state.runGone(run)) return CALL_STOPPED
     if (!state.studio) return 'Studio is disconnected'
-    return play.conflicts(run, STUDIO_TOOL_NAMES.editScript) ? PLAY_CONFLICT : undefined
+    return play.playModeConflict(run, STUDIO_TOOL_NAMES.editScript) ? PLAY_CONFLICT : undefined
   }
 
   async function placeObjection({ placeId }: ScriptEditProposal): Promise<string | undefined> {
@@ -99,7 +99,7 @@ export function createRunContext({
     if (owed) {
       return `${owed.replace(RETRY_SUMMARY_SUFFIX, '')} Then write your final message and suggest next steps.`
     }
-    if (reader.hasFinalText) return undefined
+    if (reader.finalTextFresh) return undefined
     return 'Write your final message to the user first (after your last tool call, not before), then call suggest_next_steps as the very last thing you do.'
   }
 
@@ -119,7 +119,7 @@ export function createRunContext({
     },
     chat: {
       onSetTaskList: (items) => checklists.set(run, items),
-      getActivePlanStepCount: () => planMode.stepCount(run.planKey),
+      getActivePlanStepCount: () => planMode.getActivePlanStepCount(run.planKey),
       onPlanProgress: (update) => state.emitReview(run.id, { type: 'plan-progress', ...update }),
       nextStepsBlocker,
       onSuggestNextSteps(tasks) {
@@ -145,7 +145,7 @@ export function createRunContext({
     wrapHandler: (tool, handler) => play.wrapHandler(run, tool, handler, errorResult),
   }
 
-  /** Each of these is there once. */
+  // Each `take…` returns its value once and clears it.
   return {
     context,
     /** Of the edit that a result tells of. Subagents edit side by side, so the newest one may be another's. */

@@ -41,7 +41,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
 
   /** What the agent remembers, and the same for its subagents, who write nothing. */
   async function readMemory(run: ActiveRun): Promise<[string, string]> {
-    const bucket = await buckets.ofChat(run.chatId)
+    const bucket = await buckets.runMemoryKey(run.chatId)
     await importMemory(run, bucket).catch((cause) => console.warn('[agent] memory not imported', { cause }))
     return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
   }

@@ -18,7 +18,7 @@ import { type Conversation, createConversation } from '../runtime/conversation.t
 import { runQueries } from '../runtime/query-loop.ts'
 import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
-import { fetchKeyUsage, largerUsage, summarizeMeter } from '../runtime/run-meter.ts'
+import { fetchKeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
 import { createCallTracker } from './call-tracker.ts'
 import { createRunEvents, toResultEvent } from './run-events.ts'
@@ -77,7 +77,7 @@ export function createRuns(options: RunsOptions) {
     return run
   }
 
-  /** The run is found by nobody from here on, and gives back what it holds. */
+  /** Unregisters the run, ends its Play and cancels its cards. */
   function release(run: ActiveRun) {
     if (state.runs.get(run.id) !== run) return
     state.runs.delete(run.id)
@@ -190,7 +190,7 @@ export function createRuns(options: RunsOptions) {
         const stuck = tools.whyStuck()
         if (stuck) send({ type: 'error', message: stuck })
         const { finalText, usage, costDollars, turns, durationMs } = end
-        const tokens = largerUsage(reader.usage.total(), usage)
+        const tokens = mergeUsage(reader.usage.total(), usage)
         const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())
         checklists.clearChecklistIfAllDone(run)
         const { usedTools, chainUuid } = reader

@@ -17,7 +17,7 @@ function withoutFrame(text: string): string {
 }
 
 /** Below, it adds figures. Patterns that begin with blanks or span the text would take seconds for some texts. */
-function withoutTrailers(text: string): string {
+function stripAgentResultTrailer(text: string): string {
   const usageAt = text.trimEnd().endsWith('</usage>') ? text.indexOf('<usage>') : -1
   const report = usageAt < 0 ? text : text.slice(0, usageAt).trimEnd()
   const agentIdAt = report.search(/agentId: *\w+ *\(use SendMessage/)
@@ -53,7 +53,7 @@ export function describeOutcome(
   { editStat, seenImages, stoppedByUser }: OutcomeContext,
 ): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
   const failed = isError && !stoppedByUser
-  const shown = withoutRuntimeNotes(withoutTrailers(withoutFrame(text)))
+  const shown = withoutRuntimeNotes(stripAgentResultTrailer(withoutFrame(text)))
   const linesRead = failed ? 0 : countReadLines(text)
   const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
   return {

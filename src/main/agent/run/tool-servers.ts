@@ -7,7 +7,7 @@ import { buildPlanToolServer, PLAN_SERVER_NAME } from '../control/plan-tools.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 
 const STUDIO_SERVER_NAME = 'orvane'
-const ATTACH_WAIT_MS = 2_000
+const PLAN_ATTACH_WAIT_MS = 2_000
 const ATTACH_POLL_MS = 25
 
 type LiveQuery = Pick<Query, 'setMcpServers' | 'mcpServerStatus'>
@@ -39,7 +39,7 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
           const plan = (await live.mcpServerStatus()).find((server) => server.name === PLAN_SERVER_NAME)
           return plan?.status === 'failed' || (plan?.status === 'connected' && !!plan.tools?.length)
         },
-        { timeoutMs: ATTACH_WAIT_MS, intervalMs: ATTACH_POLL_MS },
+        { timeoutMs: PLAN_ATTACH_WAIT_MS, intervalMs: ATTACH_POLL_MS },
       )
     } catch (cause) {
       offersPlan = false

@@ -111,7 +111,7 @@ const call = (name: string, input: Record<string, unknown> = {}): Turn => ({ cal
 
 test('once a chat plans, the model has the plan tools in its very next words', async () => {
   control.state.onReviewEvent(({ event }) => {
-    if (event.type === 'review-requested') void control.cards.approve(event.toolUseID, { planApproved: true })
+    if (event.type === 'review-requested') void control.cards.approveReview(event.toolUseID, { planApproved: true })
   })
   const plan = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: '# Shop', plan_steps: ['Build it'] }
   const { told } = await play([call(names.enterPlanMode), call(names.proposePlan, plan)], {

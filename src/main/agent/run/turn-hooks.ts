@@ -19,13 +19,13 @@ import type { PlanMode } from '../control/plan-mode.ts'
 import type { PlayOwnership } from '../control/play-ownership.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 import type { RunReader } from '../runtime/run-reader.ts'
-import { SUBAGENT_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
+import { SUBAGENT_RUNTIME_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
 import type { RunContext } from './run-context.ts'
 
 export interface TurnHooksOptions extends Pick<RunContext, 'takeFindings' | 'takeSuggested'> {
   state: CoreState
   run: ActiveRun
-  reader: Pick<RunReader, 'hasFinalText'>
+  reader: Pick<RunReader, 'finalTextFresh'>
   verification: VerificationTracker
   budget: RunBudget
   planMode: PlanMode
@@ -74,9 +74,9 @@ export function createTurnHooks({
   const repeats = createRepeatGuard()
   const nudge = createChecklistNudge()
   /** What the place was like when each call began: a check vouches for nothing that changed since. */
-  const revisions = new Map<string, number>()
+  const verificationStarts = new Map<string, number>()
   let hasEnded = false
-  /** Until a turn ends by itself: when only a subagent was stuck, the main agent goes on. */
+  /** Cleared when a turn ends normally: if only a subagent was stuck, the main agent goes on. */
   let whyStuck: string | undefined
 
   /** A subagent's failures do not count against the main agent. */
@@ -88,12 +88,12 @@ export function createTurnHooks({
 
   function verify(call: ToolHookInput, result: unknown) {
     const { tool, input } = watched(call)
-    verification.onToolDone(tool, input, result, revisions.get(call.tool_use_id))
-    revisions.delete(call.tool_use_id)
+    verification.onToolDone(tool, input, result, verificationStarts.get(call.tool_use_id))
+    verificationStarts.delete(call.tool_use_id)
   }
 
   function beforeTool(call: PreToolUseHookInput): SyncHookJSONOutput {
-    revisions.set(call.tool_use_id, verification.captureRevision())
+    verificationStarts.set(call.tool_use_id, verification.captureRevision())
     const { tool, input, scope } = watched(call)
     const verdict = repeats.check(tool, input, scope)
     if (verdict.action === 'deny') return refuse(verdict.reason)
@@ -105,7 +105,7 @@ export function createTurnHooks({
     }
     if (tool === 'activate_skill' && call.agent_id) return withInput({ ...input, for_subagent: true }, 'allow')
     // The runtime asks nobody's permission for a subagent, so this is the only place that sees its start.
-    if (call.tool_name !== SUBAGENT_TOOL_NAME) return GO_ON
+    if (call.tool_name !== SUBAGENT_RUNTIME_TOOL_NAME) return GO_ON
     if (planMode.isProposing(run)) return refuse(PLAN_PARKED_MESSAGE)
     return withInput(sanitizeAgentToolInput(input ?? {}))
   }
@@ -130,12 +130,12 @@ export function createTurnHooks({
     if (call.agent_id) return GO_ON
 
     if (tool === 'suggest_next_steps') {
-      if (takeSuggested() && reader.hasFinalText) {
+      if (takeSuggested() && reader.finalTextFresh) {
         hasEnded = true
         return endTurn('next steps shown')
       }
     } else {
-      reader.hasFinalText = false
+      reader.finalTextFresh = false
     }
     const reminders = [nudge.onToolDone(tool, checklists.items(run.planKey)), budget.onToolDone(tool, input)].filter(
       Boolean,

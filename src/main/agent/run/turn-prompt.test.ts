@@ -46,20 +46,22 @@ test('the agent hears of the user’s switch to plan mode with the next message,
     return text
   }
 
-  await turn(() => control.planMode.set('chat', true))
+  await turn(() => control.planMode.setPlanMode('chat', true))
   expect(await turn()).toContain('Plan mode is on')
-  expect(await turn(() => control.planMode.set('chat', false))).toBe('Go on')
+  expect(await turn(() => control.planMode.setPlanMode('chat', false))).toBe('Go on')
   expect(await turn()).toContain('Plan mode is off')
 
-  await turn(async (run) => control.cards.approve((await control.waiting(run, names.enterPlanMode)).id))
+  await turn(async (run) => control.cards.approveReview((await control.waiting(run, names.enterPlanMode)).id))
   expect(await turn()).toBe('Go on')
 
   await turn(async (run) => {
     const plan = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: '# Shop', plan_steps: ['Build it'] }
-    await control.cards.approve((await control.waiting(run, names.proposePlan, plan)).id, { planFeedback: 'Sell hats' })
+    await control.cards.approveReview((await control.waiting(run, names.proposePlan, plan)).id, {
+      planFeedback: 'Sell hats',
+    })
     control.planMode.plansOf(run).onUpdatePlan([{ op: 'add_step', text: 'Add hats' }])
   })
-  await control.planMode.approveDraft('chat')
+  await control.planMode.approvePlanDraft('chat')
   const building = await turn()
   expect(building).toContain('Plan approved by the user. Execute the steps in order:\n1. Build it\n2. Add hats')
   expect(building).not.toContain('without planning')

@@ -69,11 +69,11 @@ export function createTurnPrompt(options: TurnPromptOptions) {
       prepared.commit(session, skills(), planModeText(planMode.learnedBy(run) ?? toldPlanMode))
     },
 
-    /** The session was summed up: nobody knows what is left in it. */
+    /** After a compaction, the session may have lost any of its context. */
     forget() {
       isCompacted = true
       prompts.turns.reset(run.chatKey)
-      prompts.skills.loseSight(run.chatKey)
+      prompts.skills.markCompacted(run.chatKey)
     },
   }
 }

@@ -11,12 +11,12 @@ export function userMessage(text: string, images: readonly RunImage[] = []): SDK
       content:
         images.length === 0
           ? text
-          : [{ type: 'text', text: textWithImages(text, images.length) }, ...images.map(imageBlock)],
+          : [{ type: 'text', text: promptTextForImages(text, images.length) }, ...images.map(imageBlock)],
     },
   }
 }
 
-const textWithImages = (text: string, count: number) =>
+const promptTextForImages = (text: string, count: number) =>
   `${text.trim() || IMAGE_ONLY}
 
 [${count} image(s) attached this turn — you can already see the pixels. To publish into the place as rbxassetid for ImageLabel/ImageButton/Decal, call upload_image with attachment_indexes (1-based). PNG/JPEG only.]`
@@ -26,7 +26,7 @@ const imageBlock = ({ data, mimeType }: RunImage) => ({
   source: { type: 'base64' as const, media_type: mimeType as 'image/png', data },
 })
 
-const interruptText = (text: string) =>
+const interruptPrompt = (text: string) =>
   `${text}
 
 <system-reminder>The user sent the message above while you were working and chose to interrupt, so your previous step was cut off and any tool call in flight may not have finished. This message takes priority over what you were doing: respond to it first. Check the current state before relying on the cut-off step.</system-reminder>`
@@ -79,7 +79,7 @@ export function createConversation({ onMessage = () => {} }: { onMessage?: () =>
   function deliver(text: string, isUrgent: boolean): boolean {
     if (!channel?.isOpen() || !text) return false
     if (isUrgent) {
-      const message = userMessage(interruptText(text))
+      const message = userMessage(interruptPrompt(text))
       if (interrupt(message)) {
         unheard.push(message)
         return true

@@ -10,7 +10,7 @@ import { isKeyRefused, modelProgress, type QueryResult, type RunNews, type RunRe
 const FIRST_PROGRESS_TIMEOUT_MS = 180_000
 const MID_RUN_STALL_MS = 240_000
 const MAX_PROVIDER_RETRIES = 2
-const MAX_RESULT_RETRIES = 3
+const MAX_TRANSIENT_RESULT_RETRIES = 3
 const MAX_AUTO_CONTINUES = 4
 const RETRY_PAUSE_MS = 400
 
@@ -30,7 +30,7 @@ export interface QueryLoopOptions {
   first: QueryStart
   /** The first prompt for a new session, which knows nothing of the chat. */
   promptAfresh(): QueryStart['prompt']
-  /** `over` fires when nothing that the query asked for matters any more. */
+  /** `over` fires when the query has ended or was cut. */
   start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart, over: AbortSignal): RuntimeQuery
   reader: RunReader
   conversation: Conversation
@@ -82,17 +82,17 @@ export async function runQueries({
   const next = { ...first }
   const isCompaction = first.prompt === COMPACT_COMMAND
   const outcome: RunOutcome = { finalText: '', usage: null, costDollars: null, turns: 0, durationMs: 0 }
-  let continues = 0
+  let autoContinues = 0
   let providerRetries = 0
-  let resultRetries = 0
+  let transientResultRetries = 0
   /** Settles when the last query is over: its program works on for a moment. */
   let closing: Promise<void> | undefined
 
-  const isResumable = () => next.sessionId !== undefined && continues < MAX_AUTO_CONTINUES
-  const hasWorked = () => reader.usedTools || continues > 0 || reader.awaitsModel
+  const isResumable = () => next.sessionId !== undefined && autoContinues < MAX_AUTO_CONTINUES
+  const hadRunWork = () => reader.usedTools || autoContinues > 0 || reader.awaitingModelAfterTool
   const continuePrompt = () => (isCompaction ? COMPACT_COMMAND : userMessage(AUTO_CONTINUE_PROMPT))
 
-  function startAfresh() {
+  function dropStaleResume() {
     next.sessionId = undefined
     next.resumeAt = undefined
     next.prompt = promptAfresh()
@@ -102,14 +102,14 @@ export async function runQueries({
   function retryProvider(): QueryEnd {
     providerRetries += 1
     // A session that stays silent twice may itself be what is broken.
-    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && continues === 0) startAfresh()
+    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && autoContinues === 0) dropStaleResume()
     send({ type: 'waiting', reason: 'provider' })
     return { type: 'again', pauseMs: RETRY_PAUSE_MS }
   }
 
-  function afterSilentStart(): QueryEnd {
+  function giveUpOnProgress(): QueryEnd {
     if (providerRetries < MAX_PROVIDER_RETRIES) return retryProvider()
-    if (!hasWorked()) {
+    if (!hadRunWork()) {
       const message = `No response after ${FIRST_PROGRESS_TIMEOUT_MS / 1000}s. Check your internet connection, or this run may have failed to start (a resumed session can go stale). Send again to retry.`
       return { type: 'failed', reason: 'no-progress', message }
     }
@@ -133,52 +133,52 @@ export async function runQueries({
     )
     const messages = readMessages(query, AbortSignal.any([signal, cut.signal]), clock)
     let startedAt = clock.now()
-    let lastMessageAt = startedAt
+    let lastFrameAt = startedAt
     let progress: ReturnType<typeof modelProgress>
     let result: QueryResult | undefined
-    let hasFailed = false
+    let resultFailed = false
     reader.startQuery()
 
-    const isComplete = () => hasFailed || (result !== undefined && !reader.awaitsModel)
+    const isComplete = () => resultFailed || (result !== undefined && !reader.awaitingModelAfterTool)
 
     /** When silence means that something is wrong. A tool may take as long as it needs, and so may the user. */
     const silentAt = () => {
       if (isCompaction || reader.isCompacting) return Number.POSITIVE_INFINITY
       if (!progress) return startedAt + FIRST_PROGRESS_TIMEOUT_MS
-      const isModelsTurn = reader.awaitsModel && reader.toolsInFlight.size === 0
-      return isModelsTurn ? lastMessageAt + MID_RUN_STALL_MS : Number.POSITIVE_INFINITY
+      const isModelsTurn = reader.awaitingModelAfterTool && reader.mainInFlight.size === 0
+      return isModelsTurn ? lastFrameAt + MID_RUN_STALL_MS : Number.POSITIVE_INFINITY
     }
 
     function takeResult(news: QueryResult): QueryEnd | undefined {
       if (news.isSessionLost && next.sessionId !== undefined) {
-        startAfresh()
+        dropStaleResume()
         return { type: 'again', pauseMs: 0 }
       }
       result = news
-      if (endedByHook()) reader.awaitsModel = false
+      if (endedByHook()) reader.awaitingModelAfterTool = false
       conversation.close()
-      outcome.finalText = news.text.trim() ? news.text : reader.lastText
-      const isPassing = hasFailedForNow(news, reader.providerError)
-      if (isPassing && resultRetries < MAX_RESULT_RETRIES) {
-        resultRetries += 1
-        if (reader.usedTools || reader.awaitsModel) next.prompt = continuePrompt()
+      outcome.finalText = news.text.trim() ? news.text : reader.lastAssistantText
+      const isPassing = hasFailedForNow(news, reader.providerApiError)
+      if (isPassing && transientResultRetries < MAX_TRANSIENT_RESULT_RETRIES) {
+        transientResultRetries += 1
+        if (reader.usedTools || reader.awaitingModelAfterTool) next.prompt = continuePrompt()
         send({ type: 'waiting', reason: 'provider' })
-        return { type: 'again', pauseMs: transientRetryDelayMs(resultRetries) }
+        return { type: 'again', pauseMs: transientRetryDelayMs(transientResultRetries) }
       }
-      // Work that waits for a provider who may come back is continued like any other.
-      if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitsModel))) {
-        hasFailed = true
+      // After a transient failure, a tool result that awaits the model leads to an automatic continuation.
+      if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitingModelAfterTool))) {
+        resultFailed = true
         // The request that failed held these, so they are in the session.
         const count = conversation.takeUnannounced()
         if (count > 0) send({ type: 'user-message-consumed', count })
-        send({ type: 'error', message: failureMessage(news, reader.providerError) })
+        send({ type: 'error', message: failureMessage(news, reader.providerApiError) })
       }
       outcome.usage = news.usage
       outcome.costDollars = news.costDollars
       outcome.turns += news.turns
       outcome.durationMs += news.durationMs
       // The runtime would go on with the queued messages, while the chat sends them as a new run.
-      if (hasFailed && conversation.hasUnannounced()) return { type: 'over', isComplete: true }
+      if (resultFailed && conversation.hasUnannounced()) return { type: 'over', isComplete: true }
     }
 
     function afterError(error: unknown): QueryEnd {
@@ -186,7 +186,7 @@ export async function runQueries({
       if (isComplete()) return { type: 'over', isComplete: true }
       const isPassing = isAbortError(error) || isTransientNetworkError(error)
       if (progress !== 'content' && providerRetries < MAX_PROVIDER_RETRIES && isPassing) return retryProvider()
-      if (isResumable() && (isPassing || reader.usedTools || reader.awaitsModel)) {
+      if (isResumable() && (isPassing || reader.usedTools || reader.awaitingModelAfterTool)) {
         send({ type: 'waiting', reason: 'provider' })
         return { type: 'over', isComplete: false }
       }
@@ -200,14 +200,14 @@ export async function runQueries({
         if (step === 'cut') return { type: 'again', pauseMs: RETRY_PAUSE_MS }
         if (step === 'ended') return { type: 'over', isComplete: isComplete() }
         if (step === 'silent') {
-          if (!progress) return afterSilentStart()
+          if (!progress) return giveUpOnProgress()
           send({ type: 'waiting', reason: 'provider' })
           return { type: 'over', isComplete: isComplete() }
         }
         if (isKeyRefused(step)) return { type: 'failed', message: 'agent query failed: API Error: 401' }
-        lastMessageAt = clock.now()
-        // A long chat is summed up for minutes before the model is asked.
-        if (reader.isCompacting) startedAt = lastMessageAt
+        lastFrameAt = clock.now()
+        // Compacting a long chat takes minutes before the model is asked.
+        if (reader.isCompacting) startedAt = lastFrameAt
         next.resumeAt = undefined
         progress = progress === 'content' ? progress : (modelProgress(step) ?? progress)
         for (const news of reader.read(step)) {
@@ -240,7 +240,7 @@ export async function runQueries({
     } else if (end.isComplete) {
       return { type: 'finished', ...outcome }
     } else if (isResumable()) {
-      continues += 1
+      autoContinues += 1
       providerRetries = 0
       next.prompt = continuePrompt()
     } else {

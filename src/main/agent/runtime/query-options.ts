@@ -12,7 +12,7 @@ import { spawnRuntime } from './runtime-process.ts'
 const MAX_TURNS = { ask: 30, agent: 200 }
 
 /** Under this name the runtime hands out its tool for subagents, the only one of its own tools that the agent gets. */
-const SUBAGENT_ENABLING_TOOL = 'Task'
+const SUBAGENT_ENABLE_TOOLS_NAME = 'Task'
 
 /** Where the agent runtime is and keeps its things. */
 export interface RuntimeHome {
@@ -44,7 +44,7 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
   const isConversation = from.prompt !== COMPACT_COMMAND
   return {
     model,
-    tools: [SUBAGENT_ENABLING_TOOL],
+    tools: [SUBAGENT_ENABLE_TOOLS_NAME],
     // As the runtime's own option, this list would print a warning with every run.
     settings: { permissions: { allow: [...AUTO_APPROVED_TOOL_NAMES] } },
     settingsDelivery: 'initialize',

@@ -1,8 +1,8 @@
 /** Which failures of a query pass by themselves, and how long to wait for that. */
 
-const TRANSIENT_PROVIDER_FAILURE =
+const TRANSIENT_HTTP_FAILURE =
   /API Error: *(5\d\d|429)\b|overloaded|rate_limit|server_error|api_error|Error 1102|Worker exceeded resource limits/i
-const PERMANENT_PROVIDER_FAILURE =
+const PERMANENT_HTTP_FAILURE =
   /API Error: *4(?!29)\d\d\b|insufficient.?credit|no_entitlement|invalid.?api.?key|unauthorized|forbidden|prompt is too long|context.?length|request_too_large/i
 
 const TRANSIENT_NETWORK_ERROR =
@@ -13,7 +13,7 @@ const DEFINITE_FAILURE =
 
 /** Whether the provider may well answer the same request a little later. */
 export const isTransientProviderFailure = (text: string): boolean =>
-  !PERMANENT_PROVIDER_FAILURE.test(text) && TRANSIENT_PROVIDER_FAILURE.test(text)
+  !PERMANENT_HTTP_FAILURE.test(text) && TRANSIENT_HTTP_FAILURE.test(text)
 
 export function isTransientNetworkError(error: unknown): boolean {
   const text = errorText(error)
@@ -29,12 +29,12 @@ export function errorText(error: unknown): string {
   return text === '[object Object]' ? '' : text
 }
 
-const BACKOFF_MS = [2000, 6000, 15_000]
+const TRANSIENT_RESULT_BACKOFF_MS = [2000, 6000, 15_000]
 
 /** The pause before the first, second or third repeat, each a little different, so that clients do not return in step. */
 export function transientRetryDelayMs(attempt: number, env = process.env, random = Math.random): number {
   const fixed = env.TESSELYN_TRANSIENT_RETRY_DELAY_MS
   if (fixed && Number.isFinite(Number(fixed)) && Number(fixed) >= 0) return Number(fixed)
-  const base = BACKOFF_MS[Math.min(Math.max(attempt, 1), BACKOFF_MS.length) - 1] ?? 0
+  const base = TRANSIENT_RESULT_BACKOFF_MS[Math.min(Math.max(attempt, 1), TRANSIENT_RESULT_BACKOFF_MS.length) - 1] ?? 0
   return Math.round(base * (0.75 + random() / 2))
 }

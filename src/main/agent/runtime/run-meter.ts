@@ -44,9 +44,9 @@ function readKeyUsage(body: unknown): KeyUsage | null {
   }
 }
 
-export type TokenCounts = Record<(typeof COUNTERS)[number], number>
+export type TokenCounts = Record<(typeof USAGE_KEYS)[number], number>
 
-const COUNTERS = [
+const USAGE_KEYS = [
   'input_tokens',
   'output_tokens',
   'cache_read_input_tokens',
@@ -57,10 +57,10 @@ const numberOr = (value: unknown, fallback = 0): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback
 
 const counts = (count: (counter: keyof TokenCounts) => number) =>
-  Object.fromEntries(COUNTERS.map((counter) => [counter, count(counter)])) as TokenCounts
+  Object.fromEntries(USAGE_KEYS.map((counter) => [counter, count(counter)])) as TokenCounts
 
 /** The larger of two reports about the same calls, counter by counter: either may be incomplete. */
-export const largerUsage = (one: CallUsage | null | undefined, other: CallUsage | null | undefined): TokenCounts =>
+export const mergeUsage = (one: CallUsage | null | undefined, other: CallUsage | null | undefined): TokenCounts =>
   counts((counter) => Math.max(numberOr(one?.[counter]), numberOr(other?.[counter])))
 
 /** The tokens of a run's model calls. The runtime reports a call's usage several times; each call counts once. */
@@ -68,7 +68,7 @@ export function createUsageTally() {
   const calls = new Map<string, TokenCounts>()
   return {
     add(messageId: string, usage: CallUsage) {
-      calls.set(messageId, largerUsage(calls.get(messageId), usage))
+      calls.set(messageId, mergeUsage(calls.get(messageId), usage))
     },
     isEmpty: () => calls.size === 0,
     total: () => counts((counter) => [...calls.values()].reduce((sum, call) => sum + call[counter], 0)),
@@ -83,14 +83,14 @@ export function summarizeMeter(
   keyBefore: KeyUsage | null,
   keyAfter: KeyUsage | null,
 ): RunMeter {
-  const tokens = largerUsage(usage, null)
+  const tokens = mergeUsage(usage, null)
   return {
     tokens: {
       input: tokens.input_tokens,
       output: tokens.output_tokens,
       cacheRead: tokens.cache_read_input_tokens,
       cacheCreation: tokens.cache_creation_input_tokens,
-      total: COUNTERS.reduce((sum, counter) => sum + tokens[counter], 0),
+      total: USAGE_KEYS.reduce((sum, counter) => sum + tokens[counter], 0),
     },
     dollarsAuthoritative: keyBefore && keyAfter ? round6(keyAfter.usage - keyBefore.usage) : null,
     dollarsSdkEstimate,

@@ -127,14 +127,19 @@ test('a repeated answer is shown once and still counts as the last word', () => 
   const read = (message: SDKMessage) => [...reader.read(message)]
   read(assistant([text('Done.')]))
   read(assistant([{ type: 'tool_use', id: 't1', name: 'x', input: {} }]))
-  expect([...reader.toolsInFlight]).toEqual(['t1'])
+  expect([...reader.mainInFlight]).toEqual(['t1'])
   read(result({ content: 'ok' }))
-  reader.hasFinalText = false
-  expect(reader).toMatchObject({ awaitsModel: true, usedTools: true })
+  reader.finalTextFresh = false
+  expect(reader).toMatchObject({ awaitingModelAfterTool: true, usedTools: true })
 
   expect(read(assistant([text('Done.')]))).toEqual([])
-  expect(reader).toMatchObject({ awaitsModel: false, hasFinalText: true, lastText: 'Done.', chainUuid: 'entry-1' })
-  expect(reader.toolsInFlight.size).toBe(0)
+  expect(reader).toMatchObject({
+    awaitingModelAfterTool: false,
+    finalTextFresh: true,
+    lastAssistantText: 'Done.',
+    chainUuid: 'entry-1',
+  })
+  expect(reader.mainInFlight.size).toBe(0)
 })
 
 test('a message that a newer runtime may send is skipped and logged', () => {

@@ -62,32 +62,32 @@ type BlockKind = 'text' | 'thinking'
  */
 export function createRunReader({ now = Date.now } = {}) {
   const streaming = new Map<number, { kind: BlockKind; text: string; startedAt: number }>()
-  const shown = new Set<string>()
+  const emittedBlocks = new Set<string>()
 
   const reader = {
     usage: createUsageTally(),
     usedTools: false,
     /** The main agent's last words. */
-    lastText: '',
+    lastAssistantText: '',
     /** The main agent has spoken since its last tool call. */
-    hasFinalText: false,
+    finalTextFresh: false,
     contextTokens: 0,
     /** The last transcript entry of the main agent's work: its message, a tool's result, or else the prompt. */
     chainUuid: undefined as string | undefined,
     /** The rest tells of the current query only. */
-    providerError: '',
+    providerApiError: '',
     /** A tool has answered and the main agent has not spoken yet. */
-    awaitsModel: false,
+    awaitingModelAfterTool: false,
     /** The main agent's tool calls that have no result yet. */
-    toolsInFlight: new Set<string>(),
-    /** The session is being summed up, because it got too long. */
+    mainInFlight: new Set<string>(),
+    /** The runtime is compacting the session. */
     isCompacting: false,
 
     startQuery() {
       streaming.clear()
-      reader.toolsInFlight.clear()
-      reader.providerError = ''
-      reader.awaitsModel = false
+      reader.mainInFlight.clear()
+      reader.providerApiError = ''
+      reader.awaitingModelAfterTool = false
       reader.isCompacting = false
     },
 
@@ -177,7 +177,7 @@ export function createRunReader({ now = Date.now } = {}) {
     if (id && usage) reader.usage.add(id, usage)
     if (!parentToolUseId) {
       reader.chainUuid = message.uuid ?? reader.chainUuid
-      reader.providerError = message.error || reader.providerError
+      reader.providerApiError = message.error || reader.providerApiError
       const tokens = contextTokensOf(usage)
       if (tokens > 0 && tokens !== reader.contextTokens) {
         reader.contextTokens = tokens
@@ -187,7 +187,7 @@ export function createRunReader({ now = Date.now } = {}) {
     for (const block of content) {
       if (block.type === 'tool_use') {
         reader.usedTools = true
-        if (!parentToolUseId) reader.toolsInFlight.add(block.id)
+        if (!parentToolUseId) reader.mainInFlight.add(block.id)
         const call = { name: block.name || '?', input: block.input, toolUseId: block.id ?? '' }
         yield { type: 'tool-call', ...call, ...(parentToolUseId && { parentToolUseId }) }
       } else if (block.type === 'thinking') {
@@ -208,13 +208,13 @@ export function createRunReader({ now = Date.now } = {}) {
     const text = pieces.trim()
     if (!text) return
     if (kind === 'text' && !parentToolUseId) {
-      reader.lastText = text
-      reader.hasFinalText = true
-      reader.awaitsModel = false
+      reader.lastAssistantText = text
+      reader.finalTextFresh = true
+      reader.awaitingModelAfterTool = false
     }
     const key = `${kind}\0${text}`
-    if (shown.has(key)) return
-    shown.add(key)
+    if (emittedBlocks.has(key)) return
+    emittedBlocks.add(key)
     const parent = parentToolUseId && { parentToolUseId }
     if (kind === 'text') {
       yield { type: 'assistant-text', text, ...parent }
@@ -231,8 +231,8 @@ export function createRunReader({ now = Date.now } = {}) {
     for (const block of content) {
       if (block.type !== 'tool_result') continue
       const toolUseId: string | undefined = block.tool_use_id
-      reader.awaitsModel = true
-      if (toolUseId) reader.toolsInFlight.delete(toolUseId)
+      reader.awaitingModelAfterTool = true
+      if (toolUseId) reader.mainInFlight.delete(toolUseId)
       yield {
         type: 'tool-outcome',
         isError: block.is_error === true,
@@ -296,7 +296,7 @@ function* readSystem(message: SystemMessage): Generator<RunNews> {
   }
 }
 
-/** Takes only what the compiler has ruled out: a runtime with a new kind of message stops it until somebody decides. */
+/** Typed `never`, so that a runtime version with a new kind of message fails to compile until the kind is handled. */
 function skipUnknown(message: never) {
   const { type, subtype } = message as { type?: unknown; subtype?: unknown }
   console.warn('[agent] unknown message of the runtime skipped', { type, subtype })
@@ -335,7 +335,7 @@ export function modelProgress(message: SDKMessage): 'started' | 'content' | unde
 const PROGRESS_BLOCKS: ReadonlySet<string> = new Set(['text', 'thinking', 'tool_use', 'redacted_thinking'])
 const PROGRESS_DELTAS: ReadonlySet<string> = new Set(['text_delta', 'thinking_delta', 'input_json_delta'])
 
-/** The runtime would try a wrong key for three minutes; so often, it is no hiccup. */
+/** The runtime would retry a wrong key for three minutes. After this many 401s the run fails. */
 const REFUSALS = 3
 
 export const isKeyRefused = (message: SDKMessage): boolean =>

@@ -1,5 +1,5 @@
 /** How the model and the runtime's messages call the tool that starts a subagent. */
-export const SUBAGENT_TOOL_NAME = 'Agent'
+export const SUBAGENT_RUNTIME_TOOL_NAME = 'Agent'
 
 /** A subagent reports to the turn that waits for it, and works with the run's model in the run's folder. */
 export function sanitizeAgentToolInput({

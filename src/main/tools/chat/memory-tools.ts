@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ChatMemory } from '../../memory/memory-buckets.ts'
+import type { MemoryBridge } from '../../memory/memory-buckets.ts'
 import { MEMORY_TYPES } from '../../memory/memory-topics.ts'
 import { type ToolGroup, tool } from '../tool.ts'
 import { errorResult, textResult } from '../tool-result.ts'
@@ -11,7 +11,7 @@ const scopeField = z
 
 const calendarDate = (ms: number) => new Date(ms).toISOString().slice(0, 10)
 
-export const memoryTools = (memory: ChatMemory): ToolGroup => ({
+export const memoryTools = (memory: MemoryBridge): ToolGroup => ({
   memory_read: tool({
     description:
       'Read one memory topic by name. The memory index in your context lists every topic with its type and one-line description, not its body: read the topics whose description fits the task before you start.',
