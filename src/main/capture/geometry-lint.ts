@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/numbers.ts'
 import { luauString } from '../studio/luau.ts'
 
 const MAX_DELAY_SECONDS = 30
@@ -7,7 +8,7 @@ const MAX_DELAY_SECONDS = 30
  * its own, after the delay, and ends with the marker.
  */
 export function buildLintCode(delaySeconds: number, completionMarker = ''): string {
-  const delay = Math.min(Math.max(Math.round(delaySeconds), 1), MAX_DELAY_SECONDS)
+  const delay = clamp(Math.round(delaySeconds), 1, MAX_DELAY_SECONDS)
   return `task.delay(${delay}, function()${LINT}
 	local completionMarker = ${luauString(completionMarker)}
 	if completionMarker ~= "" then print(completionMarker) end

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/numbers.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { MotionStore } from '../stores/motion-clips.ts'
@@ -127,7 +128,7 @@ export async function capturePlayMotion(
 ): Promise<MotionCaptureResult> {
   const studio = client.forWindow(studioId)
   const { timeout_seconds = DEFAULT_SECONDS, client_code = '', now = Date.now } = options
-  const deadline = now() + Math.min(Math.max(timeout_seconds, MIN_SECONDS), MAX_SECONDS) * 1000
+  const deadline = now() + clamp(timeout_seconds, MIN_SECONDS, MAX_SECONDS) * 1000
 
   const installed = await installCaptureScripts(studio, client_code)
   if (!installed.ok) {

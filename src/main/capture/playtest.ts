@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { clamp } from '../../shared/numbers.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -53,8 +54,6 @@ export interface PlaytestOptions {
 }
 
 export type PlaytestRunResult = Outcome<{ verification: PlaytestVerdict; text: string; images?: ImageBlock[] }>
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 
 /** Our own code shares the test's first line, so that the lines of the test keep their numbers. */
 const besideTest = (code: string) => `${code.replace(/--.*/g, '').replace(/\s+/g, ' ')} `

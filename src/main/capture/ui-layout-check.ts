@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/numbers.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -56,7 +57,7 @@ async function measureScreens(studio: StudioLink, check: UiLayoutCheck): Promise
     const setUp = await inClient(setupCode)
     if (!setUp.ok) return refuse(`setup_code failed: ${setUp.error}`)
   }
-  await pause(Math.round(Math.min(Math.max(waitSeconds, 0), MAX_SETTLE_SECONDS) * 1000), signal)
+  await pause(Math.round(clamp(waitSeconds, 0, MAX_SETTLE_SECONDS) * 1000), signal)
   if (signal?.aborted) return stopped()
 
   const live = await inClient(buildUiLayoutCheckCode(screenGuiNames))

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/numbers.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -64,7 +65,7 @@ async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOp
   }
   const hidden = await inClient(buildHideCaptureChromeCode())
 
-  await pause(Math.round(Math.min(Math.max(waitSeconds, 0), MAX_WAIT_SECONDS) * 1000), signal)
+  await pause(Math.round(clamp(waitSeconds, 0, MAX_WAIT_SECONDS) * 1000), signal)
   const captured = await takePicture(studio, options)
 
   // In reverse, so that a screen hidden by both ends as it was.

@@ -1,7 +1,5 @@
 export const TAU = 2 * Math.PI
 
-export const clamp = (value: number, min = 0, max = 1): number => Math.min(max, Math.max(min, value))
-
 export const lerp = (a: number, b: number, f: number): number => a + (b - a) * f
 
 /** From 0 up to 1, also for negative numbers. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { clamp } from '../../../shared/numbers.ts'
 import { type GameTreeNode, gameTreeNodes } from '../../studio/game-tree.ts'
 import { globSearch, pathMatchesGlob } from '../../studio/glob.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
@@ -22,7 +23,7 @@ export const globTool = ({ studio, preferredDataModel }: Toolbox) =>
       datamodel_type: dataModelField,
     },
     async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {
-      const limit = Math.min(Math.max(max_results, 1), 100)
+      const limit = clamp(max_results, 1, 100)
       const scope = {
         datamodel_type: await preferredDataModel(datamodel_type),
         max_depth: 10,

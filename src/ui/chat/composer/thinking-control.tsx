@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { clamp } from '../../../shared/numbers.ts'
 import { Liquid } from '../../effects/liquid/liquid.tsx'
-import { clamp } from '../../effects/numbers.ts'
 import styles from './thinking-control.module.css'
 import { THINKING_LEVELS, type ThinkingKey } from './thinking-level.ts'
 

@@ -1,7 +1,9 @@
 // All of a glow but its host element. Loaded when the first glow is shown.
+
 import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { clamp } from '../../../shared/numbers.ts'
 import { usePrefersReducedMotion } from '../../base/media-query.ts'
-import { clamp, roundTo } from '../numbers.ts'
+import { roundTo } from '../numbers.ts'
 import { useSystemTheme } from '../theme.ts'
 import { type BeamSize, sizePresets, sizeThemePresets } from './presets.ts'
 import { registerPulseInstance } from './pulse-loop.ts'

@@ -1,7 +1,7 @@
 import { type ReactElement, type Ref, useImperativeHandle, useState } from 'react'
+import { clamp } from '../../../shared/numbers.ts'
 import { useInstanceId } from '../instance-id.ts'
 import { lazyModule, useLazyModule } from '../lazy-module.ts'
-import { clamp } from '../numbers.ts'
 import type { BeamOptions } from './beam-light.tsx'
 import styles from './border-beam.module.css'
 

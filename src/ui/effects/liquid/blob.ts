@@ -1,4 +1,5 @@
-import { clamp, roundTo } from '../numbers.ts'
+import { clamp } from '../../../shared/numbers.ts'
+import { roundTo } from '../numbers.ts'
 import { type Box, pillRadius } from './geometry.ts'
 import type { MoveSettings } from './settings.ts'
 import { springSteps } from './springs.ts'

@@ -1,4 +1,4 @@
-import { clamp } from '../numbers.ts'
+import { clamp } from '../../../shared/numbers.ts'
 import { createBlobMotion } from './blob.ts'
 import { measureRadius } from './geometry.ts'
 import type { MoveSettings } from './settings.ts'

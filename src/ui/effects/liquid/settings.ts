@@ -1,4 +1,4 @@
-import { clamp } from '../numbers.ts'
+import { clamp } from '../../../shared/numbers.ts'
 
 /** How a blob chases its target. Stiffness is per second squared, damping per second. */
 export const MOVE_DEFAULTS = {

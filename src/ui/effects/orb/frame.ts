@@ -1,4 +1,5 @@
-import { clamp, TAU } from '../numbers.ts'
+import { clamp } from '../../../shared/numbers.ts'
+import { TAU } from '../numbers.ts'
 
 interface Ink {
   /** 0 is full contrast with the page, 1 fades into it. */

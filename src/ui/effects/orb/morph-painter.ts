@@ -1,4 +1,5 @@
-import { clamp, lerp, smoothE, TAU, times } from '../numbers.ts'
+import { clamp } from '../../../shared/numbers.ts'
+import { lerp, smoothE, TAU, times } from '../numbers.ts'
 import { finalizeFrame } from './frame.ts'
 import { BASE_PROFILES, type Painter } from './profiles.ts'
 

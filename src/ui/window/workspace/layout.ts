@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/numbers.ts'
+
 export const SIDEBAR_MIN = 220
 export const SIDEBAR_MAX = 380
 export const SIDEBAR_DEFAULT = 268
@@ -8,8 +10,6 @@ export const SUBAGENTS_DEFAULT = 480
 const PLAN_OPEN_MIN_WIDTH = 440
 /** Always left to the chat. */
 const CHAT_MIN_WIDTH = 420
-
-export const clamp = (value: number, least: number, most: number): number => Math.max(least, Math.min(most, value))
 
 /** The rail's width when something to read opens in it. */
 export const readableRailWidth = (width: number): number => (width < PLAN_OPEN_MIN_WIDTH ? SUBAGENTS_DEFAULT : width)

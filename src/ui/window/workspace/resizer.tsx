@@ -1,5 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
-import { clamp } from './layout.ts'
+import { clamp } from '../../../shared/numbers.ts'
 import styles from './resizer.module.css'
 
 const KEY_STEP = 16
