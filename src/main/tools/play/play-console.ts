@@ -35,8 +35,9 @@ export const consoleOutputTool = ({ studio, context: { console } }: Toolbox) =>
       console.push(read.text)
 
       const select = (text: string) => {
-        const lines = foldRepeats(filterPluginConsoleNoise(text).text).text
-        return truncateTextTail(selectConsoleLines(lines, { contains, lastLines, level }), MAX_CHARS).text
+        // Filtered before folding, which would hide the wanted line among lines that differ only in a number.
+        const matching = selectConsoleLines(filterPluginConsoleNoise(text).text, { contains, level })
+        return truncateTextTail(selectConsoleLines(foldRepeats(matching).text, { lastLines }), MAX_CHARS).text
       }
       if (!new_only) {
         const isWhole = !contains && lastLines === undefined && (level ?? 'all') === 'all'

@@ -138,6 +138,12 @@ test('the console is read whole, in part, or from the last read on', async () =>
   )
 })
 
+test('a line is found among others that differ from it only in their numbers', async () => {
+  await place.studio.run('for wave = 1, 9 do print("[wave] number " .. wave .. " has begun") end')
+  expect(await place.ask('get_console_output', { contains: 'number 5' })).toBe('[wave] number 5 has begun')
+  expect(await place.ask('get_console_output', { contains: '[wave]' })).toContain('[x9 similar lines')
+})
+
 const NO_PLACE = {
   start_stop_play: [{ is_start: false }, 'starting Play mode'],
   play_input: [{ kind: 'navigate' }, 'driving input'],
