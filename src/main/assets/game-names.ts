@@ -45,7 +45,7 @@ const normalizeGameName = (name: string) => squash(name).replace(/^[^\p{L}\p{N}]
 /** Names carry emoji and tags such as "[UPDATE]". */
 const stripDecorName = (name: string) =>
   oneLine(
-    normalizeGameName(name)
+    squash(name)
       .replace(/\[[^\]]*\]/g, ' ')
       .replace(/[^\p{L}\p{N}\s]+/gu, ' '),
   )

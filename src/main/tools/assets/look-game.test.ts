@@ -65,6 +65,7 @@ test.each([
 test.each([
   ['lighthouse', ['Harbor', 'The Lighthouse Keeper'], 'universe 9002 · place 10009002'],
   ['doors', ['🚪 Doors [NEW]', 'Doors'], 'universe 9001 · place 10009001'],
+  ['doors', ['[NEW] Doors', 'Doors'], 'universe 9001 · place 10009001'],
   ['doors', ['Doors Two', 'More Doors'], 'Ambiguous search'],
   ['doors', ['Doors Two', 'Doors', 'doors!'], 'Ambiguous search'],
 ])('the name "%s" among %j', async (query, names, text) => {
