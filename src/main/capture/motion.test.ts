@@ -46,6 +46,17 @@ test.each([false, true])('the game says when to film (strings quoted: %s)', asyn
   expect(await leftInPlace()).toBe('0')
 })
 
+test.each([
+  ['is restarted for client code, which it would never run', `${SIGNAL}task.wait(1) signal:Fire("start")`, 1],
+  ['is filmed as it is without client code', '', 0],
+])('a game that already runs %s', async (_, client_code, restarts) => {
+  await place.client.call('start_stop_play', { is_start: true, studio_id: place.studioId })
+  place.studio.requests.length = 0
+  expect(await film({ client_code })).toMatchObject({ ok: true })
+  expect(place.studio.requests.filter(({ arguments: a }) => a.is_start === true)).toHaveLength(restarts)
+  expect(await leftInPlace()).toBe('0')
+})
+
 test.each<[string, Partial<MotionCaptureOptions>, Faults['tools'], object, number]>([
   ['no code and the least budget', { timeout_seconds: 2 }, {}, { frameCount: 7 }, 7],
   ['no code: failed attempts count', {}, { screen_capture: { answers: 'blank', times: 17 } }, { frameCount: 3 }, 20],

@@ -4,6 +4,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { MotionStore } from '../stores/motion-clips.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { extractMcpImage } from '../studio/pictures.ts'
+import { ALREADY_PLAYING } from '../studio/play-change.ts'
 import { encodeClip, type GifFrame, imageToGifFrame } from './gif.ts'
 import { installCaptureScripts, readCaptureCmd, removeCaptureScripts } from './motion-scripts.ts'
 import { RUN_STOPPED_NO_PLAY } from './viewport.ts'
@@ -103,10 +104,16 @@ async function playAndRecord(
   options: MotionCaptureOptions,
 ): Promise<Recording> {
   if (options.signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
-  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
+  const setPlay = (isStart: boolean) => studio.call('start_stop_play', { is_start: isStart, studio_id: studioId })
+  let started = await setPlay(true)
+  // A game that was already running has none of the scripts that were just installed.
+  if (started.ok && started.text === ALREADY_PLAYING && options.client_code?.trim()) {
+    await setPlay(false)
+    started = await setPlay(true)
+  }
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
   const recording = await record(studio, studioId, deadline, options)
-  await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  await setPlay(false)
   return recording
 }
 

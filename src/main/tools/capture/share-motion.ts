@@ -9,7 +9,7 @@ import type { Toolbox } from '../toolbox.ts'
 export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
   tool({
     description:
-      'Show a short motion capture of a playtest mechanic to the user, as an animated preview in the chat. You never see the frames, only a confirmation. Prefer client_code that fires ReplicatedStorage.__PlaytestCaptureSignal__ with "start" right before the mechanic and "stop" after it. Without client_code about 20 frames are captured after a 2 s warm-up. Use it when a still screenshot cannot show the motion.',
+      'Show a short motion capture of a playtest mechanic to the user, as an animated preview in the chat. You never see the frames, only a confirmation. Prefer client_code that fires ReplicatedStorage.__PlaytestCaptureSignal__ with "start" right before the mechanic and "stop" after it. Without client_code about 20 frames are captured after a 2 s warm-up. It always ends with Play stopped. Use it when a still screenshot cannot show the motion.',
     input: {
       label: expectedText('Caption shown to the user, e.g. "Dash ability".'),
       client_code: z
