@@ -27,7 +27,7 @@ function searchSurfaces(query: string, limit: number): SurfaceRecipe[] {
 function lineOf({ id, material, color, use, colorMapId }: SurfaceRecipe): string {
   const line = `${id} | Material=Enum.Material.${material} | Color=${color} | ${use}`
   if (!colorMapId) return line
-  return `${line} | Verified cartoon tile: create a MaterialVariant in MaterialService (BaseMaterial=${material}, ColorMap=rbxassetid://${colorMapId}, unique Name, StudsPerTile 8), set Part.Material=${material}, Part.MaterialVariant=that Name and Part.Color3 white (the tile already carries the colour; the hex above is the fallback without the tile).`
+  return `${line} | Verified cartoon tile: create a MaterialVariant in MaterialService (BaseMaterial=${material}, ColorMap=rbxassetid://${colorMapId}, unique Name, StudsPerTile 8), set Part.Material=${material}, Part.MaterialVariant=that Name and Part.Color white (the tile already carries the colour; the hex above is the fallback without the tile).`
 }
 
 /** The recipes for a surface, as the agent reads them. */
@@ -36,5 +36,5 @@ export function findTextures(query: string, limit = DEFAULT_LIMIT): string {
   if (recipes.length === 0) {
     return `NO MATCH for "${query}". Use the closest built-in Enum.Material (Plastic, SmoothPlastic, Wood, Concrete, Metal...) with one flat colour. Do not invent an rbxassetid.`
   }
-  return `${recipes.map(lineOf).join('\n')}\n\nSet Part.Material and Part.Color3 (convert hex with Color3.fromHex). Use one recipe per surface type and reuse it, so a build looks consistent.`
+  return `${recipes.map(lineOf).join('\n')}\n\nSet Part.Material and Part.Color (convert hex with Color3.fromHex). Use one recipe per surface type and reuse it, so a build looks consistent.`
 }

@@ -20,7 +20,7 @@ export const finderTools = ({ studio, services }: Toolbox): ToolGroup => ({
 
   find_textures: tool({
     description:
-      'Look up a surface by plain name (grass, wood floor, castle wall, lava, metal) and get a recipe: the Enum.Material and a starting Color3 hex, which goes into the Color property of a part. Use it for every ground, wall, floor and prop surface instead of guessing, and reuse the same recipe for the same surface type. NO MATCH means the closest built-in material with one flat colour; never invent an asset id. Not for icons.',
+      'Look up a surface by plain name (grass, wood floor, castle wall, lava, metal) and get a recipe: the Enum.Material and a starting Color3 hex. Use it for every ground, wall, floor and prop surface instead of guessing, and reuse the same recipe for the same surface type. NO MATCH means the closest built-in material with one flat colour; never invent an asset id. Not for icons.',
     input: {
       query: plainWords.describe('The surface in one or two plain words.'),
       limit: limitOf(10).describe('Default 6.'),

@@ -18,7 +18,12 @@ export const globTool = ({ studio, preferredDataModel }: Toolbox) =>
       'Find instances by path pattern: * is one name segment, ** is any depth, e.g. "Workspace/**/*Tree" or "ServerScriptService/*Manager". Returns paths and class names only; read one of them with read_instance. For script contents use script_grep.',
     input: {
       pattern: z.string().describe('Glob on dot paths, e.g. "Workspace/Models/**" or "ReplicatedStorage/Remotes/*".'),
-      class_filter: z.string().optional().describe('IsA filter, e.g. "Part", "RemoteEvent".'),
+      class_filter: z
+        .string()
+        .optional()
+        .describe(
+          'Keeps class names that contain this, e.g. "Part", "RemoteEvent". For a base class such as "BasePart" use game_tree.',
+        ),
       max_results: wholeNumber().optional().describe('1-100, default 50.'),
       datamodel_type: dataModelField,
     },
