@@ -43,7 +43,8 @@ export function createSessionEdits(options: SessionEditsOptions) {
 
   const edits: ScriptEditing = {
     resolveEditPlace: activePlace,
-    apply: (proposal) => queueEdit(() => applyProposedEdit(studio, proposal, () => placeEditBlocked(proposal.placeId))),
+    applyProposal: (proposal) =>
+      queueEdit(() => applyProposedEdit(studio, proposal, () => placeEditBlocked(proposal.placeId))),
     onApplied(applied) {
       history = [...history, applied].slice(-UNDO_HISTORY_MAX)
       if (applied.kind === 'create') options.onScriptCreated()

@@ -54,7 +54,7 @@ export interface ToolServerContext {
 
 export interface ScriptEditing {
   /** Writes a checked edit, in turn with everything else that changes the place. */
-  apply(proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>>
+  applyProposal(proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>>
   onApplied(applied: AppliedScriptEdit, lines: DiffCounts): void
   /** Where the run has no window of its own: the one to edit now. */
   resolveEditPlace?(): Promise<string | undefined>

@@ -15,7 +15,7 @@ export const toolContext = (studio: StudioLink, own: Partial<ToolServerContext> 
   signal: new AbortController().signal,
   provider: { baseUrl: '', authToken: '' },
   model: '',
-  edits: { apply: (proposal) => applyProposedEdit(studio, proposal), onApplied() {} },
+  edits: { applyProposal: (proposal) => applyProposedEdit(studio, proposal), onApplied() {} },
   memory: {
     read: async () => undefined,
     names: async () => [],

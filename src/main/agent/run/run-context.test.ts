@@ -46,13 +46,13 @@ test.each([
 ])('an edit that was allowed is not written after %s', async (_, error, happen) => {
   // The first question whether it may be written is still answered with yes.
   control.studio.meanwhile = (tool) => tool === 'script_read' && happen()
-  const written = await tools.context.edits.apply(proposal)
+  const written = await tools.context.edits.applyProposal(proposal)
   expect(written).toEqual({ ok: false, error: expect.stringMatching(error) })
   expect(control.studio.scripts.get(DOOR)).toContain('open()')
 })
 
 test('an applied edit can be taken back, and its lines are told once', async () => {
-  const written = await tools.context.edits.apply(proposal)
+  const written = await tools.context.edits.applyProposal(proposal)
   if (!written.ok) throw new Error(written.error)
   expect(control.studio.scripts.get(DOOR)).toContain('shut()')
   tools.context.edits.onApplied(written.applied, { added: 1, removed: 2 })

@@ -79,7 +79,7 @@ export function createRunContext({
     return place.ok ? undefined : place.error
   }
 
-  const apply = (proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>> =>
+  const applyProposal = (proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>> =>
     state.queueEdit(async () => {
       const { studio } = state
       if (!studio) return refuse('Studio is disconnected')
@@ -109,7 +109,7 @@ export function createRunContext({
     windowId: run.windowId,
     signal: run.abort.signal,
     edits: {
-      apply,
+      applyProposal,
       onApplied(applied, lines) {
         history.add(run.id, applied)
         const editCount = applied.kind === 'create' ? 1 : applied.edits.length

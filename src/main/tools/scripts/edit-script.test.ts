@@ -18,7 +18,7 @@ beforeAll(async () => {
     {
       context: {
         edits: {
-          apply: (proposal) => applyProposedEdit(place.client, proposal),
+          applyProposal: (proposal) => applyProposedEdit(place.client, proposal),
           onApplied: (edit, lines) => applied.push([edit.targetFile, edit.kind, edit.placeId, lines]),
         },
       },

@@ -40,7 +40,7 @@ export async function writeScript(
     return refuse(`${refusals.syntaxErrors}\n${formatDiagnostics(validation.syntaxErrors)}`)
   }
 
-  const written = await edits.apply(proposal)
+  const written = await edits.applyProposal(proposal)
   if (!written.ok) return refuse(`${refusals.notApplied}: ${written.error}`)
   const lines = diffLineStats(proposal.oldSource, proposal.newSource)
   edits.onApplied(written.applied, lines)
