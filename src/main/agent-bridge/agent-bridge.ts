@@ -130,7 +130,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     },
   })
 
-  /** Connects once; whoever asks later hears how things are by then. */
+  /** Connects once; later callers get the latest snapshot. */
   async function ensureConnectedCore(): Promise<AgentSnapshot> {
     const { link, state } = await getCore()
     connectPromise ??= link.connect()

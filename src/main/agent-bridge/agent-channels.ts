@@ -33,7 +33,7 @@ export interface AgentChannelsOptions {
 
 /** What the page asks of the agent beside its connection. The core answers failures with records. */
 export function agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
-  /** The user chose how much the agent may do unasked; how much is all that is told. */
+  /** Telemetry gets only the policy, not the chat or its granted kinds. */
   async function reportPermissionPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
     if (!telemetry) return

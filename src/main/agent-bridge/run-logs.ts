@@ -9,7 +9,7 @@ import { createRunToolLog, type RunToolLog, runFinishedFlags } from '../stack/ru
 import type { getStack } from '../stack/stack.ts'
 import type { UsageStatsStore } from '../stores/usage-store.ts'
 
-/** A run that streams, as the accounts see it. */
+/** A run that has started and is not finished yet. */
 export interface OpenRun {
   runId: string
   model: string
@@ -35,9 +35,9 @@ export interface RunLogsOptions {
 /** Keeps account of the runs: on this machine, for the user's statistics, and at the backend for those it meters. */
 export function createRunLogs({ usage, stack }: RunLogsOptions) {
   const open = new Map<string, OpenRun & { log: RunToolLog; errorKind?: string }>()
-  /** What the backend has yet to take in. */
+  /** The finish reports that are on their way to the backend. */
   const reports = new Set<Promise<void>>()
-  /** What each waiting card is about, by its call. */
+  /** The kind of each waiting review, by tool-use id. */
   const pendingReviewKinds = new Map<string, string>()
   const logOf = (runId: string) => open.get(runId)?.log
 
@@ -91,7 +91,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
 
     list: (): OpenRun[] => [...open.values()],
 
-    /** Settles the run once; whoever comes second finds nothing left to do. */
+    /** Records and reports the run's end. A second call for the same run does nothing. */
     finishRun(runId: string, { outcome, meter, turns, durationMs }: RunSummary): void {
       const run = open.get(runId)
       if (!run) return

@@ -165,7 +165,7 @@ export function createRunStreams(options: RunStreamsOptions) {
     ],
     hasActiveRuns: () => runLogs.list().length + pendingStarts.size > 0,
 
-    /** Ends what nobody watches any more, but for the runs that `isKept`. */
+    /** The page is gone: cancels the pending starts and stops every run that `isKept` does not spare. */
     async abandon(isKept: (run: { runId: string; chatId?: string }) => boolean) {
       for (const journal of journals.values()) journal.leave()
       cancelStarts(() => true)
@@ -193,7 +193,7 @@ export function createRunStreams(options: RunStreamsOptions) {
 
 export type RunStreams = ReturnType<typeof createRunStreams>
 
-/** The first images that are any; whatever else came along does not count. */
+/** The first valid images; invalid entries do not count towards the limit. */
 function readImages(images: unknown): RunImage[] {
   if (!Array.isArray(images)) return []
   return images

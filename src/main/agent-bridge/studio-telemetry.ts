@@ -1,7 +1,7 @@
 import type { AgentSnapshot, ReadinessStep } from '../../shared/studio.ts'
 import type { getStack } from '../stack/stack.ts'
 
-/** What keeps the user from Studio, the first thing first. */
+/** The first readiness step that keeps Studio from connecting. */
 function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'> | undefined): string {
   if (!snapshot) return 'error'
   const step = (id: ReadinessStep['id']) => snapshot.readiness.steps.find((one) => one.id === id)
@@ -13,7 +13,7 @@ function connectFailReason(snapshot: Pick<AgentSnapshot, 'readiness' | 'studios'
   return isOpen('provider-auth') ? 'provider_auth' : 'error'
 }
 
-/** Tells each place that connects once, and each reason why none does when it changes. */
+/** Reports each connected place once, and the reason of a failed connection whenever it changes. */
 export function createStudioTelemetry({ stack }: { stack: typeof getStack }) {
   const reportedConnections = new Set<string>()
   let lastConnectFailReason: string | undefined

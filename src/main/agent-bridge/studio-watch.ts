@@ -7,7 +7,7 @@ const WAKE_PAUSE_MS = 4000
 /** A run waits this long for a Studio that went away. */
 const DISCONNECT_ABORT_AFTER_MS = 180_000
 
-/** Polls Studio every time, every third or every eighth time, as the window is looked at, seen or hidden. */
+/** Ticks between two polls: 1 during a run or with the focus, 3 while the window is visible, 8 while it is hidden. */
 function pollEvery(windows: { focused: boolean; visible: boolean; minimized: boolean }[], hasRuns: boolean) {
   const open = windows.filter(({ minimized }) => !minimized)
   if (hasRuns || open.some(({ focused }) => focused)) return 1
@@ -25,7 +25,7 @@ export interface StudioWatchOptions {
   now?: () => number
 }
 
-/** Keeps the window informed about Studio, and runs from waiting for one that stays away. */
+/** Polls Studio, pushes changed snapshots to the page, and stops the runs when Studio stays away. */
 export function createStudioWatch(options: StudioWatchOptions) {
   const { shell, link, hasRuns, stopRuns, onSnapshot = () => {}, push = safeSend, now = Date.now } = options
   let page: WebPage | undefined

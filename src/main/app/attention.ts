@@ -4,7 +4,7 @@ import { safeSend } from '../channels.ts'
 
 const DEDUP_MS = 8000
 
-/** Draws the user's eye to a chat that waits for them. */
+/** Notifies the user of a chat that waits for input. */
 export function createAttention({ app, notifications, shortcuts, windows }: Shell) {
   const recentKeys = new Map<string, number>()
   const openWindow = () => windows.all().find((window) => !window.isDestroyed())

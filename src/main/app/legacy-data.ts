@@ -50,7 +50,7 @@ export function migrateLegacyUserDataIfNeeded({ appData, userData }: { appData: 
   console.info(`[migrate] userData ${LEGACY_DIR_NAME} → ${basename(userData)} (${copied.length} entries)`)
 }
 
-/** What the user has under that name already is theirs: it steps aside instead of being replaced. */
+/** An existing file is renamed to "<name>.before-migration" instead of being overwritten. */
 function copyBesideOwn(from: string, to: string): void {
   const aside = `${to}.before-migration`
   const mustStepAside = existsSync(to) && !existsSync(aside)

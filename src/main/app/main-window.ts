@@ -61,7 +61,7 @@ export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOption
 
   function open(): void {
     const saved = loadWindowState(shell, FULL_MIN)
-    // Whoever has used the window before needs no first steps, though an earlier version left no note of them.
+    // Saved bounds without the flag come from an earlier version, whose user needs no onboarding.
     if (saved && !firstUse.isOnboardingComplete()) firstUse.markOnboardingComplete()
     const isOnboarded = saved !== undefined || firstUse.isOnboardingComplete()
     const overlay = titleBarFor(systemChromeTheme(shell))

@@ -16,7 +16,7 @@ async function fetchLiteChatTitle(backend: BackendClient, text: string): Promise
   return typeof reply.data.title === 'string' ? sanitizeModelTitle(reply.data.title) : undefined
 }
 
-/** Puts a better title in the place of the one that a chat got from its first message, unless the user was quicker. */
+/** Replaces the provisional title with a model's, unless the user has renamed the chat meanwhile. */
 export async function scheduleLiteTitle(
   { chats, stack }: { chats: ChatStore; stack: Stack | undefined },
   { id: chatId, title: provisional }: ChatRecord,

@@ -19,7 +19,7 @@ import { provisionalChatTitle } from './chat-titles.ts'
 const TITLE_MAX = 80
 /** An id that the page gave a message; with it the page can send again what may have arrived. */
 const CLIENT_ID_RE = /^[A-Za-z0-9_-]{6,80}$/
-/** After one of these something more was to come. */
+/** A chat that ends with one of these was cut off in the middle of a run. */
 const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking'])
 
 interface ChatStoreOptions {
@@ -86,7 +86,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
         if (stored >= 0) return { ...chat, messages: chat.messages.slice(0, stored + 1) }
 
         const own = { id: ownId ?? randomUUID(), role, text, createdAt: now(), chainUuid: undefined }
-        // The page may send a whole row again; what is the store's to say comes last.
+        // The page may send a whole stored row again; the store's own fields override its values.
         const message: ChatMessage = { ...extras, ...own }
         const next = { ...chat, updatedAt: message.createdAt, messages: [...chat.messages, message] }
         if (role === 'user') {

@@ -17,7 +17,7 @@ export function provisionalChatTitle(text: string): string {
   return line.length > PROVISIONAL_TITLE_MAX ? `${cutHead(line, PROVISIONAL_TITLE_MAX)}…` : line
 }
 
-/** Pictures alone give a title no words to go by. */
+/** A message of only pictures has no text to make a title from. */
 export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGE_ONLY
 
 /** What is left of a model's answer once quotes, full stops and surplus words are gone; nothing when it is no title. */

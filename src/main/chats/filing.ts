@@ -18,7 +18,7 @@ export interface MemoryProjectRef {
 export function createFiling({ chats, projects }: { chats: ChatStore; projects: ProjectStore }) {
   const inTurn = createQueue()
 
-  /** Gives every chat a living project, and the user at least one. */
+  /** Files every chat under an existing project, and creates a first project when there is none. */
   async function migrateLegacyBuckets() {
     const planned = planLegacyMigration(await chats.list(), await projects.list(), Date.now())
     if (planned.size > 0) {

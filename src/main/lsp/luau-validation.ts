@@ -111,7 +111,7 @@ const unavailable = (unavailableReason: string): LuauValidation => ({
   unavailableReason,
 })
 
-/** What the analyser writes to its error stream, and whether it was content. */
+/** Runs the analyser and returns its error stream and exit code. */
 function analyze(
   { binPath, definitionsPath }: LuauLspResources,
   file: string,

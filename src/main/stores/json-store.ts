@@ -66,7 +66,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     }
   }
 
-  /** Whatever the user had in a file that could not be read stays theirs. */
+  /** Backs up a file that could not be read in full, before it is overwritten. */
   async function keepUnreadParts() {
     const kept = `${path}.unreadable-${now()}`
     try {

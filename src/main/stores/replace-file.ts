@@ -2,7 +2,7 @@ import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { whenFree } from './when-free.ts'
 
-/** A file's text, whole or in pieces. Between two pieces the main process answers others. */
+/** A file's text, whole or in pieces. The event loop runs between two pieces. */
 export type FileContent = string | Iterable<string | Uint8Array>
 
 /**

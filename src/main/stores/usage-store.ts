@@ -48,7 +48,7 @@ export function createUsageStore({ dataFolder, now = Date.now }: UsageStoreOptio
 
 export type UsageStatsStore = ReturnType<typeof createUsageStore>
 
-/** Whatever cannot be counted on counts nothing. */
+/** A counter that is missing or no number reads as 0. */
 function readDay(stored: Record<string, unknown>): UsageDay {
   const day = { ...EMPTY_DAY, tools: readCounts(stored.tools), models: readCounts(stored.models) }
   for (const counter of COUNTERS) day[counter] = Number(stored[counter]) || 0

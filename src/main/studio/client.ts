@@ -24,7 +24,7 @@ const TIMING = {
 
 const COLD_RACE_MARKER = 'Unable to find an active Studio instance'
 
-/** Nobody gains by waiting for the repeat of these. */
+/** A time-out of these is returned at once, without waiting for Studio to recover. */
 const NO_RECOVERY_TOOLS = ['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'screen_capture']
 
 const READ_ONLY_STUDIO_TOOLS = [
