@@ -12,7 +12,7 @@ export interface DemoSettings {
   /** Factor on every wait of a demonstration. */
   demoPace: number
   /** The "launch" demonstration leaves out its one-minute pause. */
-  isLive: boolean
+  LAUNCH_LIVE: boolean
   /** "shopbug" or "arena" plays: the small model is the default and has another label. */
   SHOPBUG_UI: boolean
   /** "launch6" plays: the small model is the default, and the memory holds the film's topics. */
@@ -53,7 +53,7 @@ export function readDemoSettings(address: URLSearchParams): DemoSettings {
     scenario,
     demoScenarioName: demo,
     demoPace: factorOf(address.get('demoPace')),
-    isLive: address.has('live'),
+    LAUNCH_LIVE: address.has('live'),
     SHOPBUG_UI: scenario === 'demo' && (demo === 'shopbug' || demo === 'arena'),
     FILM6: scenario === 'demo' && demo === 'launch6',
     demoPlace: resolveDemoPlaceName(demo, address),

@@ -10,7 +10,7 @@ import type { Runs } from './runs.ts'
 import { assetsIn, BLENDER_STATES, SKILLS, usageSummary } from './samples.ts'
 import { toneClip } from './tone.ts'
 
-/** Members of the bridge behind which nothing stands without the application. The page hides what needs them. */
+/** Bridge members that demo mode lacks. The page hides the features that need them. */
 export const MISSING_MEMBERS = [
   'loadChatImage',
   'getContextTokens',
@@ -34,11 +34,11 @@ interface AgentOptions {
   play: PageHandlers['agent:run']
 }
 
-/** The agent of the page alone. What is not the matter of a run has fixed answers. */
+/** The agent channels of demo mode. Apart from runs, reviews and permissions, their answers are fixed samples. */
 export function createAgent({ settings, runs, connect, isStudioRunning, play }: AgentOptions) {
   const images = new Map<string, { data: string; mimeType: string }>()
   let mockStoredApiKey = ''
-  /** What runs unasked, in every chat. */
+  /** The kinds of change that need no review, shared by all chats. */
   let chatGrants: PermissionKind[] = []
   let chatAllowAll = false
 
@@ -88,13 +88,13 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     },
     'agent:setChatPermissions'({ kinds }) {
       chatGrants = [...new Set(kinds)]
-      runs.release(isAllowed)
+      runs.releaseMockReview(isAllowed)
       return chatGrants
     },
     'agent:getChatAllowAll': () => chatAllowAll,
     'agent:setChatAllowAll'({ enabled }) {
       chatAllowAll = enabled
-      runs.release(isAllowed)
+      runs.releaseMockReview(isAllowed)
       return chatAllowAll
     },
     'agent:forgetChatPermissions'() {

@@ -45,7 +45,11 @@ test.each([
   ['subagents stopmid', 6800, 'stopped'],
   ['stress', 20_000, 'done'],
   [' /compact ', 1200, 'done'],
+  ['a gun', 300, 'done'],
+  ['plan the shop', 5700, 'done'],
+  ['planning the shop', 8280, 'done'],
   ['fix the wave', 8280, 'done'],
+  ['fix it with a checklist', 12_060, 'done'],
 ])('"%s" ends after %i ms with "%s"', async (task, atMs, type) => {
   const demo = open()
   await demo.say(task, { allowAll: true })

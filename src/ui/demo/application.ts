@@ -8,7 +8,7 @@ import { runMock } from './scripts/play.ts'
 import { snapshotFor } from './snapshots.ts'
 import { installMockStack } from './stack.ts'
 
-/** When Studio is seen to start and to answer, in the scenario that shows a person's first steps. */
+/** When Studio is seen to start and to answer, in the scenario "onboarding". */
 const STUDIO_STARTS_MS = 1400
 const STUDIO_ANSWERS_MS = 4200
 
@@ -30,7 +30,7 @@ export interface DemoApplicationOptions extends Seeds {
   judge?: RunsOptions['judge']
 }
 
-/** Stands for the whole application behind the page: invented chats, a Studio that never fails, scripted runs. */
+/** Replaces the main process in demo mode: invented chats, a Studio that never fails, scripted runs. */
 export function createDemoApplication({ settings, judge, ...seeds }: DemoApplicationOptions) {
   const { scenario } = settings
   const wire = createPageWire()

@@ -19,7 +19,7 @@ export interface Seeds {
   projects?: readonly ProjectRecord[]
 }
 
-/** The chats and projects of the page alone. They live as long as the page. */
+/** The chats and projects of demo mode, in memory. */
 export function createChats({ chats: seeded = [], projects: known }: Seeds) {
   const chats = new Map(seeded.map((chat) => [chat.id, chat]))
 
@@ -37,20 +37,20 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds) {
       messages: chat.messages.map((message) => (message.id === messageId ? { ...message, ...fields } : message)),
     }))
 
-  /** Files all chats that fit under this project, and counts them. */
-  function file(fits: (chat: ChatRecord) => boolean, place: Partial<ChatRecord>): number {
-    const moved = [...chats.values()].filter(fits)
-    for (const chat of moved) chats.set(chat.id, { ...chat, ...place })
+  /** Sets these fields on every matching chat, and counts the chats. */
+  function updateChats(matches: (chat: ChatRecord) => boolean, fields: Partial<ChatRecord>): number {
+    const moved = [...chats.values()].filter(matches)
+    for (const chat of moved) chats.set(chat.id, { ...chat, ...fields })
     return moved.length
   }
 
-  const projects = createProjects({ known, chats, file })
+  const projects = createProjects({ known, chats, updateChats })
 
   const handlers: PageHandlers<Family<'chat' | 'project'>> = {
     ...projects.handlers,
 
     'chat:listByProject'({ currentProjectId = '' }) {
-      projects.adoptPlaces()
+      projects.migrateMockProjects()
       const current = currentProjectId.trim()
       const inUse = [...new Set([...chats.values()].map((chat) => chat.projectId))]
       const groups = inUse.map((projectId) => {
@@ -135,14 +135,14 @@ export function createChats({ chats: seeded = [], projects: known }: Seeds) {
     'chat:renameProject'({ projectId, projectName }) {
       const name = projectName.trim()
       if (!name) return 0
-      return file((chat) => chat.projectId === projectId && chat.projectName !== name, { projectName: name })
+      return updateChats((chat) => chat.projectId === projectId && chat.projectName !== name, { projectName: name })
     },
     'chat:rekeyProject'({ fromProjectIds, toProjectId, projectName }) {
       const target = toProjectId.trim()
       const name = projectName.trim()
       if (!target || !name) return 0
       const sources = fromProjectIds.map((id) => id.trim()).filter((id) => id && id !== target)
-      return file((chat) => sources.includes(chat.projectId), { projectId: target, projectName: name })
+      return updateChats((chat) => sources.includes(chat.projectId), { projectId: target, projectName: name })
     },
   }
   return { handlers, chats: chats as ReadonlyMap<string, ChatRecord> }

@@ -5,6 +5,7 @@ import { readDemoSettings } from './address.ts'
 import { MISSING_MEMBERS } from './agent.ts'
 import { createDemoApplication } from './application.ts'
 import { loadBigChat } from './big-chat.ts'
+import styles from './film.module.css'
 import { seededChats } from './seeds.ts'
 
 // Loading this module gives the page its bridges, as the desktop window does before the page starts.
@@ -12,7 +13,8 @@ const settings = readDemoSettings(new URLSearchParams(location.search))
 const { scenario } = settings
 const showsLiteModel = settings.SHOPBUG_UI || settings.FILM6
 
-if (scenario === 'demo' && !showsLiteModel) document.documentElement.classList.add('demo-recording')
+if (scenario === 'demo')
+  document.documentElement.classList.add(showsLiteModel ? `${styles.liteFilm}` : 'demo-recording')
 if (showsLiteModel) writeReasoningEffort('medium')
 if (scenario === 'onboarding') localStorage.removeItem('tesselyn.hasOnboarded')
 else localStorage.setItem('tesselyn.hasOnboarded', 'true')

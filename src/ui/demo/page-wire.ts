@@ -10,7 +10,7 @@ export type PageHandlers<Channels extends RequestChannel = RequestChannel> = {
 /** The channels of these families, such as "chat". */
 export type Family<Name extends string> = Extract<RequestChannel, `${Name}:${string}`>
 
-/** Joins the page to handlers that live beside it. Values are copied and failures worded as on the real way. */
+/** Connects the bridge to handlers inside the page. Like the real channels, it copies values and wraps errors. */
 export function createPageWire() {
   const handlers: Partial<PageHandlers> = {}
   const listeners = new Map<string, Set<{ tell(news: unknown): void }>>()

@@ -5,49 +5,53 @@ import type { Family, PageHandlers } from './page-wire.ts'
 interface ProjectsOptions {
   known?: readonly ProjectRecord[]
   chats: ReadonlyMap<string, ChatRecord>
-  /** Files all chats that fit under this project. */
-  file(fits: (chat: ChatRecord) => boolean, place: Partial<ChatRecord>): void
+  /** Sets these fields on every matching chat. */
+  updateChats(matches: (chat: ChatRecord) => boolean, fields: Partial<ChatRecord>): void
 }
 
-/** The projects of the page alone. Chats that were seeded under a place get theirs on first sight. */
-export function createProjects({ known = [], chats, file }: ProjectsOptions) {
-  let all = [...known]
-  let count = 0
+/** The projects of demo mode, in memory. */
+export function createProjects({ known = [], chats, updateChats }: ProjectsOptions) {
+  let mockProjects = [...known]
+  let mockProjectSeq = 0
 
-  const find = (id: string) => all.find((project) => project.id === id)
+  const find = (id: string) => mockProjects.find((project) => project.id === id)
 
   function update(id: string, edit: (project: ProjectRecord) => ProjectRecord): ProjectRecord | undefined {
-    all = all.map((project) => (project.id === id ? edit(project) : project))
+    mockProjects = mockProjects.map((project) => (project.id === id ? edit(project) : project))
     return find(id)
   }
 
   /** A place belongs to one project at most. */
   function freePlace(key: string) {
-    all = all.map((project) => ({ ...project, places: project.places.filter((place) => place.key !== key) }))
+    mockProjects = mockProjects.map((project) => ({
+      ...project,
+      places: project.places.filter((place) => place.key !== key),
+    }))
   }
 
   function add(name: string, places: ProjectRecord['places']): ProjectRecord {
-    count += 1
+    mockProjectSeq += 1
     const createdAt = Date.now()
-    const project = { id: `proj-${count}`, name, places, createdAt, updatedAt: createdAt }
-    all = [...all, project]
+    const project = { id: `proj-${mockProjectSeq}`, name, places, createdAt, updatedAt: createdAt }
+    mockProjects = [...mockProjects, project]
     return project
   }
 
-  function adoptPlaces() {
+  /** Creates a project for every project id that only chats have, such as the place key of a seeded chat. */
+  function migrateMockProjects() {
     for (const { id: chatId } of [...chats.values()]) {
       const { projectId: oldId, projectName: name } = chats.get(chatId) as ChatRecord
       if (oldId === UNCONNECTED_ID || find(oldId)) continue
       const placeKey = isPlaceKey(oldId) ? oldId : undefined
       const project = add(name, placeKey ? [{ key: placeKey, name }] : [])
-      file((chat) => chat.projectId === oldId, { projectId: project.id, projectName: name, placeKey })
+      updateChats((chat) => chat.projectId === oldId, { projectId: project.id, projectName: name, placeKey })
     }
   }
 
   const handlers: PageHandlers<Family<'project'>> = {
     'project:list'() {
-      adoptPlaces()
-      return all
+      migrateMockProjects()
+      return mockProjects
     },
     'project:create'({ name, place }) {
       if (place) freePlace(place.key)
@@ -56,13 +60,13 @@ export function createProjects({ known = [], chats, file }: ProjectsOptions) {
     'project:rename'({ projectId, name }) {
       const projectName = name.trim()
       if (!projectName || !find(projectId)) return find(projectId)
-      file((chat) => chat.projectId === projectId, { projectName })
+      updateChats((chat) => chat.projectId === projectId, { projectName })
       return update(projectId, (project) => ({ ...project, name: projectName }))
     },
     'project:delete'({ projectId }) {
       if (!find(projectId)) return false
-      all = all.filter(({ id }) => id !== projectId)
-      file((chat) => chat.projectId === projectId, { projectId: UNCONNECTED_ID, projectName: UNCONNECTED_NAME })
+      mockProjects = mockProjects.filter(({ id }) => id !== projectId)
+      updateChats((chat) => chat.projectId === projectId, { projectId: UNCONNECTED_ID, projectName: UNCONNECTED_NAME })
       return true
     },
     'project:merge'({ fromProjectId, toProjectId }) {
@@ -70,8 +74,8 @@ export function createProjects({ known = [], chats, file }: ProjectsOptions) {
       const target = find(toProjectId)
       if (!source || !target || source === target) return target
       const gained = source.places.filter(({ key }) => !target.places.some((place) => place.key === key))
-      all = all.filter((project) => project !== source)
-      file((chat) => chat.projectId === source.id, { projectId: target.id, projectName: target.name })
+      mockProjects = mockProjects.filter((project) => project !== source)
+      updateChats((chat) => chat.projectId === source.id, { projectId: target.id, projectName: target.name })
       return update(target.id, (project) => ({ ...project, places: [...project.places, ...gained] }))
     },
     'project:linkPlace'({ projectId, place }) {
@@ -82,12 +86,12 @@ export function createProjects({ known = [], chats, file }: ProjectsOptions) {
     'project:unlinkPlace': ({ projectId, key }) =>
       update(projectId, (project) => ({ ...project, places: project.places.filter((place) => place.key !== key) })),
     'project:resolvePlace'({ key, name = 'My project', autoCreateIfNone }) {
-      adoptPlaces()
-      const project = all.find(({ places }) => places.some((place) => place.key === key))
-      if (project || !autoCreateIfNone || all.length > 0) return { project: project ?? null, created: false }
+      migrateMockProjects()
+      const project = mockProjects.find(({ places }) => places.some((place) => place.key === key))
+      if (project || !autoCreateIfNone || mockProjects.length > 0) return { project: project ?? null, created: false }
       return { project: add(name, [{ key, name }]), created: true }
     },
   }
 
-  return { handlers, adoptPlaces, find, list: () => all }
+  return { handlers, migrateMockProjects, find, list: () => mockProjects }
 }

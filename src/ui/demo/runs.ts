@@ -18,11 +18,11 @@ const LONGEST_WAIT_MS = 2 ** 31 - 1
 /** How a card was answered. */
 export interface Answer extends ApproveReviewOptions {
   isApproved: boolean
-  /** What the user wrote on the way to a no. */
+  /** The user's message with a rejection. */
   note?: string
 }
 
-/** A run as its script sees it. Once it has ended, nothing it sends arrives, and none of its waits is over. */
+/** A run as its script sees it. Once it has ended, its events are dropped and its waits never resolve. */
 export interface Run {
   readonly id: string
   readonly chatId?: string
@@ -46,7 +46,7 @@ interface Card extends PendingReview {
 
 export interface RunsOptions {
   push: PushToPage
-  /** What the user's yes to a card comes to. */
+  /** Decides whether an approval is accepted, refused, or counts as a rejection. */
   judge?(review: ReviewRecord, options: ApproveReviewOptions): Outcome<{ isApproved: boolean }>
 }
 
@@ -56,12 +56,12 @@ const judgeByPlan: NonNullable<RunsOptions['judge']> = ({ kind }, { planApproved
   isApproved: kind !== 'plan' || planApproved === true || !planFeedback,
 })
 
-/** The runs of the page alone, the cards on which they wait, and what else their chats remember of them. */
+/** The runs of demo mode, with their parked reviews, plan mode by chat and the edits that can be undone. */
 export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
   const going = new Map<string, { run: Run; abort: AbortController }>()
   /** In the order in which they were shown. */
   const cards = new Map<string, Card>()
-  /** Ids of chats. One that is not stored yet has none, or an empty one. */
+  /** The ids of the chats in plan mode. The draft chat has the empty id. */
   const planning = new Set<string>()
   /** The runs that changed a script, once for each change that still stands. */
   let edits: string[] = []
@@ -85,7 +85,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
   const cardsOf = (chatId = '') => [...cards.values()].filter(({ run }) => (run.chatId ?? '') === chatId)
 
-  /** Leaves nothing of the run that could still act or ask. */
+  /** Cancels the run's timers and its parked reviews. */
   function end(run: Run, isStudioLost: boolean) {
     going.get(run.id)?.abort.abort()
     going.delete(run.id)
@@ -167,7 +167,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     isGoing: (runId: string) => going.has(runId),
     isInterruptible: (runId: string) => going.get(runId)?.run.isDemonstration === false,
     going: (): Run[] => [...going.values()].map(({ run }) => run),
-    /** Takes a run that never began away without a word. */
+    /** Removes a run that failed to start, without an event. */
     withdraw: (run: Run) => end(run, false),
     /** Without an id, all of them. */
     stop: (runId?: string) => stop((run) => !runId || run.id === runId),
@@ -184,8 +184,8 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
     },
     approve,
     reject,
-    /** After permissions were widened: approves what needs no question any more. */
-    release(isCovered: (kind: PermissionKind) => boolean) {
+    /** After permissions were widened: approves the parked reviews that they cover. */
+    releaseMockReview(isCovered: (kind: PermissionKind) => boolean) {
       for (const { toolUseID, review } of [...cards.values()]) {
         if ('permission' in review && isCovered(review.permission)) approve(toolUseID)
       }

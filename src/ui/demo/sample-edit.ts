@@ -15,7 +15,7 @@ export const SAMPLE_NEW = `function WaveManager.reset()
 	WaveChanged:FireAllClients(state.waveIndex)
 end`
 
-/** The one script change of the demonstrations: a wave that no longer starts over. */
+/** The script edit of the mock runs and the seeded chats: it fixes the wave reset. */
 export const sampleEdit = {
   name: STUDIO_TOOL_NAMES.editScript,
   input: { target_file: TARGET, edits: [{ old_string: SAMPLE_OLD, new_string: SAMPLE_NEW }] },

@@ -9,7 +9,7 @@ import purpleLaser from './pictures/purple-laser.webp'
 import rifle from './pictures/rifle.webp'
 import tommyGun from './pictures/tommy-gun.webp'
 
-/** The assets of the Creator Store that the page alone knows. */
+/** The assets of the Creator Store that demo mode knows. */
 const REAL_ASSETS = new Map<number, { name: string; creator: string; type?: string; picture?: string }>([
   [138533090376585, { name: 'Explosion Blast Impact Boom', creator: 'SoundForge', type: 'Audio' }],
   [8640678553, { name: 'Working Pistol |Gun WORKING [Fixed Server]', creator: 'BlockArmory', picture: pistol }],

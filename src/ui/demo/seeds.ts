@@ -170,7 +170,7 @@ export function seededChats(
   { scenario, demoScenarioName: demo, demoPlace }: DemoSettings,
   now = Date.now(),
 ): ChatRecord[] {
-  function chat(
+  function seed(
     id: string,
     project: Pick<ChatRecord, 'projectId' | 'projectName'>,
     title: string,
@@ -183,18 +183,18 @@ export function seededChats(
     const messages = rows.map((row, at) => ({ ...row, createdAt: now - rowAgeMs(at) }))
     return { id, ...project, title, createdAt, updatedAt: createdAt, messages }
   }
-  const emptyChat = (project = NOWHERE, ageMs = 0) => chat('c1', project, NEW_CHAT_TITLE, ageMs)
+  const emptyChat = (project = NOWHERE, ageMs = 0) => seed('c1', project, NEW_CHAT_TITLE, ageMs)
 
   switch (scenario) {
     case 'populated':
       return [
-        chat('c3', SHOOTER, 'Map this place', 60_000, MAP_ROWS, (at) =>
+        seed('c3', SHOOTER, 'Map this place', 60_000, MAP_ROWS, (at) =>
           at === MAP_ROWS.length - 1 ? 55_000 : 90_000 - at * 418,
         ),
-        chat('c2', SHOOTER, 'Fix wave spawn timer', 3_600_000, [
+        seed('c2', SHOOTER, 'Fix wave spawn timer', 3_600_000, [
           { id: 'm1', role: 'user', text: 'Why does the wave timer sometimes reset to 0 in the middle of a night?' },
         ]),
-        chat('c4', SHOOTER, 'Check sprint in Play', 38_000, SPRINT_ROWS, (at) => 50_000 - at * 923),
+        seed('c4', SHOOTER, 'Check sprint in Play', 38_000, SPRINT_ROWS, (at) => 50_000 - at * 923),
         emptyChat(NOWHERE, 2 * DAY_MS),
       ]
     case 'empty':
@@ -203,17 +203,17 @@ export function seededChats(
       return [emptyChat()]
     case 'disconnected':
       return [
-        chat('c2', SHOOTER, 'Wave timer follow-up', 90_000, WAVE_TIMER, (at) => 120_000 - at * 30_000),
+        seed('c2', SHOOTER, 'Wave timer follow-up', 90_000, WAVE_TIMER, (at) => 120_000 - at * 30_000),
         emptyChat(),
       ]
     case 'demo': {
       const place = { projectId: DEMO_PROJECT_KEY, projectName: demoPlace }
-      if (demo === 'shopbug') return [chat('c1', place, 'Shop button layout', YESTERDAY_MS, SHOP_BUTTONS)]
-      if (demo === 'arena') return [chat('c1', place, 'Spawn and lobby', YESTERDAY_MS, SPAWN)]
+      if (demo === 'shopbug') return [seed('c1', place, 'Shop button layout', YESTERDAY_MS, SHOP_BUTTONS)]
+      if (demo === 'arena') return [seed('c1', place, 'Spawn and lobby', YESTERDAY_MS, SPAWN)]
       if (demo !== 'launch6') return [emptyChat(place)]
       return [
-        chat('c1', place, 'Spawn and lobby', YESTERDAY_MS, SPAWN),
-        chat('c0', place, 'Coin pickups', 169_990_000, COINS),
+        seed('c1', place, 'Spawn and lobby', YESTERDAY_MS, SPAWN),
+        seed('c0', place, 'Coin pickups', 169_990_000, COINS),
       ]
     }
     default:

@@ -59,7 +59,7 @@ const NEEDS_TOOLS: Partial<AgentSnapshot> = {
   },
 }
 
-/** What the application would say of Studio. */
+/** The Studio snapshot of a scenario. */
 export function snapshotFor(settings: DemoSettings, scenario = settings.scenario): AgentSnapshot {
   const isDemo = scenario === 'demo'
   const { name, robloxPlaceId } = isDemo ? { name: settings.demoPlace, robloxPlaceId: DEMO_ROBLOX_PLACE_ID } : SHOOTER

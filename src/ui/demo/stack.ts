@@ -17,7 +17,7 @@ const HOUR_MS = 3_600_000
 const PRODUCT_URL = 'https://orvane.example'
 
 /** What the application's own version and its updater say, by scenario. */
-const SCENARIOS = new Map<string | null, { version: string; app: AppUpdateStatus }>([
+const STACK_SCENARIOS = new Map<string | null, { version: string; app: AppUpdateStatus }>([
   ['account', { version: '0.0.0-mock', app: idleStatus() }],
   ['signed-out', { version: '0.0.0-mock', app: idleStatus() }],
   [
@@ -41,7 +41,7 @@ const DONE = { ok: true, message: null }
 
 /** Answers the channels of accounts, updates and notices if the address asks for them, and returns the update statuses. */
 export function installMockStack({ stack, userName, banner }: DemoSettings, { answer, push }: PageWire) {
-  const scenario = SCENARIOS.get(stack)
+  const scenario = STACK_SCENARIOS.get(stack)
   if (!scenario) return undefined
 
   const loadedAt = Date.now()

@@ -4,6 +4,8 @@ import { IconButton } from '../../controls/button.tsx'
 import styles from './bar.module.css'
 
 interface BarProps {
+  /** Names the notice for style rules. */
+  name?: string
   tone: 'neutral' | 'accent' | 'warning' | 'danger'
   /** Interrupts whoever listens to the page. */
   isAlert?: boolean
@@ -17,8 +19,8 @@ interface BarProps {
 }
 
 /** One thing that the chat has to tell its user. */
-export const Bar = ({ tone, isAlert = false, mark, title, detail, actions, onClose, children }: BarProps) => (
-  <div className={styles.bar} data-tone={tone} role={isAlert ? 'alert' : 'status'}>
+export const Bar = ({ name, tone, isAlert = false, mark, title, detail, actions, onClose, children }: BarProps) => (
+  <div className={styles.bar} data-notice={name} data-tone={tone} role={isAlert ? 'alert' : 'status'}>
     <div className={styles.line}>
       {mark && <span className={styles.mark}>{mark}</span>}
       <div className={styles.body}>

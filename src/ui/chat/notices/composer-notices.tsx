@@ -78,8 +78,9 @@ const WarningBar = ({
   />
 )
 
-const NudgeBar = ({ notice: { tone, title, detail, progress, actions, onDismiss } }: { notice: NudgeNotice }) => (
+const NudgeBar = ({ notice: { id, tone, title, detail, progress, actions, onDismiss } }: { notice: NudgeNotice }) => (
   <Bar
+    name={id}
     tone={tone === 'firm' ? 'accent' : 'neutral'}
     title={title}
     detail={detail}

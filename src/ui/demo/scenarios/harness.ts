@@ -19,7 +19,7 @@ export interface DemoHarness {
 }
 
 /** Each demonstration loads when it is first played. */
-async function runDemoScenario({ demoScenarioName, isLive }: DemoSettings, harness: DemoHarness): Promise<void> {
+async function runDemoScenario({ demoScenarioName, LAUNCH_LIVE }: DemoSettings, harness: DemoHarness): Promise<void> {
   switch (demoScenarioName) {
     case 'tycoon':
       return (await import('./built-in/tycoon.ts')).runTycoon(harness)
@@ -30,7 +30,7 @@ async function runDemoScenario({ demoScenarioName, isLive }: DemoSettings, harne
     case 'subagents':
       return (await import('./built-in/subagents.ts')).runSubagents(harness)
     case 'launch':
-      return (await import('./launch/launch.ts')).runLaunch(harness, { isLive })
+      return (await import('./launch/launch.ts')).runLaunch(harness, { LAUNCH_LIVE })
     case 'shopbug':
       return (await import('./shopbug/shopbug.ts')).runShopbug(harness)
     case 'arena':

@@ -19,7 +19,7 @@ export async function listGuns({ at, begin, say, end }: Stage) {
   const text = `The best guns I found:\n\n${lines.join('\n')}\n\nShall I insert one of them for you?`
   await at(300)
   begin()
-  await say(text)
+  say(text)
   end({ ...ASSET_TURN, turns: 1, durationMs: 900, usedTools: false, finalText: text })
 }
 
@@ -48,6 +48,6 @@ export async function pickGun({ runId, run, at, wait, begin, call, result, say, 
     candidates.find((card) => String(card.assetId) === mockPickedAssetId) ?? recommended
   result(toolUseId, `Chose asset ${assetId} "${name}".`)
   await wait(300)
-  await say(`Inserting "${name}" by ${creator} into ReplicatedStorage first, then testing.`)
+  say(`Inserting "${name}" by ${creator} into ReplicatedStorage first, then testing.`)
   end({ ...ASSET_TURN, turns: 2, durationMs: 1500 })
 }

@@ -1,12 +1,12 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
-import type { Wish } from './play.ts'
+import type { ScriptOptions } from './play.ts'
 import type { Stage } from './stage.ts'
 
 const TICK_MS = 50
 const TICKS = 400
 const LONG_RESULT = '     1→local x = 1\n'.repeat(40)
 
-/** As many events as a page ever has to take. */
+/** Floods the page with one event every 50 ms. */
 export async function stress({ runId, at, begin, send, call, result, end }: Stage) {
   begin()
   for (let n = 1; n <= TICKS; n++) {
@@ -23,7 +23,7 @@ export async function stress({ runId, at, begin, send, call, result, end }: Stag
   end({ input: 1, output: 1, dollars: 0, turns: 1, finalText: 'done' })
 }
 
-export async function compact({ at, begin, send, end }: Stage, { isTooShortToCompact }: Wish) {
+export async function compact({ at, begin, send, end }: Stage, { isTooShortToCompact }: ScriptOptions) {
   await at(1200)
   begin()
   if (isTooShortToCompact) return send({ type: 'error', message: 'Not enough messages to compact.' })

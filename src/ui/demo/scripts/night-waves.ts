@@ -1,15 +1,14 @@
-import { ASK_QUESTION_SKIP_MESSAGE, formatAskQuestionResult } from '../../../shared/questions.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
 import { proposePlan } from './planning.ts'
 import type { Stage } from './stage.ts'
 
-/** From a drop in the numbers to a tested fix. */
+/** Finds why players leave, eases the wave and playtests it. */
 export async function handoff({ runId, at, begin, think, say, call, result, show, end }: Stage) {
   await at(400)
   begin()
   await at(800)
-  think('Players drop off at Night 3. I should read the wave manager and look at the session numbers.', 1800)
+  think('Players drop off at Night 3. I should read the wave manager and eventsOf at the session numbers.', 1800)
   await at(1400)
   call(`${runId}-r1`, tools.scriptRead, { target_file: 'game.ServerScriptService.WaveManager' })
   await at(2400)
@@ -25,7 +24,7 @@ export async function handoff({ runId, at, begin, think, say, call, result, show
   await at(4500)
   show('film-handoff-retention', 'Retention drop at Night 3 · deaths at the east gate')
   await at(7000)
-  await say(
+  say(
     "Players leave after Night 3. Most deaths happen at the east gate, where that night sends 22 zombies at once. I'll ease the wave there and test it.",
   )
   await at(9200)
@@ -39,9 +38,7 @@ export async function handoff({ runId, at, begin, think, say, call, result, show
   await at(16_400)
   result(`${runId}-pt`, 'playtest (18s, state reverted):\n\nEast gate held. Night 3 spawn density 0.55 → 0.32.')
   await at(17_200)
-  await say(
-    'Night 3 now sends 14 zombies to the east gate, not 22. The playtest held: the gate no longer floods in seconds.',
-  )
+  say('Night 3 now sends 14 zombies to the east gate, not 22. The playtest held: the gate no longer floods in seconds.')
   await at(18_800)
   end({ input: 2400, output: 180, dollars: 0.0018, turns: 4 })
 }
@@ -83,7 +80,7 @@ const BOSS_PLAN = {
 
 /** Asks, plans and builds. */
 export async function bossNight(stage: Stage) {
-  const { runId, run, at, wait, begin, think, say, call, result, end } = stage
+  const { runId, run, at, wait, begin, think, say, call, result, fail, end } = stage
   const questions = `mock-call-${runId}-q`
   const cutShort = { input: 800, output: 40, dollars: 0.0004, turns: 1, durationMs: 900 }
 
@@ -91,18 +88,18 @@ export async function bossNight(stage: Stage) {
   begin()
   think('A boss night leaves a few choices open. I should ask before I plan.', 1600)
   await at(2200)
-  call(questions, tools.askQuestion, { title: 'Boss night', questions: BOSS_QUESTIONS })
-  const { isApproved, answers = [] } = await run.ask(questions, {
+  call(questions, tools.askQuestion, { title: 'Boss night' })
+  const { isApproved } = await run.ask(questions, {
     kind: 'questions',
     toolName: tools.askQuestion,
     title: 'Boss night',
     questions: BOSS_QUESTIONS,
   })
   if (!isApproved) {
-    result(questions, ASK_QUESTION_SKIP_MESSAGE)
+    fail(questions, 'Skipped questions')
     return end(cutShort)
   }
-  result(questions, formatAskQuestionResult(answers))
+  result(questions, 'Got your answers')
 
   if (!(await proposePlan(stage, BOSS_PLAN, 900))) {
     await wait(400)
@@ -114,7 +111,7 @@ export async function bossNight(stage: Stage) {
   await wait(1700)
   result(edit, sampleEdit.result, { diffStat: sampleEdit.diffStat })
   await wait(600)
-  await say('Night 6 now ends with a boss. It winds up before each slam, and its weapon crate drops at the east gate.')
-  await wait(700)
+  say('Night 6 now ends with a boss. It winds up before each slam, and its weapon crate drops at the east gate.')
+  await wait(1200)
   end({ input: 3200, output: 110, dollars: 0.0016, turns: 3, durationMs: 4200 })
 }

@@ -25,7 +25,7 @@ export async function proposePlan(
   } else {
     fail(toolUseId, 'Plan rejected')
     send({ type: 'plan-discarded', planId })
-    await say("I'll revise the plan with you.")
+    say("I'll revise the plan with you.")
   }
   return isApproved
 }
@@ -47,7 +47,7 @@ const PLANNING = { input: 3000, output: 90, dollars: 0.0014, turns: 2, durationM
 export async function proposeShop(stage: Stage) {
   await stage.at(300)
   stage.begin()
-  if (await proposePlan(stage, SHOP_PLAN, 2500)) await stage.say('The build starts now.')
+  if (await proposePlan(stage, SHOP_PLAN, 2500)) stage.say('The build starts now.')
   stage.end(PLANNING)
 }
 
@@ -75,7 +75,7 @@ export async function switchToPlanning({ runId, run, at, wait, begin, call, resu
     fail(toolUseId, 'Proceeding without planning')
   }
   await wait(300)
-  await say(
+  say(
     isApproved
       ? "Plan mode is on. I'll explore the place without changing anything, then write a plan for you to review first."
       : "I'll build it directly, then.",

@@ -12,35 +12,34 @@ import { createStage, type Stage } from './stage.ts'
 import { courtyard, facility } from './subagents.ts'
 import { fixWaves } from './wave-fix.ts'
 
-/** What a script may go by, beside its stage. */
-export interface Wish {
+export interface ScriptOptions {
   task: string
   /** Scripts may be changed without a card. */
-  editsFreely: boolean
+  mayEditUnasked: boolean
   isTooShortToCompact: boolean
 }
 
 interface Script {
   when: RegExp
-  play(stage: Stage, wish: Wish): Promise<void>
-  /** Its times do not stretch. */
-  isSteady?: boolean
+  play(stage: Stage, options: ScriptOptions): Promise<void>
+  /** The address's `slow` factor does not stretch its times. */
+  ignoresSlow?: boolean
 }
 
 /** Words in the task choose the script; the first that fits is played. */
 const SCRIPTS: readonly Script[] = [
   { when: /playtestui/i, play: playtestDoor },
   { when: /handoff/i, play: handoff },
-  { when: /bossnight/i, play: bossNight, isSteady: true },
+  { when: /bossnight/i, play: bossNight, ignoresSlow: true },
   { when: /courtyard/i, play: courtyard },
   { when: /sandbag/i, play: buildSandbags },
   { when: /subagents/i, play: facility },
-  { when: /stress/i, play: stress, isSteady: true },
-  { when: /^\s*\/compact\s*$/i, play: compact, isSteady: true },
-  { when: /writeplan/i, play: proposeShop, isSteady: true },
-  { when: /\bgun\b/i, play: listGuns, isSteady: true },
-  { when: /\b(?:asset|pick)\b/i, play: pickGun, isSteady: true },
-  { when: /\bplan\b/i, play: switchToPlanning, isSteady: true },
+  { when: /stress/i, play: stress, ignoresSlow: true },
+  { when: /^\s*\/compact\s*$/i, play: compact, ignoresSlow: true },
+  { when: /writeplan/i, play: proposeShop, ignoresSlow: true },
+  { when: /\bgun\b/i, play: listGuns, ignoresSlow: true },
+  { when: /\b(?:asset|pick)\b/i, play: pickGun, ignoresSlow: true },
+  { when: /\bplan\b/i, play: switchToPlanning, ignoresSlow: true },
   { when: /(?:)/, play: fixWaves },
 ]
 
@@ -52,7 +51,7 @@ interface PlayOptions {
   isAllowed(kind: PermissionKind): boolean
 }
 
-/** Answers a message of the user with the script that its words call for. */
+/** Answers a message of the user with the script that its words select. */
 export function runMock({ settings, runs, isAllowed }: PlayOptions, request: RunRequest): { runId: string } {
   const { task, chatId, allowAll, runId = `run-${Date.now()}` } = request
   const { startError, runError, slow, isTooShortToCompact } = settings
@@ -65,7 +64,7 @@ export function runMock({ settings, runs, isAllowed }: PlayOptions, request: Run
   }
   const script = SCRIPTS.find(({ when }) => when.test(task)) as Script
   const sessionId = request.sessionId || `mock-session-${runId}`
-  const stage = createStage(run, { slow: script.isSteady ? 1 : slow, sessionId })
-  script.play(stage, { task, editsFreely: allowAll === true || isAllowed('edit'), isTooShortToCompact })
+  const stage = createStage(run, { slow: script.ignoresSlow ? 1 : slow, sessionId })
+  script.play(stage, { task, mayEditUnasked: allowAll === true || isAllowed('edit'), isTooShortToCompact })
   return { runId }
 }

@@ -7,7 +7,7 @@ export async function playtestDoor({ runId, at, begin, say, call, result, end }:
   await at(300)
   begin()
   await at(700)
-  await say(
+  say(
     "I'll check `ServerScriptService.MazeGen` and `StarterPlayer.StarterPlayerScripts.InputController`, then **playtest** `rbxassetid://9112854440` on `Workspace.Map.ExitDoor`, opened by `Spawner.server.lua` when each new round of zombies starts.",
   )
   await at(1500)
@@ -19,7 +19,7 @@ export async function playtestDoor({ runId, at, begin, say, call, result, end }:
   await at(4200)
   result(playtest, 'playtest (18s, state reverted):\n\nServerScriptService.MazeGen:721: attempt to index nil')
   await at(4600)
-  await say('The playtest found one error, in `MazeGen` at line 721.')
+  say('The playtest found one error, in `MazeGen` at line 721.')
   await at(5000)
   end({ input: 1, output: 1, dollars: 0, turns: 2 })
 }

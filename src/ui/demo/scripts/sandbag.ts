@@ -1,12 +1,12 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import type { Stage } from './stage.ts'
 
-/** A model from nothing to its place in the game. */
+/** Models, textures and imports a barricade. */
 export async function buildSandbags({ runId, at, begin, think, say, call, result, show, end }: Stage) {
   await at(400)
   begin()
   await at(800)
-  think('I should model a sandbag barricade, give it a worn texture and place it at the east gate.', 1800)
+  think('I should model a sandbag barricade, give it a worn texture and place it at the east gate.', 1600)
   await at(1400)
   call(`${runId}-i1`, tools.inspect, { path: 'Workspace.Map.EastGate' })
   await at(2400)
@@ -33,7 +33,7 @@ export async function buildSandbags({ runId, at, begin, think, say, call, result
   await at(14_700)
   show('film-sandbag-placed', 'Barricade at the east gate')
   await at(17_400)
-  await say('The barricade is modelled, textured and standing at the east gate.')
+  say('The barricade is modelled, textured and standing at the east gate.')
   await at(19_200)
   end({ input: 2100, output: 160, dollars: 0.0024, turns: 3 })
 }

@@ -2,9 +2,6 @@ import type { AgentEvent } from '../../../shared/agent-events.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
 import type { Run } from '../runs.ts'
 
-/** The pace of a quick model. */
-const CHUNK_MS = 90
-
 interface StageOptions {
   /** Stretches the script's times. */
   slow: number
@@ -33,6 +30,13 @@ export function chunksOf(text: string, wordsPerChunk = 4): string[] {
   })
 }
 
+/** The events that stream one text or thought. */
+export const streamed = (kind: 'text' | 'thinking', text: string, durationMs = 0): AgentEvent[] => [
+  { type: `${kind}-start` },
+  ...chunksOf(text).map((chunk) => ({ type: `${kind}-delta`, text: chunk }) as const),
+  kind === 'text' ? { type: 'assistant-text', text } : { type: kind, text, durationMs },
+]
+
 export type ChecklistSteps = readonly (readonly [content: string, activeForm: string])[]
 
 /** The checklist with this many items completed and the next one in progress. */
@@ -43,7 +47,7 @@ export const checklistAt = (steps: ChecklistSteps, done: number): TodoItem[] =>
     status: at < done ? 'completed' : at === done ? 'in_progress' : 'pending',
   }))
 
-/** What a script needs to tell its run. */
+/** The timing and event helpers that a script is written with. */
 export function createStage(run: Run, { slow, sessionId }: StageOptions) {
   const startedAt = Date.now()
 
@@ -53,18 +57,11 @@ export function createStage(run: Run, { slow, sessionId }: StageOptions) {
     send: run.send,
     wait: run.wait,
     pause: (ms: number) => run.wait(ms * slow),
-    /** Until this time after the run's start. */
+    /** Waits until this time after the run's start. */
     at: (ms: number) => run.wait(startedAt + ms * slow - Date.now()),
     begin: () => run.send({ type: 'session', sessionId }),
 
-    async say(text: string) {
-      run.send({ type: 'text-start' })
-      for (const chunk of chunksOf(text)) {
-        run.send({ type: 'text-delta', text: chunk })
-        await run.wait(CHUNK_MS)
-      }
-      run.send({ type: 'assistant-text', text })
-    },
+    say: (text: string) => run.send(...streamed('text', text)),
     think: (text: string, durationMs: number) => run.send({ type: 'thinking', text, durationMs }),
     call: (toolUseId: string, name: string, input: unknown, parentToolUseId?: string) =>
       run.send({ type: 'tool-call', name, input, toolUseId, parentToolUseId }),

@@ -1,5 +1,5 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
-import type { Wish } from './play.ts'
+import type { ScriptOptions } from './play.ts'
 import type { Stage } from './stage.ts'
 
 /** The runtime's own tool that starts a subagent. */
@@ -21,7 +21,7 @@ const agentId = ({ runId }: Stage, letter: Letter) => `mock-agent-${runId}-${let
 
 const numberedLine = (line: number, text: string) => `     ${line}→${text}`
 
-/** Subagents work in turns: one step after the other, each for a while. */
+/** Sends the subagents' calls `everyMs` apart, each with its result `eachMs` later. */
 async function work(stage: Stage, steps: readonly Step[], times: { firstMs: number; everyMs: number; eachMs: number }) {
   for (const [i, { by, name, input, preview, isError = false }] of steps.entries()) {
     const parentToolUseId = agentId(stage, by)
@@ -63,7 +63,7 @@ const COURTYARD_STEPS: readonly Step[] = [
   },
 ]
 
-/** Three at once. */
+/** Three subagents work in parallel. */
 export async function courtyard(stage: Stage) {
   const { at, begin, think, send, call, result, end } = stage
   const [map, waves, reviewer] = [agentId(stage, 'a'), agentId(stage, 'b'), agentId(stage, 'c')]
@@ -154,8 +154,8 @@ const FACILITY_STEPS: readonly Step[] = [
   },
 ]
 
-/** Two at once; the user may stop them half-way. */
-export async function facility(stage: Stage, { task }: Wish) {
+/** Two subagents work in parallel. With "stopmid" in the task, the run stops while both are working. */
+export async function facility(stage: Stage, { task }: ScriptOptions) {
   const { runId, at, begin, think, send, call, result, end } = stage
   const [map, critic, playtest] = [agentId(stage, 'a'), agentId(stage, 'b'), `${runId}-pt`]
   await at(300)

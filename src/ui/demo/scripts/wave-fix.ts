@@ -3,8 +3,8 @@ import { CALL_REJECTED } from '../../../shared/chats.ts'
 import type { ReviewEvent } from '../../../shared/reviews.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
-import type { Wish } from './play.ts'
-import { checklistAt, chunksOf, type Stage } from './stage.ts'
+import type { ScriptOptions } from './play.ts'
+import { checklistAt, type Stage, streamed } from './stage.ts'
 
 const FIRST_STEP_MS = 300
 const STEP_MS = 420
@@ -12,13 +12,13 @@ const EDIT_WRITING_MS = 1500
 
 type Events = (AgentEvent | ReviewEvent)[]
 
-interface Look {
+interface ReadStep {
   name: string
   input: object
   preview: string
 }
 
-const READS: readonly Look[] = [
+const READS: readonly ReadStep[] = [
   {
     name: tools.scriptRead,
     input: { target_file: 'game.ServerScriptService.WaveManager' },
@@ -31,7 +31,7 @@ const READS: readonly Look[] = [
   },
 ]
 
-const SEARCHES: readonly Look[] = [
+const SEARCHES: readonly ReadStep[] = [
   { name: tools.inspect, input: { path: 'Workspace.Zombies' }, preview: 'Folder with 3 children.' },
   {
     name: tools.scriptGrep,
@@ -59,7 +59,7 @@ end
 print("alive zombies:", alive)
 return alive`
 
-const CHECKS: readonly Look[] = [
+const CHECKS: readonly ReadStep[] = [
   {
     name: tools.executeLuau,
     input: { description: 'Checking if a zombie is currently alive', code: COUNT_ZOMBIES },
@@ -86,15 +86,15 @@ const FIXED: AgentEvent = {
 /** Reads, checks and, when asked to, edits. */
 export async function fixWaves(
   { runId, run, wait, pause, begin, send, say, call, result, fail, end }: Stage,
-  wish: Wish,
+  options: ScriptOptions,
 ) {
-  const wantsEdit = /propose|edit|fix/i.test(wish.task)
-  const wantsCheck = /zombie|check|console|run|execute|luau/i.test(wish.task)
-  const wantsChecklist = /checklist|todo/i.test(wish.task)
+  const wantsEdit = /propose|edit|fix/i.test(options.task)
+  const wantsCheck = /zombie|check|console|run|execute|luau/i.test(options.task)
+  const wantsChecklist = /checklist|todo/i.test(options.task)
 
   let calls = 0
   const nextId = () => `mock-call-${runId}-${++calls}`
-  const look = (all: readonly Look[]): Events =>
+  const eventsOf = (all: readonly ReadStep[]): Events =>
     all.flatMap(({ preview, ...tool }) => {
       const toolUseId = nextId()
       return [
@@ -105,14 +105,12 @@ export async function fixWaves(
   const ticked = (...events: Events) => (wantsChecklist ? events : [])
 
   const steps: Events = [
-    { type: 'thinking-start' },
-    ...chunksOf(THOUGHT).map((text) => ({ type: 'thinking-delta', text }) as const),
-    { type: 'thinking', text: THOUGHT, durationMs: 1800 },
+    ...streamed('thinking', THOUGHT, 1800),
     ...ticked(checklist(0)),
-    ...look(READS),
+    ...eventsOf(READS),
     ...ticked(checklist(1)),
-    ...look(SEARCHES),
-    ...(wantsCheck ? look(CHECKS) : []),
+    ...eventsOf(SEARCHES),
+    ...(wantsCheck ? eventsOf(CHECKS) : []),
     ...ticked(checklist(2), checklist(3), { type: 'checklist-cleared' }),
   ]
   await wait(FIRST_STEP_MS)
@@ -123,19 +121,19 @@ export async function fixWaves(
   }
   await pause(STEP_MS)
 
-  const account = { input: 4200, output: 180, dollars: 0.0021, durationMs: 2400 }
+  const meter = { input: 4200, output: 180, dollars: 0.0021, durationMs: 2400 }
   if (!wantsEdit) {
-    await say(
+    say(
       '`WaveManager` sets `waveIndex` back to 0 before the timer fires, so wave 1 plays twice. Shall I trace the reset?',
     )
-    return end({ ...account, turns: 10 })
+    return end({ ...meter, turns: 10 })
   }
   const edit = nextId()
-  if (wish.editsFreely) {
+  if (options.mayEditUnasked) {
     call(edit, sampleEdit.name, sampleEdit.input)
     result(edit, sampleEdit.result, { diffStat: sampleEdit.diffStat })
     send(FIXED)
-    return end({ ...account, turns: 5 })
+    return end({ ...meter, turns: 5 })
   }
   send({ type: 'tool-input-start', name: sampleEdit.name, toolUseId: edit })
   await wait(EDIT_WRITING_MS)
@@ -147,5 +145,5 @@ export async function fixWaves(
   } else {
     fail(edit, CALL_REJECTED)
   }
-  end({ ...account, turns: 4 })
+  end({ ...meter, turns: 4 })
 }

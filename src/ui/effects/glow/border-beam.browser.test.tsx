@@ -1,5 +1,5 @@
 import '../../base/tokens.css'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { holdFrames, preferReducedMotion } from '../frames-fixture.ts'
 import { ComposerBorderBeam } from './beams.tsx'
@@ -11,6 +11,9 @@ import { registerPulseInstance } from './pulse-loop.ts'
 const host = () => document.querySelector('[data-beam]') as HTMLElement
 const layer = (pseudo: '::before' | '::after') => getComputedStyle(host(), pseudo)
 const child = <textarea aria-label="Message" style={{ display: 'block', width: 880, height: 110 }} />
+
+// The pulse loop rests in a window without focus, and the frame of a test may have none.
+beforeEach(() => void window.dispatchEvent(new Event('focus')))
 
 function finishFade() {
   for (const animation of host().getAnimations()) {

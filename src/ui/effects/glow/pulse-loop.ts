@@ -23,7 +23,12 @@ const FRAME_INTERVAL = 1000 / 30 - 2
 /** 0 at every whole phase and 1 at every half phase. */
 const pingPong = (phase: number) => (1 - Math.cos(TAU * phase)) / 2
 
-const instances = new Set<{ element: HTMLElement; config: PulseDriverConfig }>()
+interface PulseInstance {
+  element: HTMLElement
+  config: PulseDriverConfig
+}
+
+const instances = new Set<PulseInstance>()
 
 const loop = createFrameLoop(FRAME_INTERVAL, (nowMs) => {
   const t = nowMs / 1000
@@ -40,7 +45,7 @@ const loop = createFrameLoop(FRAME_INTERVAL, (nowMs) => {
 })
 
 // Most of the time the user works in Studio, and a glow that breathes behind it costs a blur for every tick.
-let isWindowInBackground = false
+let isWindowInBackground = !document.hasFocus()
 window.addEventListener('blur', () => {
   isWindowInBackground = true
   loop.stop()

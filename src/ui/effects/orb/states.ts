@@ -1,4 +1,4 @@
-/** What the small dotted orb beside a running turn shows, and how it is called to those who cannot see it. */
+/** The states of the dotted orb, each with its accessible name. */
 export const LABELS = {
   working: 'Working…',
   searching: 'Searching…',

@@ -34,11 +34,11 @@ const setLaunchChecklist = (harness: DemoHarness, stage: number) =>
   showChecklist(paced(harness), launchChecklist(stage), 200)
 
 /** Gives a round-based game saved coins, a shop and a daily reward, and fixes the fault that playing it shows. */
-export async function runLaunch(unscaled: DemoHarness, { isLive }: { isLive: boolean }) {
+export async function runLaunch(unscaled: DemoHarness, { LAUNCH_LIVE }: { LAUNCH_LIVE: boolean }) {
   const harness = scaled(unscaled, LAUNCH_SPEED_SCALE)
   await streamThinking(harness, TEXTS.opening)
   await pacedSleep(harness, 250)
-  if (!isLive) await bigPause(unscaled, 60_000)
+  if (!LAUNCH_LIVE) await bigPause(unscaled, 60_000)
 
   await readPlace(harness)
   await build(harness)
