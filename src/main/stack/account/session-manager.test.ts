@@ -98,13 +98,13 @@ test.each<[string, Reply]>([
   expect(await stack.session.getToken()).toBe(backend.tokens.session.at(-1))
 })
 
-test('a session that arrives after a sign-out is dropped and revoked', async () => {
+test.each(['cancelSignIn', 'signOut'] as const)('a session that arrives after %s is revoked', async (leave) => {
   const { stack, backend, startSignIn, arrived, requestsTo, dataFolder } = await startRemoteStack()
   const { reply, release } = heldReply()
   backend.script('/auth/exchange', [reply])
   const completing = stack.session.handleDeepLink(await startSignIn())
   await arrived('/auth/exchange')
-  await stack.signOut()
+  await stack[leave]()
   release()
   expect(await completing).toBe(false)
   expect(stack.session.getState()).toMatchObject({ status: 'signed-out', error: null })

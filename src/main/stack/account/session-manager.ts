@@ -32,7 +32,7 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
   })
   let state = SIGNED_OUT
   let pending: PendingSignIn | undefined
-  /** Rises with every cancel and sign-out, so that a start which is under way can tell. */
+  /** Rises with every cancel and sign-out, so that a request which is under way can tell. */
   let cancellations = 0
 
   function publish(next: AuthState) {
@@ -56,6 +56,12 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
     pending = undefined
   }
 
+  /** Returns a function that tells whether the sign-in was abandoned since this call. */
+  function watchCancellations() {
+    const before = cancellations
+    return () => cancellations !== before
+  }
+
   function signOutLocally(error: string | null) {
     abandonSignIn()
     tokens.replace(undefined)
@@ -77,10 +83,11 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
     if (!pending.matches(nonce)) return endAttempt('That sign in response did not match this app. Try again.')
 
     pending = undefined
+    const wasCancelled = watchCancellations()
     const epoch = tokens.epoch()
     const answer = await backend.post('/auth/exchange', { code, nonce }, { auth: false, retries: 0 })
     const session = answer.ok === true && sessionFromAnswer(answer.data)
-    if (epoch !== tokens.epoch()) {
+    if (wasCancelled() || epoch !== tokens.epoch()) {
       if (session) void revoke(session)
       return false
     }
@@ -122,8 +129,7 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
     /** True when the browser was opened. */
     async startSignIn(): Promise<boolean> {
       const nonce = randomNonce()
-      const cancellationsBefore = cancellations
-      const wasCancelled = () => cancellations !== cancellationsBefore
+      const wasCancelled = watchCancellations()
       publish({ ...state, status: 'signing-in', error: null })
 
       const answer = await backend.post('/auth/start', { nonce }, { auth: false })
