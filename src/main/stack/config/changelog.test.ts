@@ -30,3 +30,11 @@ test('the fifty newest usable notes are fetched once, and outlast the backend', 
   later.backend.script('/changelog', [{ status: 500 }, { status: 500 }])
   expect(await later.stack.getChangelog()).toEqual({ ...confirmed, stale: true })
 })
+
+test('notes that could not be loaded are asked for again at once', async () => {
+  const { stack, backend } = await startRemoteStack()
+  backend.publishChangelog([entry(1)])
+  backend.script('/changelog', [{ status: 400 }])
+  expect(await stack.getChangelog()).toMatchObject({ entries: [], stale: true })
+  expect(await stack.getChangelog()).toMatchObject({ entries: [{ id: 'e1' }], stale: false })
+})

@@ -64,7 +64,9 @@ export function createChangelogFeed({ backend, cachePath }: { backend: BackendCl
     async get({ force = false } = {}): Promise<ChangelogSnapshot> {
       held ??= readCache(cachePath)
       const notes = held
-      const isDue = force || Date.now() - attemptedAtMs >= MIN_REFETCH_MS
+      // With nothing to show, the page tells the user to open it again, so that must fetch again.
+      const hasNothing = stale && notes.entries.length === 0
+      const isDue = force || hasNothing || Date.now() - attemptedAtMs >= MIN_REFETCH_MS
       if (isDue || flight.isRunning()) await flight.run(() => refresh(notes))
       return { entries: [...notes.entries], fetchedAtMs: notes.fetchedAtMs, stale }
     },
