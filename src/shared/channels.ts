@@ -27,8 +27,10 @@ import type {
   MeRecord,
   OnboardingReport,
   OpsNotice,
+  RendererApplyResult,
   RendererErrorPayload,
   StackInfo,
+  UpdateCheckResult,
   UpdateStatuses,
 } from './stack.ts'
 import type { AgentSnapshot } from './studio.ts'
@@ -180,10 +182,10 @@ export interface Requests {
   'stack:reportRendererError': (ask: RendererErrorPayload) => void
   'stack:reportOnboarding': (ask: OnboardingReport) => void
   'stack:setBusy': (ask: { busy: boolean }) => void
-  'stack:applyRendererUpdate': () => { applied: boolean; reason: string | null }
+  'stack:applyRendererUpdate': () => RendererApplyResult
   'stack:openExternalUrl': (ask: string) => ActionResult
   'stack:restartToUpdate': () => ActionResult
-  'stack:checkForUpdates': () => { statuses: UpdateStatuses; message: string }
+  'stack:checkForUpdates': () => UpdateCheckResult
   'stack:getChangelog': (ask?: { force?: boolean }) => ChangelogSnapshot
   'stack:getOpsNotice': () => OpsNotice
   'updates:rendererMounted': () => void

@@ -110,6 +110,17 @@ export interface UpdateStatuses {
   app: AppUpdateStatus
 }
 
+export interface RendererApplyResult {
+  applied: boolean
+  reason: string | null
+}
+
+export interface UpdateCheckResult {
+  statuses: UpdateStatuses
+  /** One sentence for the user. */
+  message: string
+}
+
 export interface OpsBanner {
   id: string
   text: string

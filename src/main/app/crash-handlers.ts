@@ -6,7 +6,7 @@ import type { Telemetry } from '../stack/telemetry/telemetry.ts'
 /** Where Node tells of failures that nothing caught. */
 export type FailureEvents = Pick<NodeJS.Process, 'on' | 'stdout' | 'stderr'>
 
-const SAVE_WITHIN_MS = 1500
+const DEFAULT_UNCAUGHT_FLUSH_MS = 1500
 
 export interface ErrorHandlersOptions {
   app: ShellApp
@@ -29,7 +29,7 @@ export function installErrorHandlers({ app, failures, telemetry, save }: ErrorHa
     console.error('[crash] uncaught exception:', error)
     try {
       telemetry.captureError('uncaught_exception', errorLikeOf(error))
-      await raceWithTimeout(Promise.allSettled([save(), telemetry.shutdown()]), SAVE_WITHIN_MS, undefined)
+      await raceWithTimeout(Promise.allSettled([save(), telemetry.shutdown()]), DEFAULT_UNCAUGHT_FLUSH_MS, undefined)
     } finally {
       app.exit(1)
     }
@@ -46,6 +46,6 @@ export function installErrorHandlers({ app, failures, telemetry, save }: ErrorHa
       message: `child-process-gone: ${type} ${reason} (exitCode ${exitCode})`,
     }),
   )
-  // Whoever reads the log may go away, such as a terminal that is closed. The next line then fails.
+  // Writing a log line fails once the terminal is closed, and that must not count as a crash.
   for (const output of [failures.stdout, failures.stderr]) output.on('error', () => {})
 }

@@ -10,6 +10,8 @@ import { createDeepLinks } from './account/deep-links.ts'
 import { createStack } from './stack.ts'
 import type { StackEnv } from './stack-env.ts'
 
+export const SHIPPED_PAGE_ID = 'r-0123456789ab'
+
 /** A reply that the stand-in holds back until the test releases it. */
 export function heldReply() {
   let release = () => {}
@@ -38,7 +40,8 @@ export async function startRemoteStack({
   const shell = createMemoryShell(desktop)
   const { appPath } = shell.app
   const dataFolder = shell.app.folder('userData')
-  mkdirSync(appPath, { recursive: true })
+  mkdirSync(join(appPath, 'dist/page'), { recursive: true })
+  writeFileSync(join(appPath, 'dist/page/bundle.json'), JSON.stringify({ id: SHIPPED_PAGE_ID }))
   const orvane = {
     apiBaseUrl: backend.url,
     accountsUrl: ACCOUNTS_URL,

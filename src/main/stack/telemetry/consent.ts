@@ -33,7 +33,8 @@ function load(path: string): ConsentState {
   try {
     file = JSON.parse(readFileSync(path, 'utf8'))
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+    if (error instanceof SyntaxError) console.warn('[telemetry] consent file is not JSON, using defaults.')
+    else if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
       console.warn('[telemetry] could not read consent file:', error)
     }
   }

@@ -64,6 +64,14 @@ test.each(['1.2.3', '1.0.0'])('release %s is not fetched by 1.2.3', async (versi
   expect(host.paths().filter((path) => !path.endsWith('.yml'))).toEqual([])
 })
 
+test('a feed that only the auto-updater can reach, as behind a proxy, is no failure', async () => {
+  const { host, updater } = await setUp({ fetchImpl: () => Promise.reject(new Error('fetch failed')) })
+  host.publish('1.2.3')
+  expect(await updater.checkNow()).toEqual(idleStatus())
+  host.script('/releases/*', [{ status: 503 }])
+  expect(await updater.checkNow()).toMatchObject({ state: 'error', error: 'Could not reach the update service.' })
+})
+
 test('an altered installer is refused, and the next check tries again', async () => {
   const { host, updater, reaches, onQuit } = await setUp()
   host.publish('1.3.0')
@@ -138,6 +146,7 @@ test.each<[Partial<RendererUpdateStatus>, Partial<AppUpdateStatus>, string]>([
     'Version 2.0.0 will install when you quit.',
   ],
   [{ state: 'error', error: 'Bad page.' }, { state: 'error', error: 'Bad feed.' }, 'Bad page.'],
+  [{}, { state: 'ready', version: '2.0.0', restartToUpdate: true }, 'Version 2.0.0 is ready. Use the chip to restart.'],
   [{ state: 'applying' }, {}, "You're up to date."],
 ])('a manual check reports what matters most: %o, %o', (renderer, app, message) => {
   const idle = { state: 'idle' as const, bundleVersion: null, error: null }

@@ -8,6 +8,7 @@ import { defaultCanAutoInstall } from './mac/app-bundle.ts'
 import type { MacInAppSwapper } from './mac/swapper.ts'
 import { type FeedRelease, readLatestRelease } from './release-feed.ts'
 import { isNewer } from './semver.ts'
+import { UPDATE_SERVICE_UNREACHABLE } from './update-message.ts'
 
 const DEFAULT_CHECK_INTERVAL_MS = 900_000
 const DEFAULT_INITIAL_DELAY_MS = 30_000
@@ -55,11 +56,7 @@ export function createAppUpdater(options: AppUpdaterOptions) {
   const hasDownload = () => status.state === 'downloading' || status.state === 'ready'
   const isAtWork = () => !isInstallBroken && hasDownload()
 
-  async function readNewerRelease(): Promise<FeedRelease | undefined> {
-    if (!appInfo.isPackaged || !feedUrl) return undefined
-    const release = await readLatestRelease(feedUrl, fetchImpl)
-    return release && isNewer(release.version, appInfo.version) ? release : undefined
-  }
+  const isUpdate = ({ version }: FeedRelease) => isNewer(version, appInfo.version)
 
   async function takeError(message: string) {
     if (!isSignatureFailure(message)) {
@@ -70,8 +67,8 @@ export function createAppUpdater(options: AppUpdaterOptions) {
     console.warn(`[updates] auto-update unavailable (unsigned build): ${message}`)
     isInstallBroken = true
     if (!hasDownload()) return
-    const release = await readNewerRelease()
-    if (release) setAvailable(release.version)
+    const release = await readLatestRelease(feedUrl, fetchImpl)
+    if (release && isUpdate(release)) setAvailable(release.version)
     else set({ state: 'idle' })
   }
 
@@ -127,23 +124,32 @@ export function createAppUpdater(options: AppUpdaterOptions) {
     return true
   }
 
+  /** Whether the auto-updater could read the feed. What it found arrives as events. */
+  async function askAutoUpdater(updater: ShellUpdater): Promise<boolean> {
+    try {
+      await updater.check()
+      return true
+    } catch (error) {
+      if (isSignatureFailure(errorMessage(error))) isInstallBroken = true
+      else console.warn(`[updates] auto-update check failed: ${errorMessage(error)}`)
+      return false
+    }
+  }
+
   async function checkNow(): Promise<AppUpdateStatus> {
     if (isDisposed) return status
     loading ??= loadAutoUpdater()
     const updater = await loading
-    try {
-      if (!isInstallBroken) await updater?.check()
-    } catch (error) {
-      if (isSignatureFailure(errorMessage(error))) isInstallBroken = true
-      else console.warn(`[updates] auto-update check failed: ${errorMessage(error)}`)
-    }
-    if (isAtWork()) return status
+    const hasAutoUpdaterRead = updater && !isInstallBroken && (await askAutoUpdater(updater))
+    if (isAtWork() || !appInfo.isPackaged || !feedUrl) return status
 
-    const release = await readNewerRelease()
+    const release = await readLatestRelease(feedUrl, fetchImpl)
     // An overlapping check may have started a download while the feed was being read.
     if (isAtWork()) return status
-    if (release) {
+    if (release && isUpdate(release)) {
       if (updater || !startSwap(release)) setAvailable(release.version)
+    } else if (!release && !hasAutoUpdaterRead) {
+      if (status.state !== 'available') set({ state: 'error', error: UPDATE_SERVICE_UNREACHABLE })
     } else if (status.state === 'error' || status.state === 'checking') set({ state: 'idle' })
     return status
   }

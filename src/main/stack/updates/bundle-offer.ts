@@ -2,6 +2,7 @@ import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { fieldsOf, isFilledText, isRecord, textOf } from '../../../shared/outside-data.ts'
 import type { BackendClient } from '../backend.ts'
 import { isSignedEnvelope, type PublicKeys, type SignedEnvelope, verifyEnvelope } from '../config/signatures.ts'
+import { UPDATE_SERVICE_UNREACHABLE } from './update-message.ts'
 
 /** The page bundle that the backend offers. */
 export interface RendererOverride {
@@ -49,7 +50,7 @@ export interface OfferSource {
 export async function fetchOffer(source: OfferSource): Promise<Outcome<{ offer?: unknown }>> {
   const answer = await source.backend.get(`/updates/renderer?app_version=${encodeURIComponent(source.appVersion)}`)
   if (answer.ok === 'not-modified') return { ok: true }
-  if (!answer.ok) return refuse(answer.offline ? 'Could not reach the update service.' : answer.error.message)
+  if (!answer.ok) return refuse(answer.offline ? UPDATE_SERVICE_UNREACHABLE : answer.error.message)
   if (!isManifestEnvelope(answer.data)) return refuse('The update manifest was not in a shape we recognise.')
   const verified = verifyEnvelope(answer.data, source.publicKeys)
   if (!verified.ok) return refuse(`The update manifest signature did not verify (${verified.reason}).`)

@@ -82,12 +82,8 @@ export function createRendererUpdater(options: RendererUpdaterOptions) {
     if (readRefusedBundle(layout) === version) return skip(version, 'the crash-loop guard already reverted it.')
     clearRefusedBundle(layout)
 
-    const active = activeBundleVersion()
-    if (version === active) return idle()
-    if (version === bundledRendererId) {
-      dropParked()
-      return active ? park() : idle()
-    }
+    if (version === activeBundleVersion()) return idle()
+    if (version === bundledRendererId) return recall()
     if (version === parkedBundle?.bundle_version) return park(parkedBundle)
     if (!satisfiesMinimum(appVersion, minimum)) return skip(version, `it needs app ${minimum}, this is ${appVersion}.`)
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { heldReply, type RemoteStackOptions, startRemoteStack } from '../stack-fixture.ts'
+import { heldReply, type RemoteStackOptions, SHIPPED_PAGE_ID, startRemoteStack } from '../stack-fixture.ts'
 import { pageArchive, startUpdateHost } from './updates-fixture.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -61,4 +61,24 @@ test('with no configuration to be had, a manual check still reads the release fe
   })
   backend.releases.publish('1.3.0')
   expect((await stack.checkForUpdates()).message).toBe('Version 1.3.0 is available. Use the chip to download.')
+})
+
+test.each([
+  ['the release feed', '/releases/latest.yml', 'Could not reach the update service.'],
+  ['the configuration', '/config', 'Could not check for updates right now.'],
+])('a manual check that cannot read %s does not say "up to date"', async (_, path, message) => {
+  const { stack, backend } = await startRemoteStack()
+  backend.releases.publish('1.2.3')
+  backend.script(path, [{ status: 403 }])
+  expect((await stack.checkForUpdates()).message).toBe(message)
+  expect((await stack.checkForUpdates()).message).toBe("You're up to date.")
+})
+
+test('a manual check that brings an offer of the shipped page leaves the restore ready', async () => {
+  const { host, launch } = await setUp()
+  const { stack, backend, state } = await launch()
+  await expect.poll(state).toBe('ready')
+  stack.applyRendererUpdate()
+  backend.publish({ renderer_override: host.addBundle(SHIPPED_PAGE_ID, pageArchive('shipped')) })
+  expect((await stack.checkForUpdates()).message).toBe('A UI restore is ready. Use the chip to reload.')
 })

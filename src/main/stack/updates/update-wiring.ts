@@ -1,5 +1,5 @@
 import type { Shell, Unsubscribe } from '../../../platform/shell.ts'
-import type { ActionResult, UpdateStatuses } from '../../../shared/stack.ts'
+import type { ActionResult, RendererApplyResult, UpdateCheckResult, UpdateStatuses } from '../../../shared/stack.ts'
 import { idleStatus } from '../../../shared/stack.ts'
 import type { BackendClient } from '../backend.ts'
 import type { BuildSettings } from '../build-settings.ts'
@@ -109,7 +109,7 @@ export function createUpdateWiring(options: UpdateWiringOptions) {
       onUpdateStatus: listeners.add,
       markRendererMounted: () => markRendererMounted(layout),
 
-      applyRendererUpdate(): { applied: boolean; reason: string | null } {
+      applyRendererUpdate(): RendererApplyResult {
         if (rendererUpdates.status().state !== 'ready') return { applied: false, reason: 'No UI update is ready yet.' }
         const applied = rendererUpdates.applyPending()
         return { applied, reason: applied ? null : 'Could not apply the UI update right now.' }
@@ -118,14 +118,14 @@ export function createUpdateWiring(options: UpdateWiringOptions) {
       restartToUpdate: async (): Promise<ActionResult> =>
         appUpdates?.restartToUpdate() ?? { ok: false, reason: 'App updates are unavailable in this build.' },
 
-      async checkForUpdates() {
+      async checkForUpdates(): Promise<UpdateCheckResult> {
         if (local) return { statuses: updateStatuses(), message: 'Updates are unavailable in local mode.' }
-        await config.refresh()
+        const { lastError } = await config.refresh()
         if (config.current().source !== 'bundled') await checkOffer()
         await appUpdates?.checkNow()
         notify()
         const statuses = updateStatuses()
-        return { statuses, message: messageForUpdateCheck(statuses) }
+        return { statuses, message: messageForUpdateCheck(statuses, lastError === null) }
       },
     },
 
