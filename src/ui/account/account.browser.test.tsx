@@ -23,6 +23,18 @@ test('an account that cannot be reached is retried, and a refused session asks t
   expect([app.asked('stack:syncIdentity').length, app.asked('stack:signIn').length]).toEqual([2, 1])
 })
 
+test('a sign-in that cannot start says so once', async () => {
+  const app = createWindow()
+  const error = 'Could not start signing in. Try again.'
+  app.answer({ 'stack:signIn': () => ({ ok: false, message: error }) })
+  await app.show()
+  await expect.element(button('Customize')).toBeVisible()
+  app.push('stack:authChanged', { status: 'signed-out', user: null, ephemeral: false, error })
+  await button('Login with Roblox').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent(error)
+  expect(page.getByText(error).elements()).toHaveLength(1)
+})
+
 test('feedback that is refused keeps its note, and the chat goes along only on request', async () => {
   const app = createWindow()
   app.answer({ 'stack:submitFeedback': () => ({ ok: false, message: 'Sign in to send feedback.' }) })

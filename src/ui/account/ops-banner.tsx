@@ -2,7 +2,7 @@ import type { OpsBanner } from '../../shared/stack.ts'
 import { useOpsNotice } from '../base/account.ts'
 import { IconClose } from '../base/icons.tsx'
 import { openInBrowser } from '../base/open-in-browser.ts'
-import { readPlainPref, usePref, writePref } from '../base/prefs.ts'
+import { readPref, usePref, writePref } from '../base/prefs.ts'
 import { Button, IconButton } from '../controls/button.tsx'
 import styles from './banner.module.css'
 
@@ -11,7 +11,7 @@ const DISMISSED_PREF = 'dismissedBannerId'
 /** What the backend has to tell all users, such as an outage. A critical banner cannot be dismissed. */
 export function OpsBannerBar() {
   const banner = useOpsNotice()?.banner
-  const dismissedId = usePref(DISMISSED_PREF, () => readPlainPref<string>(DISMISSED_PREF, ''))
+  const dismissedId = usePref(DISMISSED_PREF, () => readPref<unknown>(DISMISSED_PREF, null))
   return banner && (banner.level === 'critical' || banner.id !== dismissedId) && <OpsBannerStrip {...banner} />
 }
 

@@ -5,7 +5,7 @@ import { Tooltip } from '../controls/tooltip.tsx'
 import styles from './sidebar-update.module.css'
 import { applyRendererUpdate, openDownloadPage, restartToUpdate, updateNoticeOf } from './update-notice.ts'
 
-/** Shown only while an update needs the user. A reload ends the runs of the window, so it takes two clicks. */
+/** Shown only while an update needs the user. A reload interrupts the user, so it takes two clicks. */
 export function SidebarUpdate({ statuses }: { statuses: UpdateStatuses }) {
   const [isConfirming, setIsConfirming] = useState(false)
   const [isApplying, setIsApplying] = useState(false)
@@ -14,7 +14,9 @@ export function SidebarUpdate({ statuses }: { statuses: UpdateStatuses }) {
   if (!notice) return null
 
   const { kind, label, tooltip } = notice
-  const isDisabled = isApplying || kind === 'app-ready' || kind === 'app-downloading'
+  const { downloadUrl } = statuses.app
+  const hasAction = kind === 'renderer' || kind === 'app-restart' || (kind === 'app-download' && downloadUrl)
+  const isDisabled = isApplying || !hasAction
   const isReloadStep = kind === 'renderer' && (isApplying || isConfirming)
   const details = isReloadStep ? [isApplying ? 'Reloading…' : 'Confirm reload'] : notice.details
 
@@ -26,7 +28,6 @@ export function SidebarUpdate({ statuses }: { statuses: UpdateStatuses }) {
     setIsConfirming(false)
   }
   function press() {
-    const { downloadUrl } = statuses.app
     if (isDisabled) return
     if (kind === 'app-restart') return run(restartToUpdate)
     if (kind === 'app-download') return downloadUrl && run(() => openDownloadPage(downloadUrl))

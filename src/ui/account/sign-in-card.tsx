@@ -54,7 +54,8 @@ export function SignInCard({ variant }: { variant: 'gate' | 'panel' }) {
         {isOpening ? 'Opening browser…' : 'Login with Roblox'}
       </Button>
       {notice && <Note kind="error">{humanizeNotice(notice)}</Note>}
-      {error && <Note kind="status">{humanizeNotice(error)}</Note>}
+      {/* A failed start is also the error of the auth state. */}
+      {error && error !== notice && <Note kind="status">{humanizeNotice(error)}</Note>}
       {isGate && <TrustLink />}
     </div>
   )

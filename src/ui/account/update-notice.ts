@@ -13,6 +13,8 @@ export interface UpdateNotice {
 
 const AVAILABLE = 'Update available'
 
+const isMac = () => window.tesselyn?.platform === 'darwin'
+
 /** A new page is ready sooner than a new application, so it comes first. */
 export function updateNoticeOf({ renderer, app }: UpdateStatuses): UpdateNotice | undefined {
   if (renderer.state === 'ready') {
@@ -31,8 +33,10 @@ export function updateNoticeOf({ renderer, app }: UpdateStatuses): UpdateNotice 
     return { kind: 'app-downloading', label: AVAILABLE, details: [progress], tooltip: 'Downloading the update.' }
   }
   if (app.state === 'available') {
-    const tooltip = 'Download, replace the app, then run the Terminal command again.'
-    return { kind: 'app-download', label: AVAILABLE, details: ['Download', app.version], tooltip }
+    const tooltip = isMac()
+      ? 'Download, replace the app, then run the Terminal command again.'
+      : 'Download the new version and install it.'
+    return { kind: 'app-download', label: AVAILABLE, details: [app.downloadUrl && 'Download', app.version], tooltip }
   }
   return undefined
 }
@@ -57,7 +61,8 @@ export async function openDownloadPage(url: string): Promise<string> {
   const answer = await stackBridge()
     ?.openExternalUrl(url)
     .catch(() => undefined)
-  return answer?.ok
+  if (!answer?.ok) return answer?.reason || 'Could not open the download page.'
+  return isMac()
     ? 'Replace the app in Applications, then run the Terminal command on the download page again.'
-    : answer?.reason || 'Could not open the download page.'
+    : 'Install the new version from the download page.'
 }

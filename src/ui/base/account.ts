@@ -6,7 +6,7 @@ import { stackBridge } from './bridges.ts'
 import { openInBrowser } from './open-in-browser.ts'
 import { createStore, useStore } from './store.ts'
 
-/** The answer to a question, then whatever is pushed. Nothing without the bridge or before the first answer. */
+/** Asks the main process once, then follows its pushes. Undefined without the bridge and before the first answer. */
 function useFollowed<Value>(
   ask: (bridge: StackBridge) => Promise<Value>,
   follow: (bridge: StackBridge, tell: (value: Value) => void) => () => void,
@@ -43,6 +43,7 @@ export const useOpsNotice = (): OpsNotice | undefined => useFollowed(askOpsNotic
 
 /** What every view knows of the account; a refresh in one reaches them all. */
 const sharedAccount = createStore<AccountSnapshot | undefined>(undefined)
+const publishAccount = sharedAccount.set
 
 async function fetchAccount(options: { refresh: boolean; force?: true }): Promise<AccountSnapshot | undefined> {
   try {
@@ -54,14 +55,14 @@ async function fetchAccount(options: { refresh: boolean; force?: true }): Promis
 
 async function refresh({ force = false } = {}): Promise<AccountSnapshot | undefined> {
   const account = await fetchAccount({ refresh: true, ...(force && { force }) })
-  if (account) sharedAccount.set(account)
+  if (account) publishAccount(account)
   return account
 }
 
-/** Takes over what the application remembers, without asking the backend. */
+/** Takes the main process's cached record, without asking the backend. */
 async function syncFromCache(): Promise<void> {
   const account = await fetchAccount({ refresh: false })
-  if (account?.me) sharedAccount.set(account)
+  if (account?.me) publishAccount(account)
 }
 
 export function useAccount() {
@@ -70,15 +71,15 @@ export function useAccount() {
 
   useEffect(() => {
     if (!status) return
-    if (status !== 'signed-in') return sharedAccount.set(undefined)
+    if (status !== 'signed-in') return publishAccount(undefined)
     let gone = false
     const renew = async () => {
-      // The remembered record shows at once; only then comes the fresh one, so that it stays.
+      // One after the other, so that the cached record never overwrites the fresh one.
       const cached = await fetchAccount({ refresh: false })
       if (gone || !cached) return
-      if (cached.me) sharedAccount.set(cached)
+      if (cached.me) publishAccount(cached)
       const fresh = await fetchAccount({ refresh: true })
-      if (!gone && fresh) sharedAccount.set(fresh)
+      if (!gone && fresh) publishAccount(fresh)
     }
     renew()
     return () => {
