@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { openFeedback } from '../base/feedback-event.ts'
 import { writePref } from '../base/prefs.ts'
@@ -21,6 +21,25 @@ test('an account that cannot be reached is retried, and a refused session asks t
   await button('Sign in').click()
   expect(app.asked('stack:getAccount').at(-1)).toEqual({ refresh: true, force: true })
   expect([app.asked('stack:syncIdentity').length, app.asked('stack:signIn').length]).toEqual([2, 1])
+})
+
+test('the token refresh that follows a refused account request does not start another request', async () => {
+  const app = createWindow()
+  const [account, auth] = [await app.stackBridge.getAccount(), await app.stackBridge.getAuthState()]
+  app.answer({ 'stack:syncIdentity': fail })
+  await app.show()
+  await button('Customize').click()
+  await expect.element(button('Manage account')).toBeVisible()
+
+  const answers = vi.fn(() => {
+    app.push('stack:authChanged', { ...auth })
+    return { ...account, authRequired: true as const }
+  })
+  app.answer({ 'stack:getAccount': answers })
+  await button('Refresh').click()
+  await expect.element(button('Sign in')).toBeVisible()
+  await button('Manage account').click()
+  expect(answers).toHaveBeenCalledOnce()
 })
 
 test('a sign-in that cannot start says so once', async () => {

@@ -15,7 +15,7 @@ const UNREACHABLE: AccountSnapshot = {
   message: null,
 }
 
-/** The account record for the account page: the cached one first, then a fresh one, anew with every auth state. */
+/** The account record for the account page: the cached one first, then a fresh one, anew when the auth state changes. */
 export function useAccountPage(auth?: AuthState) {
   const [account, setAccount] = useState<AccountSnapshot>()
   const [isRefreshing, setIsRefreshing] = useState(false)
@@ -30,10 +30,12 @@ export function useAccountPage(auth?: AuthState) {
       setAccount((known) => known ?? UNREACHABLE)
     }
   }, [])
+  // Compared by content. A refused request refreshes the token, which pushes the same state again: that would loop.
+  const signedInState = auth?.status === 'signed-in' && JSON.stringify(auth)
   useEffect(() => {
-    if (auth?.status === 'signed-in') void load(false)
+    if (signedInState) void load(false)
     else setAccount(undefined)
-  }, [auth, load])
+  }, [signedInState, load])
 
   const syncIdentity = useIdentitySync({
     isOn: auth?.status === 'signed-in',
