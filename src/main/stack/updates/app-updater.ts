@@ -67,7 +67,7 @@ export function createAppUpdater(options: AppUpdaterOptions) {
     console.warn(`[updates] auto-update unavailable (unsigned build): ${message}`)
     isInstallBroken = true
     if (!hasDownload()) return
-    const release = await readLatestRelease(feedUrl, fetchImpl)
+    const { release } = await readLatestRelease(feedUrl, fetchImpl)
     if (release && isUpdate(release)) setAvailable(release.version)
     else set({ state: 'idle' })
   }
@@ -143,12 +143,12 @@ export function createAppUpdater(options: AppUpdaterOptions) {
     const hasAutoUpdaterRead = updater && !isInstallBroken && (await askAutoUpdater(updater))
     if (isAtWork() || !appInfo.isPackaged || !feedUrl) return status
 
-    const release = await readLatestRelease(feedUrl, fetchImpl)
+    const { release, hasFailed } = await readLatestRelease(feedUrl, fetchImpl)
     // An overlapping check may have started a download while the feed was being read.
     if (isAtWork()) return status
     if (release && isUpdate(release)) {
       if (updater || !startSwap(release)) setAvailable(release.version)
-    } else if (!release && !hasAutoUpdaterRead) {
+    } else if (hasFailed && !hasAutoUpdaterRead) {
       if (status.state !== 'available') set({ state: 'error', error: UPDATE_SERVICE_UNREACHABLE })
     } else if (status.state === 'error' || status.state === 'checking') set({ state: 'idle' })
     return status

@@ -37,17 +37,23 @@ export function parseFeedFiles(yaml: string): FeedFile[] {
   })
 }
 
-/** The first file that names a version decides. Nothing when none does. */
-export async function readLatestRelease(feedUrl: string, fetchImpl: typeof fetch): Promise<FeedRelease | undefined> {
+/** The first file that names a version decides. A feed that has neither file is empty, which is no failure. */
+export async function readLatestRelease(
+  feedUrl: string,
+  fetchImpl: typeof fetch,
+): Promise<{ release?: FeedRelease; hasFailed?: boolean }> {
+  let hasFailed = false
   for (const file of [MAC_FEED_FILE, 'latest.yml']) {
     try {
       const response = await fetchImpl(`${feedUrl}/${file}`)
       const yaml = await response.text()
       const version = response.ok && parseFeedVersion(yaml)
-      if (version) return file === MAC_FEED_FILE ? { version, macFeed: yaml } : { version }
+      if (version) return { release: file === MAC_FEED_FILE ? { version, macFeed: yaml } : { version } }
+      hasFailed ||= response.status !== 404
     } catch (error) {
+      hasFailed = true
       console.warn(`[updates] manual feed check failed for ${file}: ${errorMessage(error)}`)
     }
   }
-  return undefined
+  return { hasFailed }
 }

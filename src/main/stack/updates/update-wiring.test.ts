@@ -68,7 +68,6 @@ test.each([
   ['the configuration', '/config', 'Could not check for updates right now.'],
 ])('a manual check that cannot read %s does not say "up to date"', async (_, path, message) => {
   const { stack, backend } = await startRemoteStack()
-  backend.releases.publish('1.2.3')
   backend.script(path, [{ status: 403 }])
   expect((await stack.checkForUpdates()).message).toBe(message)
   expect((await stack.checkForUpdates()).message).toBe("You're up to date.")
