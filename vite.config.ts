@@ -38,6 +38,20 @@ const pagePolicy: Plugin = {
   },
 }
 
+/**
+ * What the page needs at its start, in a few scripts that the browser parses side by side; each takes what it imports
+ * and no earlier one has. Left to itself the bundler makes one large script, and a request for every helper that it
+ * shares with a later one. The styles stay together, since their order matters.
+ */
+const startChunks = Object.entries({
+  styles: /\.css$/,
+  react: /node_modules[\\/](react|react-dom|scheduler)[\\/]/,
+  libraries: /node_modules/,
+  base: /src[\\/](shared|ui[\\/](base|controls|transcript|account))[\\/]/,
+  chat: /ui[\\/]chat[\\/]/,
+  window: /./,
+}).map(([name, test]) => ({ name: `start-${name}`, tags: ['$initial' as const], test }))
+
 export default defineConfig({
   root: fileURLToPath(new URL('src/ui', import.meta.url)),
   base: './',
@@ -47,7 +61,6 @@ export default defineConfig({
     outDir: fileURLToPath(new URL('dist/page', import.meta.url)),
     emptyOutDir: true,
     target: 'chrome130',
-    // Otherwise each helper that the first script shares with a later one becomes a request of its own at the start.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } } },
+    rolldownOptions: { output: { codeSplitting: { groups: startChunks } } },
   },
 })

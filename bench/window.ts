@@ -26,11 +26,10 @@ async function emptyWindow(): Promise<number> {
 }
 
 async function orvaneWindow(): Promise<number> {
-  const start = performance.now()
-  const { dataFolder, end } = startApplication()
+  const { dataFolder, startedAt, end } = startApplication()
   const page = await openedPage(join(dataFolder, 'browser'))
   await page.evaluate('tesselyn.isFullScreen()')
-  const time = performance.now() - start
+  const time = performance.now() - startedAt
   await end('SIGTERM')
   return time
 }

@@ -55,6 +55,7 @@ export function startApplication(options: ApplicationOptions = {}) {
   const appFolder = join(home, 'application')
   const program = [...redirectTlsTo(webPort), '--import', DRIVER, layOutApplication(appFolder, options.version)]
 
+  const startedAt = performance.now()
   const app = spawn(process.execPath, [...program, `--user-data-dir=${data}`, '--off-screen', ...args], {
     cwd: options.workingFolder ?? home,
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -84,6 +85,8 @@ export function startApplication(options: ApplicationOptions = {}) {
 
   return {
     pid: app.pid,
+    /** By `performance.now()`, with its folder laid out. */
+    startedAt,
     home,
     dataFolder: data,
     /** What it has printed, line by line. */

@@ -13,6 +13,8 @@ const quiet: InlineConfig = { configFile: false, logLevel: 'warn' }
 
 const mainProcess: InlineConfig = {
   ...quiet,
+  // Needed at every start, where loading its many files would hold up the window.
+  ssr: { noExternal: ['smol-toml'] },
   build: {
     ssr: true,
     target: 'node20',

@@ -1,4 +1,5 @@
-const date = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+/** Made when first needed: a page's first formatter takes 30 ms. */
+let date: Intl.DateTimeFormat | undefined
 
 /** How long ago something was, as in "3m ago"; after a week its date. */
 export function formatRelativeTime(timestamp: number, now = Date.now()): string {
@@ -9,7 +10,9 @@ export function formatRelativeTime(timestamp: number, now = Date.now()): string 
   if (hours < 1) return `${minutes}m ago`
   if (days < 1) return `${hours}h ago`
   if (days === 1) return 'yesterday'
-  return days < 7 ? `${days}d ago` : date.format(timestamp)
+  if (days < 7) return `${days}d ago`
+  date ??= new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+  return date.format(timestamp)
 }
 
 /** The same at its shortest, for lists: to the nearest hour or day, and never a date. */
