@@ -19,6 +19,8 @@ export const CALL_PLAN_DISCARDED = 'The user discarded this plan.'
 export const CALL_PLAN_LEFT = 'The user left plan mode, so this plan is discarded.'
 /** The result of a call that may have run: nobody saw it end. */
 export const CALL_UNKNOWN = 'No result recorded'
+/** Ends a result of which the chat holds only the beginning. */
+export const RESULT_CUT_NOTE = '\n…[truncated]'
 
 /** The last row of a run that was cut off. */
 export const RUN_STOPPED = 'Stopped'

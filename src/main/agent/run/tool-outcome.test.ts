@@ -35,6 +35,11 @@ test.each<[string, ReturnType<typeof describe>, object, object]>([
   expect(summary).toEqual(counted)
 })
 
+test('a playtest with a full console keeps the error at its end', () => {
+  const report = `Verification: PASSED (1 passed, 0 failed).\n\n${'tick\n'.repeat(2400)}Main:4: attempt to index nil`
+  expect(describe(report).event.preview).toBe(report)
+})
+
 test('a long result is cut, and a subagent’s report shows without what is meant for the main agent', () => {
   expect(describe('x'.repeat(8000)).event.preview).toHaveLength(8000)
   expect(describe('x'.repeat(8001)).event.preview).toBe(`${'x'.repeat(8000)}\n…[truncated]`)

@@ -1,10 +1,18 @@
 import type { AgentEvent, SeenImage } from '../../../shared/agent-events.ts'
+import { RESULT_CUT_NOTE } from '../../../shared/chats.ts'
 import { cutHead } from '../../../shared/text.ts'
 import type { ToolResultSummary } from '../../run-hooks.ts'
 import type { ToolOutcome } from '../runtime/run-reader.ts'
 import type { EditStat } from './run-context.ts'
 
 const PREVIEW_MAX_CHARS = 8000
+/** Room for the whole report of a playtest: the chat counts the errors in it, and the latest ones stand at its end. */
+const PLAYTEST_PREVIEW_MAX_CHARS = 16_000
+
+function previewOf(text: string): string {
+  const max = text.startsWith('Verification: ') ? PLAYTEST_PREVIEW_MAX_CHARS : PREVIEW_MAX_CHARS
+  return text.length > max ? cutHead(text, max) + RESULT_CUT_NOTE : text
+}
 
 /** For the main agent alone, the runtime puts a notice above a subagent's report and indents the report. */
 function withoutFrame(text: string): string {
@@ -60,7 +68,7 @@ export function describeOutcome(
     event: {
       type: 'tool-result',
       isError: failed,
-      preview: shown.length > PREVIEW_MAX_CHARS ? `${cutHead(shown, PREVIEW_MAX_CHARS)}\n…[truncated]` : shown,
+      preview: previewOf(shown),
       ...(diffStat && { diffStat }),
       ...(toolUseId && { toolUseId }),
       ...(parentToolUseId && { parentToolUseId }),

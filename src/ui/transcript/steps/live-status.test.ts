@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { orbStateForLive } from '../../effects/orb/states.ts'
 import {
+  LONG_PROGRESS_TOOLS,
   liveActivityFromCall,
   liveActivityFromInputStart,
   nextPlanningWaitAt,
@@ -9,6 +10,7 @@ import {
   softLiveDetail,
   statusFromActivityLabel,
 } from './live-status.ts'
+import { describeAction, presentTense } from './wording.ts'
 
 test.each([
   [0, 'planning', 'Planning next moves…', 'composing', 12_000],
@@ -74,6 +76,11 @@ test.each([
   ['Running', 'execute_luau', 20_000, 'Taking longer'],
 ])('%s of %s after %i ms', (lead, tool, ms, expected) => {
   expect(progressiveLiveLead(lead, tool, ms)).toBe(expected)
+})
+
+test('no call that may take long reads as done while it runs', () => {
+  const leads = [...LONG_PROGRESS_TOOLS].map((text) => presentTense(describeAction({ text }).verb))
+  expect(leads.filter((lead) => !/ing\b/.test(lead))).toEqual([])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { PlaySessionHeader } from './play-session.ts'
 import styles from './play-session-group.module.css'
+import { CategoryIcon } from './row-icons.tsx'
 import { TranscriptPeekStep, Words } from './step-row.tsx'
 
 interface PlaySessionGroupProps {
@@ -14,6 +15,7 @@ interface PlaySessionGroupProps {
 /** Everything that was done while the game ran. */
 export const PlaySessionGroup = ({ header, live, consoleText, children }: PlaySessionGroupProps) => (
   <TranscriptPeekStep
+    glyph={<CategoryIcon category="play" />}
     openAtFirst={live}
     body={
       (consoleText !== undefined || children) && (

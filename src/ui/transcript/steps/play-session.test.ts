@@ -99,6 +99,7 @@ test.each([
 
 test.each([
   ['playtest (3s, fine):\nready\n\nHarness scripts removed. Mind them.', 'ready'],
+  ['[LINT] checked 20 parts\n[LINT] checked:5fa6-41\nready', '[LINT] checked 20 parts\nready'],
   ['Playtest (3s):\n\nharness scripts removed.', ''],
   [
     'Verification: PASSED\n\nplaytest (3s):\n[ORVANE_TEST:96c5-0b:server] PASS: open',

@@ -25,11 +25,18 @@ export const playtestRan = (op: ActionOp): boolean =>
 const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/im
 /** Every line of a check names its run, which only tells the tool something. */
 const CHECK_MARK = /\[ORVANE_TEST:[\w-]+:(\w+)\]/g
+/** The line by which the tool knows that its check of the place is through. */
+const LINT_END_MARK = /^\[LINT\] checked:[\w-]+$\n?/m
 const CLEAN_UP_NOTE = /Harness scripts removed\.[\s\S]*$/i
 
 /** What a playtest has found and the game has printed, without the tool's notes to itself. */
 export const playtestOutput = (resultText = ''): string =>
-  resultText.replace(PLAYTEST_HEADER, '').replace(CLEAN_UP_NOTE, '').replace(CHECK_MARK, '[$1]').trim()
+  resultText
+    .replace(PLAYTEST_HEADER, '')
+    .replace(CLEAN_UP_NOTE, '')
+    .replace(LINT_END_MARK, '')
+    .replace(CHECK_MARK, '[$1]')
+    .trim()
 
 /** The tool's own lines speak of errors, too. */
 const TOOL_LINE = /^\s*(?:Verification:|playtest \()/i

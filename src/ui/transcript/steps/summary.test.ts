@@ -39,6 +39,15 @@ test.each<[ActionOp[], string]>([
     [op('delete_instance', { path: 'W.Door' }, result('lost', { toolError: true, outcomeUnknown: true }))],
     'Outcome unknown for Door',
   ],
+  [[op('blender_run_python'), op('blender_run_python')], 'Ran Python in Blender 2 times'],
+  [
+    [op('generate_model', { prompt: 'a barrel' }), op('generate_texture', { instance_path: 'W.Barrel' })],
+    'Added a barrel, re-textured W.Barrel',
+  ],
+  [
+    [op('cloud_write', { endpoint: '/cloud/v2/universes/7:restartServers' }), op('find_icons'), op('find_look')],
+    'Restarted live servers, searched 2 times',
+  ],
   [[op('insert_asset')], 'Added 1 asset'],
   [[op('insert_asset', { asset_name: 'Oak' })], 'Added Oak'],
   [[op('execute_luau', { description: 'Luau code' })], 'Ran Luau'],

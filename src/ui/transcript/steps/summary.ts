@@ -28,6 +28,9 @@ type Clause = [one: (op: ActionOp) => string, several: (count: number, ops: Acti
 
 const editVerb = (ops: ActionOp[]) => (ops.every((op) => op.verb === 'Created') ? 'Created' : 'Edited')
 
+/** Names a single call as its row does. */
+const asWorded = ({ verb, target }: ActionOp) => `${verb.toLowerCase()} ${target}`
+
 const CLAUSES: Record<ActionCategory, Clause> = {
   edit: [(op) => `${editVerb([op])} ${op.target}`, (n, ops) => `${editVerb(ops)} ${n} files`],
   file: [(op) => `explored ${op.target}`, (n) => `explored ${n} files`],
@@ -38,7 +41,7 @@ const CLAUSES: Record<ActionCategory, Clause> = {
     (n) => `ran Luau ${n} times`,
   ],
   play: [onePlayClause, (n) => `playtested ${n} times`],
-  instance: [(op) => `${op.verb.toLowerCase()} ${op.target}`, (n) => `changed ${n} instances`],
+  instance: [asWorded, (n) => `changed ${n} instances`],
   command: [() => 'ran 1 command', (n) => `ran ${n} commands`],
   delegate: [(op) => `delegated “${op.target}”`, (n) => `delegated ${n} tasks`],
   asset: [({ target }) => `added ${isVagueAsset(target) ? '1 asset' : target}`, (n) => `added ${n} assets`],
@@ -51,7 +54,14 @@ const CLAUSES: Record<ActionCategory, Clause> = {
 
 /** Tools for which the words of their category would be untrue. */
 const TOOL_CLAUSES = new Map<string, Clause>([
-  ['click_gui', [(op) => `clicked ${op.target}`, (n) => `clicked ${n} times`]],
+  ['blender_run_python', [asWorded, (n) => `ran Python in Blender ${n} times`]],
+  ['generate_texture', [asWorded, (n) => `re-textured ${n} meshes`]],
+  ['segment_mesh', [asWorded, (n) => `split ${n} meshes`]],
+  ['cloud_write', [asWorded, (n) => `changed the live game ${n} times`]],
+  ['find_icons', CLAUSES.search],
+  ['find_textures', CLAUSES.search],
+  ['find_look', CLAUSES.search],
+  ['click_gui', [asWorded, (n) => `clicked ${n} times`]],
   ['ui_layout_check', [() => 'measured the UI layout', (n) => `measured the UI layout ${n} times`]],
   ['memory_read', [() => 'read memory', (n) => `read memory ${n} times`]],
   ['enter_plan_mode', [() => 'switched to plan mode', () => 'switched to plan mode']],

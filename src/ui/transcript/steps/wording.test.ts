@@ -52,7 +52,7 @@ test.each([
   ['Ticked', 'Updating', 'Attempted update'],
   ['Looked up', 'Looked up…', 'Attempted action'],
   ['Switched to', 'Switched to…', 'Skipped'],
-  ['Re-textured', 'Re-textured…', 'Attempted action'],
+  ['Re-textured', 'Re-texturing', 'Attempted action'],
   ['reading', 'reading', 'Attempted action'],
 ])('%s is %s while it runs and %s when it failed', (verb, running, failed) => {
   expect([presentTense(verb), failedActionVerb(verb)]).toEqual([running, failed])

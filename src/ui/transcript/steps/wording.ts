@@ -202,7 +202,7 @@ export function cloudCallTarget(endpoint = ''): string {
 }
 
 /** Each verb's running form, and how a failed attempt at it is called. */
-const TENSES = new Map<string, [running: string, attempted: string]>(
+const TENSES = new Map<string, [running: string, attempted?: string]>(
   Object.entries({
     Edited: ['Editing', 'edit'],
     Created: ['Creating', 'create'],
@@ -241,14 +241,19 @@ const TENSES = new Map<string, [running: string, attempted: string]>(
     Cleared: ['Clearing', 'clear'],
     Chose: ['Choosing', 'choose'],
     Ticked: ['Updating', 'update'],
-  } satisfies Record<string, [string, string]>),
+    Measured: ['Measuring', 'measure'],
+    Imported: ['Importing', 'import'],
+    Rendered: ['Rendering'],
+    'Re-textured': ['Re-texturing'],
+    Split: ['Splitting'],
+  } satisfies Record<string, [string, string?]>),
 )
 
 export const presentTense = (verb: string): string =>
   TENSES.get(verb)?.[0] ?? (verb.endsWith('ing') ? verb : `${verb}…`)
 
 /** These have no running form, but can fail. */
-const ATTEMPTS: Record<string, string> = { Measured: 'measure', Saved: 'save', Removed: 'remove', Imported: 'import' }
+const ATTEMPTS: Record<string, string> = { Saved: 'save', Removed: 'remove' }
 
 export const attemptedAction = (verb: string): string => TENSES.get(verb)?.[1] ?? ATTEMPTS[verb] ?? 'action'
 

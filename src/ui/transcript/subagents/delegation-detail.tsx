@@ -5,14 +5,14 @@ import { PLANNING } from '../steps/live-status.ts'
 import { filterChecklistToolEntries } from '../steps/step-model.ts'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './delegation-detail.module.css'
-import { type Delegation, delegationPrompt, stripAgentTrailer, withoutReportEntry } from './delegations.ts'
+import { type Delegation, delegationPrompt, delegationReport, withoutReportEntry } from './delegations.ts'
 
 /** What a subagent was asked, every step it took, and its report. */
 export const DelegationDetail = memo(function DelegationDetail({ delegation }: { delegation: Delegation }) {
-  const { call, result, subEntries, status } = delegation
+  const { call, subEntries, status } = delegation
   const prompt = delegationPrompt(call)
   const isActive = status === 'active'
-  const report = status === 'done' ? stripAgentTrailer(result?.text ?? '') : ''
+  const report = delegationReport(delegation)
   const rows = filterChecklistToolEntries(withoutReportEntry(subEntries, report))
   const nothing = isActive ? 'Waiting…' : prompt ? '' : 'No activity'
 

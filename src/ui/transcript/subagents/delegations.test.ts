@@ -4,6 +4,7 @@ import type { LogEntry } from '../log-entry.ts'
 import {
   buildDelegations,
   delegationMetaParts,
+  delegationReport,
   delegationTitle,
   lastNestedActivity,
   reuseStableDelegations,
@@ -85,6 +86,14 @@ test('only a subagent that changed is a new one', () => {
   expect(after[0]).toBe(before[0])
   expect(after[1]).toMatchObject({ status: 'done' })
   expect(after[1]?.subEntries).toBe(before[1]?.subEntries)
+})
+
+test.each([
+  ['is completed from the last words', 'Seven rooms,\ntwo locked.', 'Seven rooms,\ntwo locked.'],
+  ['stays so after other words', 'I will count them.', 'Seven rooms, tw\n…[truncated]'],
+])('a report that was cut %s', (_, said, report) => {
+  const log = [agent, row('assistant', said, at(1000)), answer('Seven rooms, tw\n…[truncated]')]
+  expect(buildDelegations(log, false).map(delegationReport)).toEqual([report])
 })
 
 const words = row('assistant', 'Seven rooms,\n two locked. <usage>7</usage>')

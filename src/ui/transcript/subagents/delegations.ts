@@ -1,3 +1,4 @@
+import { RESULT_CUT_NOTE } from '../../../shared/chats.ts'
 import { countOf } from '../../../shared/text.ts'
 import { formatDuration } from '../../base/durations.ts'
 import { sameItems } from '../../base/same-items.ts'
@@ -115,6 +116,15 @@ export function reuseStableDelegations(next: Delegation[], previous: readonly De
 }
 
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** What a finished subagent reported. Of a long report the result holds only the beginning, its last row all of it. */
+export function delegationReport({ result, subEntries, status }: Delegation): string {
+  const report = status === 'done' ? stripAgentTrailer(result?.text ?? '') : ''
+  if (!report.endsWith(RESULT_CUT_NOTE)) return report
+  const lastWords = stripAgentTrailer(subEntries.findLast(({ kind }) => kind === 'assistant')?.text ?? '')
+  const beginning = inOneLine(report.slice(0, -RESULT_CUT_NOTE.length))
+  return inOneLine(lastWords).startsWith(beginning) ? lastWords : report
+}
 
 /** The subagent's rows without its last words when the report says them again. */
 export function withoutReportEntry(subEntries: LogEntry[], report: string): LogEntry[] {
