@@ -33,6 +33,7 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
       reviews.resolved(toolUseID, outcome)
       if (outcome !== 'cancelled') return
       const text = reason === 'disconnect' ? CALL_DISCONNECTED : CALL_STOPPED
-      log.appendLog('tool-result', text, { toolError: true, toolUseId: toolUseID })
+      const { parentToolUseId } = log.rows().findLast(({ toolUseId }) => toolUseId === toolUseID) ?? {}
+      log.appendLog('tool-result', text, { toolError: true, toolUseId: toolUseID, parentToolUseId })
     },
   }) satisfies Partial<EventHandlers>

@@ -57,6 +57,14 @@ test('Stop takes the card away and says what became of the call', async () => {
   expect(shown(panel)).toEqual(['user: go', 'tool-result: Run stopped', 'system: Stopped'])
 })
 
+test('the result for a cancelled card of a subagent stands among that subagent’s rows', async () => {
+  const { page, panel, first } = await startWithCard()
+  const ids = { toolUseId: first?.toolUseID ?? '', parentToolUseId: 'helper' }
+  await page.after(() => page.run().agent.send({ type: 'tool-call', name: 'edit_script', input: {}, ...ids }))
+  await page.after(panel.stop)
+  expect(panel.get().log.filter(({ kind }) => kind === 'tool-result')).toMatchObject([{ text: 'Run stopped', ...ids }])
+})
+
 test('a chat that is read while its run ends shows neither card nor run', async () => {
   const { page, panel } = await startWithCard()
   const { chatId } = panel.get()
