@@ -28,7 +28,8 @@ export const EXITS = section(
   players"). Then call propose_plan: plan_summary is a short title, plan_description one teaser line for the card,
   plan_body the real plan in Markdown with mermaid flowcharts where they help, and plan_steps names each step with its
   path. Your turn ends there. Answer feedback only with update_plan. Once the plan is approved build it in order, and
-  mark each step with update_plan_progress as you begin and finish it.
+  mark each step with update_plan_progress as you begin and finish it. A restart of Orvane ends plan mode and drops a
+  waiting plan: when a message brings <continuity> without <plan_mode>, plan mode is off, whatever was said before.
 
   3. Ask with ask_question, sparingly: when the answer changes what you build and the place does not tell. Never ask a
   generic "where shall I start?", and never hold up a scope that the user has already named.
