@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
+  moveChatTexts,
   moveComposerDraft,
   readChecklistExpanded,
   readComposerDraft,
+  readQueuedImageCounts,
   readQueuedMessages,
   writeChecklistExpanded,
   writeComposerDraft,
@@ -34,6 +36,15 @@ test('the draft of the new chat moves to the chat that is made of it', () => {
   moveComposerDraft(undefined, 'c1')
   moveComposerDraft('c1', 'c1')
   expect(readComposerDraft('c1')).toBe('build a door')
+})
+
+test('a queue that moves to another chat still knows which messages had images', () => {
+  writeQueuedMessages('new-1', ['', 'like this'], [1, 2])
+  moveChatTexts('new-1', 'c1')
+  expect([readQueuedMessages('c1'), readQueuedImageCounts('c1')]).toEqual([
+    ['', 'like this'],
+    [1, 2],
+  ])
 })
 
 test('what changes nothing is not written', () => {

@@ -67,9 +67,9 @@ function createChatMemory<Value>({ prefKey, field, limit, parse, isEmpty }: Chat
 }
 
 /** Stands for the new chat, which has no id before its first message. */
-const NEW_CHAT_KEY = '__new__'
+const NEW_CHAT_DRAFT_KEY = '__new__'
 type ChatId = string | null | undefined
-const keyOf = (chatId: ChatId) => chatId || NEW_CHAT_KEY
+const keyOf = (chatId: ChatId) => chatId || NEW_CHAT_DRAFT_KEY
 
 const drafts = createChatMemory<string>({
   prefKey: 'composerDrafts',
@@ -159,7 +159,7 @@ export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void 
 
 /** Under such a key a new chat remembers what is written in it. */
 export const newChatKey = (id: string): string => `new-${id}`
-export const isNewChatKey = (key: string) => key === NEW_CHAT_KEY || key.startsWith(newChatKey(''))
+export const isNewChatKey = (key: string) => key === NEW_CHAT_DRAFT_KEY || key.startsWith(newChatKey(''))
 
 const textMemories = [drafts, queues, outgoing]
 

@@ -1,5 +1,10 @@
 import type { BlenderInstallState } from '../../shared/blender.ts'
-import { blenderInstall, useBlenderInstall } from '../base/blender/blender-install.ts'
+import {
+  cancelBlenderInstall,
+  removeBlender,
+  startBlenderInstall,
+  useBlenderInstall,
+} from '../base/blender/blender-install.ts'
 import { describeBlenderInstall } from '../base/blender/install-words.ts'
 import { Button } from '../controls/button.tsx'
 import { ProgressBar } from '../controls/progress-bar.tsx'
@@ -16,20 +21,19 @@ export function BlenderSection() {
 function rowOf(install: SupportedInstall): { label: string; action?: { label: string; run: () => void } } {
   const copy = describeBlenderInstall(install)
   const progressLabel = [copy?.title, copy?.detail].filter(Boolean).join(' · ')
-  const { start, cancel, remove } = blenderInstall
   switch (install.state) {
     case 'ready':
-      return { label: 'Installed', action: { label: 'Remove', run: remove } }
+      return { label: 'Installed', action: { label: 'Remove', run: removeBlender } }
     case 'error':
-      return { label: install.message, action: { label: 'Try again', run: start } }
+      return { label: install.message, action: { label: 'Try again', run: startBlenderInstall } }
     case 'downloading':
-      return { label: progressLabel, action: { label: 'Cancel', run: cancel } }
+      return { label: progressLabel, action: { label: 'Cancel', run: cancelBlenderInstall } }
     case 'installing':
       return { label: progressLabel }
     case 'not-installed':
       return install.partialBytes
-        ? { label: progressLabel, action: { label: 'Resume', run: start } }
-        : { label: 'Not added yet', action: { label: 'Download', run: start } }
+        ? { label: progressLabel, action: { label: 'Resume', run: startBlenderInstall } }
+        : { label: 'Not added yet', action: { label: 'Download', run: startBlenderInstall } }
   }
 }
 

@@ -38,18 +38,18 @@ function useTimeout(isRunning: boolean, ms: number, onEnd: () => void) {
 
 /** While the user is in Studio the ticks wait, so that they are seen to happen. */
 function useRevealed(live: ConnectStepsDone, isFocused: boolean): ConnectStepsDone {
-  const [revealed, setRevealed] = useState({ launch: false, connect: false })
-  if (isFocused && (live.launch !== revealed.launch || live.connect !== revealed.connect)) setRevealed(live)
+  const [revealedDone, setRevealedDone] = useState({ launch: false, connect: false })
+  if (isFocused && (live.launch !== revealedDone.launch || live.connect !== revealedDone.connect)) setRevealedDone(live)
 
-  const reported = useRef(new Set<string>())
+  const reportedSteps = useRef(new Set<string>())
   useEffect(() => {
     for (const step of ['launch', 'connect'] as const) {
-      if (!revealed[step] || reported.current.has(step)) continue
-      reported.current.add(step)
+      if (!revealedDone[step] || reportedSteps.current.has(step)) continue
+      reportedSteps.current.add(step)
       reportStep(step)
     }
-  }, [revealed])
-  return revealed
+  }, [revealedDone])
+  return revealedDone
 }
 
 interface OnboardingCanvasProps {
@@ -63,10 +63,14 @@ interface OnboardingCanvasProps {
 export function OnboardingCanvas({ studio, replay = false, onDone }: OnboardingCanvasProps) {
   useEffect(() => reportOnboarding({ action: 'started' }), [])
   const [phase, setPhase] = useState<'checklist' | 'growing' | 'exit'>('checklist')
-  const [isSkipped, setIsSkipped] = useState(false)
+  const [forceComplete, setForceComplete] = useState(false)
   const isFocused = useAppFocused()
   const live = useConnectSteps(studio)
-  const revealed = useRevealed(live, isFocused && !isSkipped)
+  const revealedDone = useRevealed(live, isFocused && !forceComplete)
+
+  // The steps rise in only once the user is there to see it.
+  const [entered, setEntered] = useState(false)
+  if (isFocused && !entered) setEntered(true)
 
   const [wasPlaceReady, setWasPlaceReady] = useState(replay && live.connect)
   if (wasPlaceReady && !live.connect) setWasPlaceReady(false)
@@ -76,26 +80,26 @@ export function OnboardingCanvas({ studio, replay = false, onDone }: OnboardingC
     setPhase('growing')
   }
   function skip() {
-    if (revealed.connect) return grow()
+    if (revealedDone.connect) return grow()
     reportOnboarding({ action: 'skipped' })
-    setIsSkipped(true)
+    setForceComplete(true)
   }
-  useTimeout(phase === 'checklist' && (isSkipped || (live.connect && isFocused && !wasPlaceReady)), HOLD_MS, grow)
+  useTimeout(phase === 'checklist' && (forceComplete || (live.connect && isFocused && !wasPlaceReady)), HOLD_MS, grow)
   useTimeout(phase === 'growing', RESIZE_MS, () => setPhase('exit'))
   useTimeout(phase === 'exit', EXIT_MS, onDone)
 
   return (
     <div className={styles.screen}>
-      <div className={styles.checklist} data-leaving={phase === 'exit'}>
+      <div className={styles.checklist} data-entered={entered} data-leaving={phase === 'exit'}>
         <Logo />
         <h1 className={styles.title}>Let’s get set up</h1>
         <ConnectSteps
           labels={CONNECT_STEPS}
-          done={isSkipped ? { launch: true, connect: true } : revealed}
+          done={forceComplete ? { launch: true, connect: true } : revealedDone}
           opensHowTo={!live.connect}
         />
       </div>
-      {phase === 'checklist' && !isSkipped && (
+      {phase === 'checklist' && !forceComplete && (
         <Button kind="ghost" className={styles.corner} onClick={skip}>
           {live.connect ? 'Done' : 'Skip'}
         </Button>

@@ -26,7 +26,7 @@ test('a place that is connected already is named once, and without a backend nob
 })
 
 test('Studio and the browser answer their steps, but a short connection does not count', async () => {
-  const facts = { ...NOBODY, remote: true }
+  const facts = { ...NOBODY, remote: true, projectName: 'A place that was closed' }
   const { update, state, saidSince } = await converse(facts)
   await vi.runAllTimersAsync()
   update({ ...facts, placeReady: true })
@@ -39,7 +39,8 @@ test('Studio and the browser answer their steps, but a short connection does not
   await vi.runAllTimersAsync()
   update({ ...facts, signedIn: true, firstName: 'Ada' })
   await vi.runAllTimersAsync()
-  expect(saidSince().slice(1, -1)).toEqual([
+  expect(saidSince().slice(0, -1)).toEqual([
+    'Open a place in Roblox Studio and I will connect to it.',
     'Connected to Obby.',
     'Sign in with Roblox so your chats are saved.',
     'Welcome, Ada.',

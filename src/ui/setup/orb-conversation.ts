@@ -27,7 +27,7 @@ export function progressOf(current: Step, facts: SetupFacts): { step: number; to
   return { step: counted.indexOf(current) + 1 || counted.length, total: counted.length }
 }
 
-function linesFor(step: Step, { firstName, projectName }: SetupFacts): string[] {
+function linesFor(step: Step, { firstName, projectName, placeReady }: SetupFacts): string[] {
   switch (step) {
     case 'hello':
       return [
@@ -40,7 +40,10 @@ function linesFor(step: Step, { firstName, projectName }: SetupFacts): string[] 
       return ['How hands-on do you want to be?']
     case 'studio':
       return [
-        projectName ? `I can see ${projectName} in Studio.` : 'Open a place in Roblox Studio and I will connect to it.',
+        // The name of the last place outlives its connection.
+        placeReady && projectName
+          ? `I can see ${projectName} in Studio.`
+          : 'Open a place in Roblox Studio and I will connect to it.',
       ]
     case 'signin':
       return ['Sign in with Roblox so your chats are saved.']

@@ -59,13 +59,20 @@ export function OrbOnboarding({ look, studio, projectName, remote, onClose }: Or
   const end = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these adds something at the end
   useEffect(() => {
-    end.current?.scrollIntoView({ block: 'nearest', behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+    const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
+    end.current?.scrollIntoView({ block: awaited ? 'start' : 'end', behavior })
   }, [entries, isTyping, awaited])
 
   return (
     <Dialog.Root open onOpenChange={() => awaited !== 'signin' && onClose()} disablePointerDismissal>
       <Dialog.Portal>
-        <Dialog.Popup className={styles.screen} aria-label="Set up Orvane" initialFocus={false} ref={takeFocus}>
+        <Dialog.Popup
+          className={styles.screen}
+          aria-label="Set up Orvane"
+          initialFocus={false}
+          finalFocus={false}
+          ref={takeFocus}
+        >
           <ThinkingOrb className={styles.orb} state={awaited ? (AWAITING_ORB[awaited] ?? 'listening') : 'working'} />
           <div className={styles.scroller}>
             <div className={styles.log} role="log">

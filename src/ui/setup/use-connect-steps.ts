@@ -4,7 +4,10 @@ import { connectChecklistDone, connectChecklistFromConnection, type StudioFacts 
 
 const STUDIO_POLL_MS = 1500
 
-const isStudioRunning = () => tesselyn().isStudioRunning()
+const isStudioRunning = () =>
+  tesselyn()
+    .isStudioRunning()
+    .catch(() => false)
 
 /** Which of the two steps that connect Studio are done right now. */
 export function useConnectSteps(studio: StudioFacts) {

@@ -13,7 +13,7 @@ type BlenderCall = 'getBlenderState' | 'installBlender' | 'cancelBlenderInstall'
 export const isInstalling = (install?: BlenderInstallState): boolean =>
   install?.state === 'downloading' || install?.state === 'installing'
 
-/** The Blender that the agent models with, as the application keeps it. While it is being installed the page asks on. */
+/** The state of the managed Blender installation. It is polled while a download or an installation runs. */
 export function createBlenderInstall(bridge: () => Tesselyn | undefined = () => window.tesselyn) {
   const store = createStore<BlenderInstallState | undefined>(undefined)
   let poll: ReturnType<typeof setInterval> | undefined
@@ -41,7 +41,7 @@ export function createBlenderInstall(bridge: () => Tesselyn | undefined = () => 
 
   return {
     ...store,
-    /** For the first who looks. Without an answer the next one asks again. */
+    /** Loads the first state. When that fails, the next subscriber tries again. */
     async load(): Promise<void> {
       if (store.get() || isLoading) return
       isLoading = true
@@ -58,7 +58,8 @@ export function createBlenderInstall(bridge: () => Tesselyn | undefined = () => 
   }
 }
 
-export const blenderInstall = createBlenderInstall()
+const blenderInstall = createBlenderInstall()
+export const { start: startBlenderInstall, cancel: cancelBlenderInstall, remove: removeBlender } = blenderInstall
 
 /** Nothing until the application has answered. */
 export function useBlenderInstall(): BlenderInstallState | undefined {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
 import type { ChatRecord } from '../../../shared/chats.ts'
-import { blenderInstall } from '../../base/blender/blender-install.ts'
+import { removeBlender } from '../../base/blender/blender-install.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
 import { openChatPage } from '../../testing/chat-page-fixture.tsx'
 
@@ -54,7 +54,7 @@ test('every fact is told, and one advice at most', async () => {
   const app = createTestBridge()
   app.answer({ 'blender:remove': () => offer })
   const { button } = await openChatPage(app, { defaultModel: LITE, studioPlayActive: true })
-  await blenderInstall.remove()
+  await removeBlender()
   await expect.poll(bars).toEqual(['Studio is in Play', 'Add 3D modeling'])
   await button('Not now').click()
   expect(bars()).toEqual(['Studio is in Play', 'Lite is best for simple tasks'])

@@ -1,6 +1,11 @@
 import { useEffect, useState } from 'react'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
-import { blenderInstall, isInstalling, useBlenderInstall } from '../../base/blender/blender-install.ts'
+import {
+  cancelBlenderInstall,
+  isInstalling,
+  startBlenderInstall,
+  useBlenderInstall,
+} from '../../base/blender/blender-install.ts'
 import { describeBlenderInstall } from '../../base/blender/install-words.ts'
 import { readPrefRecord, writePref } from '../../base/prefs.ts'
 import { useStore } from '../../base/store.ts'
@@ -91,7 +96,7 @@ export function useBlenderNudge(panel: ChatController): NudgeNotice | undefined 
   if (!copy) return undefined
   const nudge = { kind: 'nudge', id: 'blender', tone: 'quiet', ...copy } as const
   if (isInstalling(install)) {
-    const cancel = { label: 'Cancel', onClick: () => void blenderInstall.cancel() }
+    const cancel = { label: 'Cancel', onClick: () => void cancelBlenderInstall() }
     return isHidden
       ? undefined
       : { ...nudge, actions: install.state === 'downloading' ? [cancel] : [], onDismiss: () => setIsHidden(true) }
@@ -100,7 +105,7 @@ export function useBlenderNudge(panel: ChatController): NudgeNotice | undefined 
   return {
     ...nudge,
     actions: [
-      { label: startLabel(install), primary: true, onClick: () => void blenderInstall.start() },
+      { label: startLabel(install), primary: true, onClick: () => void startBlenderInstall() },
       { label: 'Not now', onClick: offer.decline },
     ],
     onDismiss: offer.decline,

@@ -32,8 +32,8 @@ interface StartScreenProps {
 
 /** What an empty chat shows in place of its log. */
 export function StartScreen({ projectName, status, readiness, composer, ...user }: StartScreenProps) {
-  const hidesName = usePref('hideWelcomeName', readHideWelcomeName)
-  const firstName = hidesName ? undefined : firstNameOf(user.displayName, user.email, user.username)
+  const hideName = usePref('hideWelcomeName', readHideWelcomeName)
+  const firstName = hideName ? undefined : firstNameOf(user.displayName, user.email, user.username)
   const place = hasUsablePlaceName(projectName) ? projectName.trim() : ''
   const steps = status === 'setup' ? stepsLeft(readiness) : []
 

@@ -55,3 +55,19 @@ test('a saved note stays selected and keeps its type; after a deletion the newes
   await editor.remove()
   expect(editor.state.get()).toMatchObject({ selection: { name: 'handoff' }, body: 'Windows' })
 })
+
+test('what is typed or selected while a note is being saved stays', async () => {
+  const { editor, notes } = await openEditor()
+  editor.select({ scope: 'place' })
+  editor.edit({ title: 'Coins', description: 'Prices', body: 'Gold' })
+  const saving = editor.save()
+  editor.edit({ body: 'Gold and silver' })
+  await saving
+  expect(editor.state.get()).toMatchObject({ selection: { name: 'coins' }, body: 'Gold and silver' })
+
+  const savingAgain = editor.save()
+  editor.select({ scope: 'place', name: 'handoff' })
+  await savingAgain
+  expect(editor.state.get()).toMatchObject({ selection: { name: 'handoff' }, body: 'Doors' })
+  expect(notes()[0]?.body).toBe('Gold and silver')
+})

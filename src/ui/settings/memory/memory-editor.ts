@@ -1,6 +1,7 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { MemoryEntry, MemoryListing, MemoryScope } from '../../../shared/memory.ts'
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
+import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
 
 export const NAME_LIMIT = 48
@@ -60,10 +61,17 @@ export function createMemoryEditor(bridge: Tesselyn, projectId: string) {
     change(state, { selection, title: '', description, body, error: undefined })
   }
 
-  async function load(keep?: NoteSelection) {
+  /** What the user selected or typed since `before`, as right after Ctrl+S, stays. */
+  async function load(keep?: NoteSelection, before = state.get()) {
+    const listMemory = agentFn(bridge, 'listMemory')
+    if (!listMemory) return change(state, { listing: EMPTY_LISTING, error: 'Restart Orvane to finish updating.' })
     try {
-      const listing = await bridge.listMemory(projectId)
+      const listing = await listMemory(projectId)
       change(state, { listing })
+      const now = state.get()
+      if (now.selection !== before.selection) return
+      const isEdited = now.body !== before.body || now.description !== before.description
+      if (isEdited && findNote(listing, keep)) return change(state, { selection: keep, title: '' })
       const selection = keep ?? newestNote(listing)
       select(findNote(listing, selection) && selection)
     } catch (cause) {
@@ -73,9 +81,10 @@ export function createMemoryEditor(bridge: Tesselyn, projectId: string) {
 
   /** A refusal leaves the fields as they are, so that the user can correct them. */
   async function write(request: () => Promise<Outcome>, fallbackError: string, keep?: NoteSelection) {
+    const before = state.get()
     change(state, { isSaving: true, error: undefined })
     const answer = await request().catch((cause) => refuse(errorMessage(cause)))
-    if (answer.ok) await load(keep)
+    if (answer.ok) await load(keep, before)
     change(state, { isSaving: false, ...(!answer.ok && { error: answer.error || fallbackError }) })
   }
 

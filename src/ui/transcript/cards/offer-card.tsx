@@ -1,6 +1,6 @@
 import { type ReactNode, useContext } from 'react'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
-import { blenderInstall, useBlenderInstall } from '../../base/blender/blender-install.ts'
+import { cancelBlenderInstall, startBlenderInstall, useBlenderInstall } from '../../base/blender/blender-install.ts'
 import { describeBlenderInstall } from '../../base/blender/install-words.ts'
 import { Button } from '../../controls/button.tsx'
 import { ProgressBar } from '../../controls/progress-bar.tsx'
@@ -62,7 +62,7 @@ function offerOf(install: BlenderInstallState): OfferProps {
       const { title = 'Adding 3D modeling', detail, progress } = describeBlenderInstall(install) ?? {}
       return {
         text: [title, detail].filter(Boolean).join(' · '),
-        button: install.state === 'downloading' && <Button onClick={blenderInstall.cancel}>Cancel</Button>,
+        button: install.state === 'downloading' && <Button onClick={cancelBlenderInstall}>Cancel</Button>,
         progress: typeof progress === 'number' ? progress : undefined,
       }
     }
@@ -77,7 +77,7 @@ function offerOf(install: BlenderInstallState): OfferProps {
 }
 
 const StartButton = ({ children }: { children: string }) => (
-  <Button kind="primary" onClick={blenderInstall.start}>
+  <Button kind="primary" onClick={startBlenderInstall}>
     {children}
   </Button>
 )

@@ -9,7 +9,7 @@ import { PlanSteps } from '../cards/plan-steps.tsx'
 import { PlanBody } from './plan-body.tsx'
 import styles from './plan-view.module.css'
 import rail from './rail.module.css'
-import { RailBack } from './rail-back.tsx'
+import { RailBack, switchRailView } from './rail-back.tsx'
 
 export interface PlanArtifactViewProps {
   /** The newest first. */
@@ -54,19 +54,24 @@ export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
     )
   }
   return (
-    <ul className={rail.list}>
-      {plans.map((plan) => (
-        <li key={plan.id} className={rail.row}>
-          <button type="button" onClick={() => setSelectedId(plan.id)}>
-            <span className={rail.mark} data-status={plan.status}>
-              <IconPlan size={14} />
-            </span>
-            {plan.summary}
-            <span className={rail.meta}>{STATUS_LABEL[plan.status]}</span>
-          </button>
-        </li>
-      ))}
-    </ul>
+    <>
+      <header className={rail.head}>
+        <h2 className={rail.title}>Plans</h2>
+      </header>
+      <ul className={rail.list}>
+        {plans.map((plan) => (
+          <li key={plan.id} className={rail.row}>
+            <button type="button" onClick={switchRailView(() => setSelectedId(plan.id))}>
+              <span className={rail.mark} data-status={plan.status}>
+                <IconPlan size={14} />
+              </span>
+              {plan.summary}
+              <span className={rail.meta}>{STATUS_LABEL[plan.status]}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
   )
 }
 

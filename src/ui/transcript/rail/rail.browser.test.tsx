@@ -1,7 +1,7 @@
 import '../../base/fonts.ts'
 import '../../base/tokens.css'
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { TooltipProvider } from '../../controls/tooltip.tsx'
 import { call, result, row } from '../../testing/log-rows-fixture.ts'
@@ -64,6 +64,15 @@ test('the plan that waits is shown, and stays open once it is built', async () =
   expect(page.getByRole('button', { name: 'Back to plans' }).query()).toBeNull()
   await screen.rerender(rail({}))
   await expect.element(page.getByRole('region', { name: 'Subagents' })).toHaveTextContent('None yet')
+})
+
+test('the keyboard keeps its place between the list and a plan', async () => {
+  await render(rail({ plans: [plan('b'), plan('a')] }))
+  page.getByRole('button', { name: 'Plan a Built' }).element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Back to plans' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Plan b Built' })).toHaveFocus()
 })
 
 test('a subagent is opened, asked for anew and stopped', async () => {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { IconCheck, IconClose, IconStop, IconWarn } from '../../base/icons.tsx'
 import { IconButton } from '../../controls/button.tsx'
 import rail from '../rail/rail.module.css'
+import { switchRailView } from '../rail/rail-back.tsx'
 import styles from './delegation-row.module.css'
 import {
   type Delegation,
@@ -31,7 +32,7 @@ export function DelegationRow({ delegation, now, onOpen, onStop }: DelegationRow
   const activity = isActive && lastNestedActivity(delegation.subEntries)
   return (
     <li className={rail.row}>
-      <button type="button" onClick={onOpen}>
+      <button type="button" onClick={switchRailView(onOpen)}>
         <span className={rail.mark} data-status={delegation.status}>
           {STATUS_MARKS[delegation.status]}
         </span>

@@ -3,7 +3,14 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useFindBar } from './find-bar.tsx'
 
-function Chat({ lines, hidden, cutShort }: { lines: string[]; hidden?: string; cutShort?: string }) {
+interface ChatProps {
+  lines: string[]
+  hidden?: string
+  isExpanded?: boolean
+  cutShort?: string
+}
+
+function Chat({ lines, hidden, isExpanded, cutShort }: ChatProps) {
   const { find, findBar } = useFindBar('1')
   return (
     <main>
@@ -23,7 +30,7 @@ function Chat({ lines, hidden, cutShort }: { lines: string[]; hidden?: string; c
         <p>
           d<b>oor</b>
         </p>
-        <p hidden>{hidden}</p>
+        <p hidden={!isExpanded}>{hidden}</p>
         <div title="Prompt" style={{ width: 10, height: 40, overflow: 'hidden' }}>
           {cutShort}
         </div>
@@ -75,6 +82,17 @@ test('what the chat shows is found, marked and brought into view', async () => {
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('button', { name: 'Find' })).toHaveFocus()
   expect(CSS.highlights.size).toBe(0)
+})
+
+test('the count follows a section that is expanded and collapsed', async () => {
+  const chat = (isExpanded: boolean) => <Chat lines={['Door']} hidden="door" isExpanded={isExpanded} />
+  const { rerender } = await render(chat(false))
+  await page.getByRole('button', { name: 'Find' }).click()
+  await userEvent.keyboard('door')
+  await rerender(chat(true))
+  await count().toHaveTextContent('1 of 2')
+  await rerender(chat(false))
+  await count().toHaveTextContent('1 of 1')
 })
 
 test('a place in a text that is cut short is shown there', async () => {

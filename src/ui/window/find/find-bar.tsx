@@ -68,7 +68,7 @@ export function FindBar({ chatId, field, restoreFocus, onClose }: FindBarProps) 
       window.clearTimeout(timer)
       timer = window.setTimeout(() => scan(found.current.index, false), RESCAN_MS)
     })
-    changes.observe(log, { childList: true, characterData: true, subtree: true })
+    changes.observe(log, { childList: true, characterData: true, attributeFilter: ['hidden'], subtree: true })
     return () => {
       changes.disconnect()
       window.clearTimeout(timer)

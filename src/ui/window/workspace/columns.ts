@@ -59,8 +59,8 @@ export function createColumns() {
     toggleRail() {
       const { railOpen, hasPlans } = store.get()
       if (railOpen) set({ railOpen: false })
-      else if (hasPlans) openToRead('plan')
-      else set({ railOpen: true, railTab: 'subagents' })
+      else if (hasPlans) openToRead('plan', { sidebarFloats: false })
+      else set({ railOpen: true, railTab: 'subagents', sidebarFloats: false })
     },
     showPlans: () => openToRead('plan'),
     showSubagent: (id: string) => openToRead('subagents', { openDelegateRequest: { id, nonce: Date.now() } }),

@@ -19,7 +19,12 @@ test.each([
     { sidebarFits: false, sidebarShows: false, railWidth: 480 },
   ],
   ['the rail takes the room', { windowWidth: 1000, sidebarWidth: 380, railWidth: 600 }, { railWidth: 560 }],
-  ['the rail keeps its least width', { windowWidth: 600, sidebarCollapsed: true }, { railWidth: 280 }],
+  [
+    'the rail keeps its least width',
+    { windowWidth: 600, sidebarCollapsed: true },
+    { railWidth: 280, railFloats: true },
+  ],
+  ['chat and rail just fit', { windowWidth: 700 }, { railWidth: 280, railFloats: false }],
   ['a closed rail takes none', { windowWidth: 688, railOpen: false }, { sidebarFits: true, sidebarShows: true }],
   ['the chat keeps its least width', { windowWidth: 687, railOpen: false }, { isNarrow: true, sidebarShows: false }],
   ['a rail without a chat takes none', { windowWidth: 688, hasChat: false }, { railShows: false, sidebarShows: true }],

@@ -35,5 +35,15 @@ export function layoutOf(input: LayoutInput) {
   const railMax = clamp(roomForRail, SUBAGENTS_MIN, SUBAGENTS_MAX)
   /** Even without the rail there is no room for the sidebar, as in a small window at 200 % zoom. */
   const isNarrow = spareWidth < 0
-  return { isNarrow, sidebarFits, sidebarShows, railShows, railMax, railWidth: Math.min(railWidth, railMax) }
+  /** The least widths of chat and rail do not fit side by side, so the rail lies over the chat. */
+  const railFloats = railShows && roomForRail < SUBAGENTS_MIN
+  return {
+    isNarrow,
+    sidebarFits,
+    sidebarShows,
+    railShows,
+    railFloats,
+    railMax,
+    railWidth: Math.min(railWidth, railMax),
+  }
 }

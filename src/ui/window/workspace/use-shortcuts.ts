@@ -8,8 +8,8 @@ const WINDOW_ACTIONS = ['newChat', 'toggleSidebar', 'commandPalette', 'findInCha
 
 interface Shortcuts {
   bindings: Keybindings
-  /** Something else must be done before the window can be used. */
-  isOff: boolean
+  /** Asked at each key press: a set-up screen or a dialog covers the window. */
+  isOff: () => boolean
   actions: Record<(typeof WINDOW_ACTIONS)[number], () => void>
   /** Opens the chat of that number. False when there is none, and the key is left to the page. */
   onDigit: (digit: number) => boolean
@@ -23,7 +23,7 @@ export function useShortcuts({ bindings, isOff, actions, onDigit }: Shortcuts): 
   }, [focusShortcut])
 
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (isOff) return
+    if (isOff()) return
     const action = WINDOW_ACTIONS.find((id) => matchesWindowBinding(event, bindings[id]))
     if (action) {
       event.preventDefault()

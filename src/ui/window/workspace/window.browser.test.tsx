@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ChatRecord } from '../../../shared/chats.ts'
+import { sampleEdit } from '../../demo/sample-edit.ts'
 import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
+import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
 import { App } from '../app.tsx'
 
 beforeEach(async () => {
@@ -96,6 +98,17 @@ test.each(['{Escape}', '{Enter}', ''])('the find bar keeps the focus while the p
   await expect.poll(() => document.querySelector('[role=dialog]')).toBeNull()
   await press('door')
   await expect.element(page.getByRole('textbox', { name: 'Find in chat' })).toHaveValue('door')
+})
+
+test('no shortcut takes the focus behind an open dialog', async () => {
+  await openWindow()
+  await button('New project').click()
+  const name = page.getByRole('textbox', { name: 'Project name' })
+  await expect.element(name).toHaveFocus()
+  await press('{Control>}fk1{/Control}Obby')
+  await expect.element(name).toHaveValue('Obby')
+  await press('{Escape}{Control>}f{/Control}')
+  await expect.element(page.getByRole('textbox', { name: 'Find in chat' })).toHaveFocus()
 })
 
 test('every chat is a key away', async () => {
@@ -263,6 +276,27 @@ test('without room for the sidebar the chat gets the window, and the sidebar ope
   await page.viewport(1280, 800)
   await expect.element(button('Pets')).toBeVisible()
 })
+
+test.each(['Show sidebar', 'Show plan & subagents'])(
+  'Escape closes what lies over the chat and rejects no card (%s)',
+  async (name) => {
+    const { run, asked } = await openWindow()
+    await button('Coins').click()
+    await page.getByRole('textbox', { name: 'Message' }).fill('Count them')
+    await press('{Enter}')
+    await vi.waitFor(() => void run().ask('card', sampleEdit.review))
+    await expect.element(button('Reject')).toBeVisible()
+    // Long ago: keys answer no card while the user may still be typing.
+    noteComposerKeystroke(0)
+    await page.viewport(440, 320)
+    await button(name).click()
+    await press('{Escape}')
+    await expect.element(button(name)).toBeVisible()
+    expect(asked('agent:rejectReview')).toEqual([])
+    await press('{Escape}')
+    await expect.poll(() => asked('agent:rejectReview')).toHaveLength(1)
+  },
+)
 
 test('the columns are moved by keyboard, too, and stay as they were left', async () => {
   const first = await openWindow()

@@ -9,6 +9,7 @@ import { useOnlineStatus } from '../../base/online-status.ts'
 import { usePref } from '../../base/prefs.ts'
 import { useStore } from '../../base/store.ts'
 import { useStudioConnection } from '../../base/studio-connection.ts'
+import { isModalOpen } from '../../controls/popups.ts'
 import { Spoken } from '../../controls/spoken.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
 import { useFindBar } from '../find/find-bar.tsx'
@@ -56,21 +57,24 @@ export function WorkingWindow() {
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
-  const { find, findBar } = useFindBar(activeChatId)
+  const { find, findBar } = useFindBar(hasChat ? activeChatId : null)
   const isSidebarHidden = !shown.sidebarShows && !shown.sidebarFloats
   const toggleSidebar = shown.isNarrow ? () => columns.floatSidebar(!shown.sidebarFloats) : columns.toggleSidebar
+  const isRailBeside = shown.railShows && !shown.railFloats
   // A sidebar that has no room beside the rail gets it when the rail closes.
   const isRailInTheWay = !shown.isNarrow && !shown.sidebarFits && !shown.sidebarCollapsed
 
   useShortcuts({
     bindings: keybindings,
-    isOff: setup.isCovering,
+    // Behind a dialog they would move the focus to a field that nobody sees. The palette makes way for them.
+    isOff: () => setup.isCovering || (isModalOpen() && !isSearching),
     actions: {
       newChat: workspace.newChat,
       toggleSidebar,
       commandPalette: () => setIsSearching(!isSearching),
       findInChat() {
         setIsSearching(false)
+        shown.closeFloating()
         find()
       },
       chatBack: () => workspace.stepInHistory(-1),
@@ -88,7 +92,7 @@ export function WorkingWindow() {
     tesselyn().platform === 'darwin' ? 'is-mac' : 'is-win',
     isFullScreen && 'is-fullscreen',
     shown.sidebarShows && 'has-sidebar',
-    shown.railShows && 'has-subagents',
+    isRailBeside && 'has-subagents',
     styles.shell,
   ]
   return (
@@ -128,7 +132,7 @@ export function WorkingWindow() {
           keybindings={keybindings}
           onOpenSearch={openSearch}
         />
-        {shown.sidebarFloats && <div className={styles.backdrop} onPointerDown={toggleSidebar} />}
+        {shown.isFloating && <div className={styles.backdrop} onPointerDown={shown.closeFloating} />}
         <main className={styles.main}>
           {shown.sidebarShows && (
             <Resizer
@@ -159,7 +163,7 @@ export function WorkingWindow() {
             rail={shown.rail}
             isCovered={setup.isCovering || isWhatsNewOpen}
           />
-          {shown.railShows && (
+          {isRailBeside && (
             <Resizer
               label="Right panel width"
               side="right"
@@ -170,7 +174,7 @@ export function WorkingWindow() {
             />
           )}
         </main>
-        {shown.railShows && <div ref={shown.setRailElement} className={styles.rail} />}
+        {shown.railShows && <div ref={shown.setRailElement} className={styles.rail} data-floats={shown.railFloats} />}
       </div>
       <WindowDialogs workspace={workspace} setup={setup} appearance={appearance} />
       <CommandPalette
