@@ -121,7 +121,7 @@ test('opening a stored chat uses up no view of the 3D modeling offer', async () 
   const app = createTestBridge({ chats: [chat] })
   app.answer({ 'blender:remove': () => ({ state: 'not-installed', bytes: 1000, version: '5' }) })
   window.tesselyn = app.tesselyn
-  await blenderInstall.remove()
+  await removeBlender()
   await openChatPage(app, { chatId: chat.id })
   await expect.element(page.getByText('Open the door')).toBeVisible()
   expect(localStorage.getItem('tesselyn.blender-offer')).toBeNull()
