@@ -84,6 +84,14 @@ test.each([
   expect(await isPlaying()).toBe(false)
 })
 
+test('a stop during the wait takes no picture and still puts the screens back', async () => {
+  await setPlay(true)
+  const stop = new AbortController()
+  const options = { screenGuiNames: ['Shop'], signal: stop.signal, sleep: async () => stop.abort() }
+  expect(await capture(options)).toBe('The run was stopped, so no picture was taken.')
+  expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT)
+})
+
 test('a game that somebody else started goes on, also when Studio did not tell of it', async () => {
   await setPlay(true)
   place.studio.faults.tools.get_studio_state = { refuses: 'busy', times: 1 }

@@ -66,7 +66,9 @@ async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOp
   const hidden = await inClient(buildHideCaptureChromeCode())
 
   await pause(Math.round(clamp(waitSeconds, 0, MAX_WAIT_SECONDS) * 1000), signal)
-  const captured = await takePicture(studio, options)
+  const captured = signal?.aborted
+    ? refuse('The run was stopped, so no picture was taken.')
+    : await takePicture(studio, options)
 
   // In reverse, so that a screen hidden by both ends as it was.
   if (hidden.ok) await inClient(RESTORE_CAPTURE_CHROME_CODE)

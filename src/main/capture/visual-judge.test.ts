@@ -41,3 +41,13 @@ test.each<[string, typeof globalThis.fetch, string]>([
     error: `visual_check judge ${error}`,
   })
 })
+
+test('a stop ends the request to the judge', async () => {
+  const stop = new AbortController()
+  const fetch: typeof globalThis.fetch = async (_, init) => {
+    stop.abort()
+    init?.signal?.throwIfAborted()
+    return say('PASS')()
+  }
+  expect(await judgeUiScreenshot(provider, image, '', { fetch, signal: stop.signal })).toMatchObject({ ok: false })
+})

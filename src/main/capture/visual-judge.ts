@@ -67,6 +67,7 @@ const requestBody = (model: string, image: McpImage, question: string) => ({
 
 interface JudgeOptions {
   model?: string
+  signal?: AbortSignal
   fetch?: typeof globalThis.fetch
 }
 
@@ -75,12 +76,14 @@ export async function judgeUiScreenshot(
   { baseUrl, authToken }: ProviderEnv,
   image: McpImage,
   question: string,
-  { model: wantedModel, fetch = globalThis.fetch }: JudgeOptions = {},
+  { model: wantedModel, signal, fetch = globalThis.fetch }: JudgeOptions = {},
 ): Promise<Outcome<{ verdict: string; model: string }>> {
   if (!authToken) return refuse('No API key configured; cannot run visual_check judge.')
   const model = wantedModel?.trim() || process.env.TESSELYN_UI_JUDGE_MODEL?.trim() || DEFAULT_JUDGE_MODEL
   if (!modelSupportsVision(model)) return refuse('The judge model cannot read images.')
 
+  // Held in a variable: Node 20 may garbage-collect a time-out signal that only AbortSignal.any refers to.
+  const timeout = AbortSignal.timeout(JUDGE_TIMEOUT_MS)
   let status: number
   let body: string
   try {
@@ -92,7 +95,7 @@ export async function judgeUiScreenshot(
         'anthropic-version': '2023-06-01',
       },
       body: JSON.stringify(requestBody(model, image, question)),
-      signal: AbortSignal.timeout(JUDGE_TIMEOUT_MS),
+      signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
     })
     status = reply.status
     body = await reply.text()

@@ -99,7 +99,8 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
           if (!captured.ok) return errorResult(`visual_check: ${captured.error}`)
           if (!independent) return selfGrade(captured.image, question)
 
-          const judged = await judgeUiScreenshot(context.provider, captured.image, question, { model: context.model })
+          const { provider, model } = context
+          const judged = await judgeUiScreenshot(provider, captured.image, question, { model, signal })
           if (!judged.ok) {
             const reason = judged.error.replace(/\.$/, '')
             const note = `(The judge model failed: ${reason}. Grade it yourself.)\n`
