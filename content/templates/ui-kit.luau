@@ -1,4 +1,4 @@
--- OrvaneUI, the house kit in the Rounded look: local UI = require(game.ReplicatedStorage:WaitForChild("OrvaneUI"))
+-- OrvaneUI, the house kit in the Rounded look: local UI = require(game.ReplicatedStorage:WaitForChild("OrvaneUI", 10))
 -- Builders leave this module as it is and tint it only through UI.palette({ ink = ..., tile = ... }).
 
 local TweenService = game:GetService("TweenService")

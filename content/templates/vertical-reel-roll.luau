@@ -66,7 +66,7 @@ local BLACK = Color3.new(0, 0, 0)
 local CENTRE = Vector2.new(0.5, 0.5)
 local CARD_COLOR, NEAR_COLOR = Color3.fromRGB(40, 40, 48), Color3.fromRGB(55, 55, 68)
 
-local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui")
+local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui", 10)
 
 local sounds = {}
 for moment, id in SOUNDS do

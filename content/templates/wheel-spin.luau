@@ -39,7 +39,7 @@ local GOLD = Color3.fromRGB(255, 196, 40)
 local PALE_GOLD = Color3.fromRGB(255, 236, 160)
 local CENTRE = Vector2.new(0.5, 0.5)
 
-local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui")
+local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui", 10)
 
 local sounds = {}
 for moment, id in SOUNDS do

@@ -4,7 +4,7 @@ local MarketplaceService = game:GetService("MarketplaceService")
 local Players = game:GetService("Players")
 local ServerScriptService = game:GetService("ServerScriptService")
 
-local PlayerData = require(ServerScriptService:WaitForChild("PlayerData"))
+local PlayerData = require(ServerScriptService:WaitForChild("PlayerData", 10))
 
 type Profile = { [string]: any }
 

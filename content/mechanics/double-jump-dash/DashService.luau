@@ -7,7 +7,7 @@ local Workspace = game:GetService("Workspace")
 -- Below the client's 1.5, so that uneven latency does not drop an honest dash.
 local COOLDOWN = 1.2
 
-local dashEvent = ReplicatedStorage:WaitForChild("DashEvent") :: RemoteEvent
+local dashEvent = assert(ReplicatedStorage:WaitForChild("DashEvent", 10), "DashEvent is missing") :: RemoteEvent
 
 local lastDashAt: { [Player]: number } = {}
 

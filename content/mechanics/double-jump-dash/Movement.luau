@@ -11,7 +11,7 @@ local DASH_SPEED = 70
 local DASH_COOLDOWN = 1.5
 
 local player = Players.LocalPlayer
-local dashEvent = ReplicatedStorage:WaitForChild("DashEvent") :: RemoteEvent
+local dashEvent = assert(ReplicatedStorage:WaitForChild("DashEvent", 10), "DashEvent is missing") :: RemoteEvent
 
 local humanoid: Humanoid? = nil
 local airJumps = 0
@@ -19,7 +19,10 @@ local lastJumpAt = -math.huge
 local lastDashAt = -math.huge
 
 local function onCharacterAdded(character: Model)
-	local newHumanoid = character:WaitForChild("Humanoid") :: Humanoid
+	local newHumanoid = character:WaitForChild("Humanoid", 10) :: Humanoid?
+	if not newHumanoid or player.Character ~= character then
+		return
+	end
 	humanoid = newHumanoid
 	airJumps = 0
 	newHumanoid.StateChanged:Connect(function(_, state: Enum.HumanoidStateType)

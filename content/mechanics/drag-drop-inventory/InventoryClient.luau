@@ -20,10 +20,10 @@ local ITEMS: { [string]: { name: string, color: Color3 } } = {
 local PANEL_COLOR = Color3.fromRGB(28, 30, 38)
 local SLOT_COLOR = Color3.fromRGB(50, 54, 66)
 
-local remotes = ReplicatedStorage:WaitForChild("Remotes")
-local inventoryMove = remotes:WaitForChild("InventoryMove") :: RemoteEvent
-local inventorySync = remotes:WaitForChild("InventorySync") :: RemoteEvent
-local inventoryGet = remotes:WaitForChild("InventoryGet") :: RemoteFunction
+local remotes = assert(ReplicatedStorage:WaitForChild("Remotes", 10), "Remotes is missing")
+local inventoryMove = assert(remotes:WaitForChild("InventoryMove", 10), "InventoryMove is missing") :: RemoteEvent
+local inventorySync = assert(remotes:WaitForChild("InventorySync", 10), "InventorySync is missing") :: RemoteEvent
+local inventoryGet = assert(remotes:WaitForChild("InventoryGet", 10), "InventoryGet is missing") :: RemoteFunction
 
 local function create(className: string, properties: { [string]: any }, parent: Instance): any
 	local instance: any = Instance.new(className)
@@ -51,7 +51,7 @@ end
 local rows = math.ceil(SLOT_COUNT / COLUMNS)
 local gridWidth, gridHeight = COLUMNS * (CELL + GAP) - GAP, rows * (CELL + GAP) - GAP
 
-local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui")
+local playerGui = Players.LocalPlayer:WaitForChild("PlayerGui", 10)
 local gui: ScreenGui = create("ScreenGui", { Name = "Inventory", ResetOnSpawn = false }, playerGui)
 local panel: Frame = createTile("Frame", {
 	Name = "Panel",

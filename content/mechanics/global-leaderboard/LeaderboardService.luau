@@ -13,7 +13,9 @@ local ROW_HEIGHT = 36
 local SHUTDOWN_DEADLINE = 25
 
 local store = DataStoreService:GetOrderedDataStore(STORE_NAME)
-local list = Workspace:WaitForChild("Leaderboard"):WaitForChild("Board"):WaitForChild("List")
+local leaderboard = assert(Workspace:WaitForChild("Leaderboard", 10), "Leaderboard is missing")
+local board = assert(leaderboard:WaitForChild("Board", 10), "Board is missing")
+local list = assert(board:WaitForChild("List", 10), "List is missing")
 
 local lastWritten: { [Player]: number } = {}
 local names: { [string]: string } = {}

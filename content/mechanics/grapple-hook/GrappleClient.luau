@@ -20,7 +20,8 @@ local REFUSALS: { [string]: string } = {
 }
 
 local player = Players.LocalPlayer
-local grapple = ReplicatedStorage:WaitForChild("Remotes"):WaitForChild("Grapple") :: RemoteEvent
+local remotes = assert(ReplicatedStorage:WaitForChild("Remotes", 10), "Remotes is missing")
+local grapple = assert(remotes:WaitForChild("Grapple", 10), "Grapple is missing") :: RemoteEvent
 
 local hud = Instance.new("ScreenGui")
 hud.Name = "GrappleHud"
@@ -38,7 +39,7 @@ message.TextSize = 22
 message.TextStrokeTransparency = 0.4
 message.Visible = false
 message.Parent = hud
-hud.Parent = player:WaitForChild("PlayerGui")
+hud.Parent = player:WaitForChild("PlayerGui", 10)
 
 local hideMessage: thread? = nil
 local awaitingUntil = -math.huge

@@ -19,10 +19,12 @@ local AGENT = { AgentRadius = 2, AgentHeight = 5, AgentCanJump = true }
 
 type Figure = { humanoid: Humanoid, root: BasePart }
 
-local template = ServerStorage:WaitForChild("Enemies"):WaitForChild("Zombie") :: Model
+local enemies = assert(ServerStorage:WaitForChild("Enemies", 10), "Enemies is missing")
+local template = assert(enemies:WaitForChild("Zombie", 10), "Zombie is missing") :: Model
+local spawnFolder = assert(Workspace:WaitForChild("EnemySpawns", 10), "EnemySpawns is missing")
 
 local spawnPoints: { BasePart } = {}
-for _, child in Workspace:WaitForChild("EnemySpawns"):GetChildren() do
+for _, child in spawnFolder:GetChildren() do
 	if child:IsA("BasePart") then
 		table.insert(spawnPoints, child)
 	end

@@ -3,6 +3,9 @@
 local Players = game:GetService("Players")
 local Workspace = game:GetService("Workspace")
 
+local checkpointFolder = assert(Workspace:WaitForChild("Checkpoints", 10), "Checkpoints is missing")
+local killBrickFolder = assert(Workspace:WaitForChild("KillBricks", 10), "KillBricks is missing")
+
 local checkpoints: { [number]: SpawnLocation } = {}
 
 local function stageOf(player: Player): IntValue
@@ -48,7 +51,7 @@ local function onPlayerAdded(player: Player)
 	player.RespawnLocation = checkpoints[stageOf(player).Value] or checkpoints[1]
 end
 
-for _, child in Workspace:WaitForChild("Checkpoints"):GetChildren() do
+for _, child in checkpointFolder:GetChildren() do
 	local number = tonumber(child.Name)
 	if number and child:IsA("SpawnLocation") then
 		checkpoints[number] = child
@@ -63,7 +66,7 @@ for _, player in Players:GetPlayers() do
 	onPlayerAdded(player)
 end
 
-for _, descendant in Workspace:WaitForChild("KillBricks"):GetDescendants() do
+for _, descendant in killBrickFolder:GetDescendants() do
 	if descendant:IsA("BasePart") then
 		descendant.Touched:Connect(onKillBrickTouched)
 	end

@@ -2,7 +2,7 @@
 
 local ReplicatedStorage = game:GetService("ReplicatedStorage")
 
-local hatchResult = ReplicatedStorage:WaitForChild("HatchResult") :: RemoteEvent
+local hatchResult = assert(ReplicatedStorage:WaitForChild("HatchResult", 10), "HatchResult is missing") :: RemoteEvent
 
 hatchResult.OnClientEvent:Connect(function(petName: string?, rarityOrReason: string)
 	if not petName then

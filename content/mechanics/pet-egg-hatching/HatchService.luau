@@ -5,7 +5,7 @@ local Players = game:GetService("Players")
 local PolicyService = game:GetService("PolicyService")
 local ReplicatedStorage = game:GetService("ReplicatedStorage")
 
-local PetConfig = require(ReplicatedStorage:WaitForChild("PetConfig"))
+local PetConfig = require(ReplicatedStorage:WaitForChild("PetConfig", 10))
 
 -- Whether Coins can be bought with Robux, which makes eggs paid random items.
 local CURRENCY_IS_PAID = true
@@ -13,7 +13,7 @@ local EGG_TAG = "Egg"
 
 type Pet = { Name: string, Rarity: string, Weight: number }
 
-local hatchResult = ReplicatedStorage:WaitForChild("HatchResult") :: RemoteEvent
+local hatchResult = assert(ReplicatedStorage:WaitForChild("HatchResult", 10), "HatchResult is missing") :: RemoteEvent
 
 local random = Random.new()
 -- No entry means that the lookup has not finished.

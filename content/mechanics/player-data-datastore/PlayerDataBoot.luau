@@ -2,5 +2,5 @@
 
 local ServerScriptService = game:GetService("ServerScriptService")
 
-local PlayerData = require(ServerScriptService:WaitForChild("PlayerData"))
+local PlayerData = require(ServerScriptService:WaitForChild("PlayerData", 10))
 assert(PlayerData.get, "PlayerData must offer get(player)")

@@ -5,7 +5,7 @@ local Players = game:GetService("Players")
 local COOLDOWN = 0.4
 
 local tool = script.Parent :: Tool
-local fire = tool:WaitForChild("Fire") :: RemoteEvent
+local fire = assert(tool:WaitForChild("Fire", 10), "Fire is missing") :: RemoteEvent
 local mouse = Players.LocalPlayer:GetMouse()
 
 local lastShotAt = -math.huge

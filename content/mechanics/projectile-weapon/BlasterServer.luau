@@ -14,8 +14,8 @@ local MIN_AIM_DISTANCE = 1
 local MAX_AIM_DISTANCE = 1000
 
 local tool = script.Parent :: Tool
-local fire = tool:WaitForChild("Fire") :: RemoteEvent
-local projectileVisual = ReplicatedStorage:WaitForChild("ProjectileVisual") :: RemoteEvent
+local fire = assert(tool:WaitForChild("Fire", 10), "Fire is missing") :: RemoteEvent
+local projectileVisual = assert(ReplicatedStorage:WaitForChild("ProjectileVisual", 10), "ProjectileVisual is missing") :: RemoteEvent
 
 local lastShotAt = -math.huge
 

@@ -4,7 +4,7 @@ local ReplicatedStorage = game:GetService("ReplicatedStorage")
 local RunService = game:GetService("RunService")
 local Workspace = game:GetService("Workspace")
 
-local projectileVisual = ReplicatedStorage:WaitForChild("ProjectileVisual") :: RemoteEvent
+local projectileVisual = assert(ReplicatedStorage:WaitForChild("ProjectileVisual", 10), "ProjectileVisual is missing") :: RemoteEvent
 
 projectileVisual.OnClientEvent:Connect(function(position: Vector3, velocity: Vector3, gravity: Vector3, lifetime: number)
 	local part = Instance.new("Part")

@@ -4,7 +4,7 @@ local ReplicatedStorage = game:GetService("ReplicatedStorage")
 
 local MESSAGE_SECONDS = 1.5
 
-local requestRebirth = ReplicatedStorage:WaitForChild("RequestRebirth") :: RemoteFunction
+local requestRebirth = assert(ReplicatedStorage:WaitForChild("RequestRebirth", 10), "RequestRebirth is missing") :: RemoteFunction
 local button = script.Parent :: TextButton
 
 local isAsking = false

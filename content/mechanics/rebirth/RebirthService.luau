@@ -4,9 +4,9 @@ local Players = game:GetService("Players")
 local ReplicatedStorage = game:GetService("ReplicatedStorage")
 local ServerScriptService = game:GetService("ServerScriptService")
 
-local Economy = require(ServerScriptService:WaitForChild("Economy"))
+local Economy = require(ServerScriptService:WaitForChild("Economy", 10))
 
-local requestRebirth = ReplicatedStorage:WaitForChild("RequestRebirth") :: RemoteFunction
+local requestRebirth = assert(ReplicatedStorage:WaitForChild("RequestRebirth", 10), "RequestRebirth is missing") :: RemoteFunction
 
 local busy: { [Player]: boolean } = {}
 

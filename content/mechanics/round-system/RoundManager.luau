@@ -9,8 +9,11 @@ local ROUND_SECONDS = 120
 local ENDING_SECONDS = 6
 local SPAWN_OFFSET = Vector3.new(0, 5, 0)
 
+local arena = assert(Workspace:WaitForChild("Arena", 10), "Arena is missing")
+local spawnFolder = assert(arena:WaitForChild("Spawns", 10), "Spawns is missing")
+
 local spawnPoints: { BasePart } = {}
-for _, child in Workspace:WaitForChild("Arena"):WaitForChild("Spawns"):GetChildren() do
+for _, child in spawnFolder:GetChildren() do
 	if child:IsA("BasePart") then
 		table.insert(spawnPoints, child)
 	end

@@ -6,7 +6,7 @@ local RunService = game:GetService("RunService")
 local TweenService = game:GetService("TweenService")
 local Workspace = game:GetService("Workspace")
 
-local WeatherConfig = require(ReplicatedStorage:WaitForChild("WeatherConfig"))
+local WeatherConfig = require(ReplicatedStorage:WaitForChild("WeatherConfig", 10))
 
 local ATMOSPHERE_TIMEOUT = 10
 local RAIN_OFFSET = Vector3.new(0, 40, 0)

@@ -4,7 +4,7 @@ local Lighting = game:GetService("Lighting")
 local ReplicatedStorage = game:GetService("ReplicatedStorage")
 local Workspace = game:GetService("Workspace")
 
-local WeatherConfig = require(ReplicatedStorage:WaitForChild("WeatherConfig"))
+local WeatherConfig = require(ReplicatedStorage:WaitForChild("WeatherConfig", 10))
 
 local function pickNext(current: string?): string
 	local candidates = table.clone(WeatherConfig.order)

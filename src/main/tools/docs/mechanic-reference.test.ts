@@ -78,3 +78,8 @@ test('every guide is whole, and the members and enum items that it names exist i
     }
   }
 })
+
+test('no script waits for a child without a time-out, which the agent is told never to do', () => {
+  const sources = MECHANICS.flatMap(({ id }) => getMechanic(id)?.code ?? []).map(({ source }) => source)
+  expect(sources.join('\n').match(/.*WaitForChild\([^,)]*\).*/g)).toBeNull()
+})
