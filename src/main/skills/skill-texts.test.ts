@@ -6,6 +6,7 @@ import { openLuau } from '../../../stand-ins/studio/luau-machine.ts'
 import { robloxApi } from '../../../stand-ins/studio/roblox-api.ts'
 import { bareToolName, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import { ACTIVE_SKILLS_MAX_CHARS } from '../prompts/turn-context.ts'
+import { officialDocUrl } from '../tools/docs/docs-urls.ts'
 import { LAYOUT_SLUGS, SKILL_NAMES, THEMES, type ThemeSkill, UI_PACK } from './skill-catalogue.ts'
 import { createSkillLibrary, readSkillTexts, skillLabel } from './skill-library.ts'
 
@@ -76,6 +77,11 @@ test('every text has its heading, and no line that would pass for the label of a
     expect(text).toMatch(new RegExp(`^# Skill: ${name}\n[\\n\\t -~]+\n$`))
     expect(text).not.toMatch(/^### [^(\n]+(?: \(layout: .+\))?$/m)
   }
+})
+
+test('every page of the documentation is named by an address that docs_read takes', () => {
+  const addresses = skills.flatMap(([, text]) => found(text, /\S*\/docs\/\S+/g))
+  expect(addresses.filter((address) => !officialDocUrl(address))).toEqual([])
 })
 
 test('every Luau sample compiles', async () => {
