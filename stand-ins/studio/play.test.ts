@@ -212,10 +212,13 @@ test('code that still runs ends with the game', async () => {
   expect(await waiting).toEqual({ ok: false, error: 'The game was stopped before the code had ended' })
 })
 
-test('a picture shows the world with the screens over it', async () => {
+test('a picture shows the world with the screens over it, also on a large terrain', async () => {
   await client(`
+    for index = 1, 3100 do
+      workspace.Terrain:FillBlock(CFrame.new(index % 60 * 4, -4, index // 60 * -4), Vector3.one * 4, Enum.Material.Grass)
+    end
     local wall = Instance.new("Part")
-    wall.Size, wall.Position = Vector3.new(60, 60, 1), Vector3.new(0, 20, 0)
+    wall.Size, wall.CFrame = Vector3.new(3, 3, 1), workspace.CurrentCamera.CFrame * CFrame.new(0, 5, -10)
     wall.Color, wall.Material, wall.Anchored = Color3.new(1, 0, 0), "Neon", true
     wall.Parent = workspace
     local square = Instance.new("Frame")

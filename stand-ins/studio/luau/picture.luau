@@ -13,7 +13,9 @@ local get = instances.get
 
 -- Parts that would be smaller than this share of the picture's height are left out.
 local LEAST_SHARE = 0.0015
+-- Counted apart: a landscape has thousands of fills, which must not crowd out what stands on it.
 local MOST_PARTS = 3000
+local MOST_FILLS = 20000
 
 local function rgb(color)
 	return { math.round(color.R * 255), math.round(color.G * 255), math.round(color.B * 255) }
@@ -33,21 +35,42 @@ local function shapeOf(part)
 	return if instances.isA(part, "WedgePart") then "Wedge" else "Block"
 end
 
+-- A solid's share of the picture's height; nil when it is out of view.
+local function shareOf(frame, slope, place, size): number?
+	local offset = frame:PointToObjectSpace(place.Position)
+	local radius = size.Magnitude / 2
+	local depth = -offset.Z
+	local aside = math.max(math.abs(offset.X) / 1.8, math.abs(offset.Y))
+	local isInView = depth + radius > 0 and aside - radius * 1.5 < (depth + radius) * slope
+	return if isInView then radius / math.max(depth, 0.1) / slope else nil
+end
+
+local function largest(solids, count: number)
+	if #solids <= count then
+		return solids
+	end
+	table.sort(solids, function(a, b) return a.share > b.share end)
+	return table.move(solids, 1, count, 1, {})
+end
+
 local function partsSeen(world, frame, slope)
-	local seen = {}
+	local parts, fills = {}, {}
 	instances.each(world:service("Workspace"), function(part)
 		if not instances.isA(part, "BasePart") then
 			return
 		elseif instances.isA(part, "Terrain") then
 			for _, solid in terrain.fillsOf(part) do
-				table.insert(seen, {
-					share = 1,
-					at = { solid.frame:GetComponents() },
-					size = { solid.size.X, solid.size.Y, solid.size.Z },
-					color = rgb(part:GetMaterialColor(solid.material)),
-					alpha = if solid.material.Name == "Water" then 0.6 else 1,
-					shape = if solid.isBall then "Ball" else "Block",
-				})
+				local share = shareOf(frame, slope, solid.frame, solid.size)
+				if share then
+					table.insert(fills, {
+						share = share,
+						at = { solid.frame:GetComponents() },
+						size = { solid.size.X, solid.size.Y, solid.size.Z },
+						color = rgb(part:GetMaterialColor(solid.material)),
+						alpha = if solid.material.Name == "Water" then 0.6 else 1,
+						shape = if solid.isBall then "Ball" else "Block",
+					})
+				end
 			end
 			return
 		end
@@ -56,14 +79,10 @@ local function partsSeen(world, frame, slope)
 			return
 		end
 		local size, place = get(part, "Size"), get(part, "CFrame")
-		local offset = frame:PointToObjectSpace(place.Position)
-		local radius = size.Magnitude / 2
-		local depth = -offset.Z
-		local share = radius / math.max(depth, 0.1) / slope
-		local aside = math.max(math.abs(offset.X) / 1.8, math.abs(offset.Y))
-		if depth + radius > 0 and share > LEAST_SHARE and aside - radius * 1.5 < math.max(depth + radius, 0) * slope then
+		local share = shareOf(frame, slope, place, size)
+		if share and share > LEAST_SHARE then
 			local decal = part:FindFirstChildOfClass("Decal")
-			table.insert(seen, {
+			table.insert(parts, {
 				share = share,
 				at = { place:GetComponents() },
 				size = { size.X, size.Y, size.Z },
@@ -75,11 +94,8 @@ local function partsSeen(world, frame, slope)
 			})
 		end
 	end)
-	if #seen > MOST_PARTS then
-		table.sort(seen, function(a, b) return a.share > b.share end)
-		seen = table.move(seen, 1, MOST_PARTS, 1, {})
-	end
-	return seen
+	parts, fills = largest(parts, MOST_PARTS), largest(fills, MOST_FILLS)
+	return table.move(fills, 1, #fills, #parts + 1, parts)
 end
 
 local function gradientOf(element)
