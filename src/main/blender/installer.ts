@@ -20,6 +20,7 @@ import {
   detachDmg,
   extractDmg,
   type Run,
+  systemTar,
   tryRun,
   verifyMacSignature,
 } from './system-programs.ts'
@@ -185,7 +186,7 @@ export class BlenderInstaller {
     this.current = { state: 'installing', version, step: 'installing' }
     await mkdir(staging, { recursive: true })
     if (kind === 'dmg') await extractDmg(run, file, mount, staging)
-    else await run('tar', ['-xf', file, '-C', staging])
+    else await run(systemTar(), ['-xf', file, '-C', staging])
 
     this.current = { state: 'installing', version, step: 'verifying' }
     const app = kind === 'dmg' ? join(staging, 'Blender.app') : staging

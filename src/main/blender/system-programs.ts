@@ -19,6 +19,10 @@ export const defaultRun: Run = (command, args) =>
     })
   })
 
+/** On Windows by its full path: Git's tar can come first on the PATH, and that one reads no zip archive. */
+export const systemTar = ({ SystemRoot } = process.env) =>
+  SystemRoot ? join(SystemRoot, 'System32', 'tar.exe') : 'tar'
+
 export async function defaultFreeBytes(dir: string): Promise<number> {
   let folder = dir
   while (!existsSync(folder) && dirname(folder) !== folder) folder = dirname(folder)
