@@ -180,7 +180,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
   return {
     handlers: {
-      ...agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }),
+      ...agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack, showSnapshot: watch.show }),
       ...blenderChannels(blender),
       ...outsideMcpChannels(externalMcp),
       ...settingsChannels({

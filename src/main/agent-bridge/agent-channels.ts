@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
 import { refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
+import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { UsageRange } from '../../shared/usage.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { planKeyOf } from '../agent/core-state.ts'
@@ -29,10 +30,14 @@ export interface AgentChannelsOptions {
   usage: Pick<UsageStatsStore, 'summary'>
   memorySwitch: ReturnType<typeof createMemorySwitch>
   stack: typeof getStack
+  /** Pushes a snapshot to the page ahead of the next poll. */
+  showSnapshot(snapshot: AgentSnapshot): void
 }
 
 /** What the page asks of the agent beside its connection. The core answers failures with records. */
-export function agentChannels({ getCore, runStreams, screenshots, usage, memorySwitch, stack }: AgentChannelsOptions) {
+export function agentChannels(options: AgentChannelsOptions) {
+  const { getCore, runStreams, screenshots, usage, memorySwitch, stack, showSnapshot } = options
+
   /** Telemetry gets only the policy, not the chat or its granted kinds. */
   async function reportPermissionPolicy(chatId: string) {
     const { telemetry } = stack() ?? {}
@@ -68,7 +73,12 @@ export function agentChannels({ getCore, runStreams, screenshots, usage, memoryS
     'agent:setPlanMode': async ({ chatId, on }) => (await getCore()).planMode.setPlanMode(chatId, Boolean(on)),
     'agent:discardPlanDraft': async ({ chatId }) => (await getCore()).planMode.discardPlanDraft(chatId),
     'agent:approvePlanDraft': async ({ chatId }) => (await getCore()).planMode.approvePlanDraft(chatId),
-    'agent:exitStudioPlay': async () => (await getCore()).play.exitStudioPlay(),
+    'agent:exitStudioPlay': async () => {
+      const { play, state } = await getCore()
+      const exited = await play.exitStudioPlay()
+      if (exited.ok && state.snapshot) showSnapshot(state.snapshot)
+      return exited
+    },
     'agent:selectScriptInStudio': async ({ targetFile }) => selectScriptInStudio((await getCore()).state, targetFile),
     'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLastEdit(),
     'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackToRuns(runIds),

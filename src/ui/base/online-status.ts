@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** A shorter drop is nobody's concern. */
+/** A shorter drop is not reported. */
 const OFFLINE_DEBOUNCE_MS = 2500
 
 export function useOnlineStatus(): boolean {

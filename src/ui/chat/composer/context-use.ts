@@ -10,7 +10,7 @@ export function contextNudgeLevel(contextTokens?: number, contextWindow?: number
   return used >= 0.4 ? 'soft' : 'none'
 }
 
-/** Only an empty chat shows nothing, and only a full one everything. */
+/** Rounds, but gives 0 and 100 only for exactly those values. */
 export function shownPct(pct: number): number {
   if (pct > 0 && pct < 1) return 1
   if (pct > 99 && pct < 100) return 99

@@ -12,7 +12,7 @@ export function focusField({ current }: Field): void {
 /** Where the user writes, in the chat on screen. */
 let activeField: Field = { current: null }
 
-/** For what leads to writing, such as a new chat: then also the search in a chat is over. */
+/** Focuses the active composer, even when the find bar has the focus. */
 export function focusComposer(): void {
   if (document.activeElement?.closest('search')) activeField.current?.focus()
   else focusField(activeField)
@@ -70,7 +70,7 @@ export function useComposerFocus(panel: ChatController, field: Field): void {
   useEffect(() => {
     if (!panelActive) return
     const back = () => isFocusFree() && focusField(field)
-    /** Who begins to write after reading means the composer, unless a card has used the key. */
+    /** Typing while no field has the focus goes to the composer, unless a card has used the key. */
     const write = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
       const writes = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !defaultPrevented
       if (writes && (isFocusFree() || document.activeElement?.role === 'log')) focusField(field)

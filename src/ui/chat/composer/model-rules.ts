@@ -21,7 +21,7 @@ const COST_WORDS = [undefined, 'Low usage', 'Medium usage', 'High usage']
 
 export const costWordOf = (model: ModelChoice): string | undefined => COST_WORDS[modelCostTier(model)]
 
-/** The providers remember what a model has read for this long. */
+/** How long providers keep a prompt cache. */
 const CACHE_HOT_TTL_MS = 5 * 60_000
 /** A shorter chat is read again at little cost. */
 const CACHE_HOT_MIN_CONTEXT_TOKENS = 20_000
@@ -33,7 +33,7 @@ interface PromptCache {
   now: number
 }
 
-/** Whether a change to this model throws away what the last one has in memory. */
+/** Whether a switch to this model throws away a warm prompt cache. */
 export function isCacheHot({ lastTurn, nextModelId, contextTokens = 0, now }: PromptCache): boolean {
   if (!lastTurn || lastTurn.modelId === nextModelId || contextTokens < CACHE_HOT_MIN_CONTEXT_TOKENS) return false
   const ageMs = now - lastTurn.finishedAt

@@ -75,7 +75,7 @@ export function createScrollFollow() {
   }
 
   function handleLogScroll() {
-    // Out of sight a log has no place.
+    // A hidden log has no scroll position.
     if (!log || log.clientHeight === 0) return
     const movedUp = log.scrollTop < lastTop - 1
     lastTop = log.scrollTop
@@ -104,7 +104,7 @@ export function createScrollFollow() {
     if (unfolds && isPinned()) pauseFor(UNFOLD_MS, () => (distance() > PIN_ENTER_PX ? letGo() : stickLogToBottom()))
   }
 
-  /** Who reads acts in the log, or searches it from the bar above. Whatever else is pressed moves no text. */
+  /** Only input in the log or in the find bar counts as an intent to scroll. */
   const isReading = ({ target }: Event): boolean =>
     target instanceof Element && (log?.contains(target) === true || target.closest('search') !== null)
 
@@ -136,7 +136,7 @@ export function createScrollFollow() {
       element.addEventListener('wheel', handleLogWheel, options)
       element.addEventListener('touchmove', acted, options)
       element.addEventListener('click', clicked, options)
-      // Whoever selects text beyond the log's edge lets go outside of it.
+      // On the window: a text selection that is dragged past the log's edge ends outside it.
       window.addEventListener('keydown', acted, options)
       window.addEventListener('pointerdown', pressed, options)
       window.addEventListener('pointerup', released, options)

@@ -14,7 +14,7 @@ import { isCalm, type NudgeNotice } from './notice.ts'
 
 const READY_SHOWS_MS = 8000
 
-/** Whoever has seen the offer in so many new chats does not want it. */
+/** The offer ends after this many new chats have shown it. */
 const BLENDER_OFFER_MAX_VIEWS = 3
 
 interface Offer {
@@ -51,7 +51,7 @@ function useOffer(isWanted: boolean) {
   }
 }
 
-/** An installation that ended under the user's eyes. */
+/** True for a few seconds after an installation finished while this panel was open. */
 function useJustReady(install?: BlenderInstallState) {
   const [last, setLast] = useState(install)
   const [isJustReady, setIsJustReady] = useState(false)

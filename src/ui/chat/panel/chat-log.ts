@@ -48,7 +48,7 @@ export function createChatLog(options: ChatLogOptions) {
   /** The rows from here on are about to go. */
   let leavingFrom = Number.POSITIVE_INFINITY
 
-  /** A chat that holds nothing but notices is in no list. */
+  /** A chat that holds only system rows is not listed, so its drafts go back under a new-chat key. */
   function updateHome() {
     const { chatId } = chat.state.get()
     const isSeen = ({ id, kind }: LogEntry, i: number) => i < leavingFrom && kind !== 'system' && storedIds.has(id)
@@ -77,7 +77,7 @@ export function createChatLog(options: ChatLogOptions) {
     void chat.write(send)
   }
 
-  /** Behind the last one when there is no such row. */
+  /** The log's length when there is no such row. */
   function indexOf(rowId: string): number {
     const index = rows().findIndex(({ id }) => id === rowId)
     return index < 0 ? rows().length : index
@@ -86,7 +86,7 @@ export function createChatLog(options: ChatLogOptions) {
   async function truncateStored(index: number): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
-    // They may still be on their way. Whose text the user gets back, the caller has noted.
+    // Later user rows may still be in the outbox. The caller has already marked the texts that go back to the composer.
     for (const { id, kind } of others) if (kind === 'user') outbox.markDelivered(id)
     const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
     if (removed.ok) outbox.forget(first.id)
@@ -100,7 +100,7 @@ export function createChatLog(options: ChatLogOptions) {
   }
 
   function appendLog(kind: LogKind, text: string, fields: RowFields = {}, id = nextId(kind)) {
-    // A call whose card was taken away is reported twice.
+    // A cancelled review and the run both report a result for the call; the first one counts.
     const isAnswered = () => rows().findLast(({ toolUseId }) => toolUseId === fields.toolUseId)?.kind === 'tool-result'
     if (kind === 'tool-result' && fields.toolUseId && isAnswered()) return
     const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
@@ -168,7 +168,7 @@ export function createChatLog(options: ChatLogOptions) {
       if (row && chainUuid) changeRow(row.id, { chainUuid }, (id) => bridge.setMessageChainUuid(id, row.id, chainUuid))
     },
 
-    /** A failure may also have come as a reply; the notice tells it already. */
+    /** Removes replies that only repeat the error, which the notice already shows. */
     dropRepliesOf: (rawError: string) => show(stripErrorLikeAssistants(rows(), rawError)),
 
     /** The run is over: no call of it is left without a result, but for the plan that waits for the user. */
@@ -190,7 +190,7 @@ export function createChatLog(options: ChatLogOptions) {
     /** The same, but everything stays as it is when the stored chat cannot be changed. */
     async tryRemoveFrom(id: string): Promise<Outcome> {
       const index = indexOf(id)
-      // What comes in meanwhile is not meant.
+      // Rows that arrive during the truncation stay.
       const count = rows().length - index
       leavingFrom = index
       updateHome()

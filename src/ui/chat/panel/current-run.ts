@@ -5,7 +5,7 @@ import type { WaitReason } from '../../transcript/steps/live-status.ts'
 export interface CurrentRunState {
   /** A run works, and does not wait for an answer to its plan. */
   busy: boolean
-  /** Stays after the run's end: what it still has to tell is heard until the next run. */
+  /** Stays set after the run ends, so that its late events are taken until the next run. */
   activeRunId?: string
   /** The run has not ended, though it may wait for an answer to its plan. */
   isLive: boolean
@@ -45,7 +45,7 @@ export function createCurrentRun() {
     begin: (runId: string) => work({ activeRunId: runId, isLive: true }),
     /** After it waited for the user; unless it ended meanwhile. */
     goOn: () => state.get().isLive && work({}),
-    /** Takes up a run that an earlier page started. Whatever it has done by now must not be taken for nothing. */
+    /** Joins a run of an earlier page. The model counts as reached, so a Stop does not take the message back. */
     adopt: (runId: string, busy: boolean) =>
       change(state, { activeRunId: runId, isLive: true, busy, modelReached: true }),
     reachModel: () => change(state, { modelReached: true, waitReason: undefined }),

@@ -39,7 +39,7 @@ export interface EditsState {
   lostRunIds: readonly string[]
 }
 
-/** A turn that was worked out anew: its rows are gone, but not what it changed in Studio. */
+/** A turn that Retry replaced: its rows are gone, but not what it changed in Studio. */
 interface ReplacedTurn extends PlaceChanges {
   /** The row behind which it stood; none at the chat's beginning. */
   behind?: string
@@ -58,7 +58,7 @@ export interface EditsOptions {
   problems: Problems
   /** Nothing works on the chat, though a run may wait for an answer to its plan. */
   isIdle(): boolean
-  /** Ends a run that waits so. */
+  /** Stops a run that waits for an answer to its plan. */
   giveUpPlanning(): Promise<void>
 }
 
@@ -138,7 +138,7 @@ export function createEdits(options: EditsOptions) {
     change(state, { editsKeptAt })
   }
 
-  /** A run is undone as a whole, so whoever asks on something said during it asks for its beginning. */
+  /** A run is undone as a whole, so an undo on a mid-run message starts at the message that began the run. */
   function askToUndo(index: number, isForEdits: boolean) {
     const rows = log.rows()
     const asked = rows[index]
@@ -195,7 +195,7 @@ export function createEdits(options: EditsOptions) {
       if (isWanted) writeAutoKeep(true)
       change(state, { autoKeepOfferOpen: false })
     },
-    /** For those who want every edit kept as it lands. */
+    /** Keeps the pending edits when auto keep is on and the chat is idle. */
     autoKeep() {
       if (isIdle() && readAutoKeep() && pendingEdits().length > 0) keep()
     },
@@ -219,7 +219,7 @@ export function createEdits(options: EditsOptions) {
       })
     },
 
-    /** These last rows of the chat make way for another attempt. */
+    /** Remembers the runs and edits of the rows that Retry is about to remove. */
     replace(rows: readonly LogEntry[]) {
       const index = rowIndex(rows[0]?.id)
       const older = readReplaced().filter((turn) => !isFrom(index, turn))

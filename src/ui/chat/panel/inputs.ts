@@ -22,7 +22,7 @@ export interface PanelInputs {
   signedIn: boolean
   /** The account's record has been read. */
   hasAccount: boolean
-  /** Nothing until the application has told. */
+  /** Undefined until the main process has answered. */
   stack?: Pick<StackInfo, 'isPackaged'> & { mode?: StackInfo['mode'] }
 }
 
@@ -38,6 +38,6 @@ export const NO_INPUTS: PanelInputs = {
   hasAccount: false,
 }
 
-/** A run would have nobody to pay for it. */
+/** The user has neither an account nor an API key. */
 export const isApiKeyMissing = ({ signedIn, readiness }: Pick<PanelInputs, 'signedIn' | 'readiness'>): boolean =>
   !signedIn && readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true

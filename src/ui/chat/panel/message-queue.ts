@@ -154,7 +154,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       else returnToComposer(ids)
     },
 
-    /** What the agent was handed and never read waits for whoever takes over the chat's texts. */
+    /** Delivered but unread messages stay in the outbox, for the next panel of this chat to restore. */
     close() {
       for (const { id, delivered } of state.get().queued) if (delivered) outbox.markFailed(id)
     },
@@ -165,7 +165,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
         const { queued } = state.get()
         const taken = [
           ...queued.filter(({ delivered }) => delivered),
-          // The news may be here before the answer to the offer.
+          // This event can arrive before the reply to `injectMessage`.
           ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
         ].slice(0, count)
         for (const message of queued.filter((one) => taken.includes(one))) {

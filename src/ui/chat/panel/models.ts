@@ -80,7 +80,7 @@ export function createModels({ inputs, rows }: { inputs: Store<PanelInputs>; row
       alignEffort()
     },
 
-    /** Whoever has an account can do better than with a free model, unless the chat has begun with one. */
+    /** Replaces a free model in an empty chat once the user's account is known. */
     upgradeForAccount() {
       const { defaultModel, hasAccount } = inputs.get()
       if (!hasAccount || rows().length > 0 || !isFreeUsageModel(state.get().selectedModel)) return

@@ -59,7 +59,7 @@ function lastErrorOf(messages: readonly ChatMessage[]) {
   return errorNotice(rawError, { retryTask, runId })
 }
 
-/** How a chat comes up: a stored one with what goes on in it, a new one with what was written in others. */
+/** Opens a chat: loads a stored one and joins its run, or prepares a new one. */
 export function createOpening(options: OpeningOptions) {
   const { bridge, chatId, draftKey, outbox, draft, session, log, problems, permissions, models } = options
   const { feed, run, reviews, queue, planMode, plans } = options
@@ -121,7 +121,7 @@ export function createOpening(options: OpeningOptions) {
     if (isCurrent()) change(state, { historyReady: true, isResumed: true })
   }
 
-  /** Only a new chat takes over what others leave. */
+  /** A new chat adopts the drafts of new chats that were closed; any other chat answers false. */
   function inherit(): boolean {
     if (chatId()) return false
     change(state, { isInheriting: true })
@@ -141,7 +141,7 @@ export function createOpening(options: OpeningOptions) {
   return {
     state,
     inherit,
-    /** Stops quietly once nobody waits for it any more. */
+    /** A load applies nothing further once `isCurrent` is false. */
     open(isCurrent: () => boolean) {
       const id = chatId()
       if (id) void openStored(id, isCurrent)

@@ -34,7 +34,7 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
       if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
     },
 
-    /** It did not get there. Whoever opens the chat next gives it back to the user. */
+    /** The text was not stored. The next panel that opens the chat gives it back to the user. */
     markFailed: (id: string) => void movingTexts.delete(id),
 
     /** The row is about to go, and the text with it; the user gets it after that. */

@@ -31,7 +31,7 @@ const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPan
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
   isAtWork(state) || state.queued.some(({ restored }) => !restored)
 
-/** Notices alone keep no chat in the lists, so nobody would find again what is written in it. */
+/** Only system rows are left. Such a chat is not listed, so its panel must hand its draft on. */
 const isEmptied = (state: ChatPanelState): boolean =>
   state.chatId !== undefined &&
   state.historyReady &&

@@ -22,7 +22,7 @@ export interface PermissionState {
 export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId(): string | undefined }) {
   const state = createStore<PermissionState>({ chatPermissions: [], allowAll: false })
   const inOrder = createQueue()
-  /** Until then the panel does not know what holds, and must not replace it. */
+  /** The policy was read or set. Before that the panel must not send its empty default. */
   let isKnown = false
 
   function show({ kinds, allowAll }: RunModeState) {
@@ -70,7 +70,7 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
       return applyPermissionState(runModeState(nextRunMode(runModeOf({ kinds, allowAll }))))
     },
 
-    /** Before a run: a withdrawal that did not arrive would leave the agent free. */
+    /** Sent again before each run, in case an earlier withdrawal of permissions failed. */
     async confirm(id: string) {
       try {
         if (isKnown) await send(id)

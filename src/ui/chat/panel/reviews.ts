@@ -138,7 +138,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     park(review: PendingReview) {
       change(state, { review, approveBlockedMessage: undefined })
     },
-    /** The news that a card is gone may overtake the answer that tells of it. */
+    /** "review-resolved" can arrive before the reply to `getPendingReview`. */
     isResolved: ({ toolUseID }: PendingReview): boolean => toolUseID === resolvedId,
     settled,
     /** The agent core tells what became of a card. Only then it is sure that the agent has read the user's note. */
@@ -149,7 +149,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       if (sentNote?.toolUseID === toolUseID && outcome === 'rejected') draft.drop(sentNote.note)
     },
     unblock: () => change(state, { approveBlockedMessage: undefined }),
-    /** The plan waits on, but no call does. */
+    /** Clears a parked plan review; the plan itself stays pending. */
     unparkPlan() {
       if (parkedPlan()) change(state, { review: undefined })
     },

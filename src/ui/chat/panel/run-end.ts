@@ -70,7 +70,7 @@ export function runEndEvents(options: RunEndOptions) {
 
     'context-compacted'({ trigger }, runId) {
       const last = log.rows().at(-1)
-      // The user who asked for it sees it already.
+      // A manual compaction already has its row.
       if (last?.kind !== 'compaction' || last.runId !== runId) log.appendLog('compaction', trigger)
       session.forgetContextTokens()
     },

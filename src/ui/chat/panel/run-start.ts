@@ -43,7 +43,7 @@ interface Start {
 }
 
 interface Failure {
-  /** Missing when the user wanted it so. */
+  /** Missing when the user stopped the start. */
   raw?: string
   canRetry?: boolean
 }
@@ -140,7 +140,7 @@ export function createRunStart(options: RunStartOptions) {
   return {
     state,
     revertPreModelUserMessage,
-    /** Nothing else is sent until the next start is over, or until this is taken back. */
+    /** Blocks other sends until the next start is over or `release` is called. */
     reserve: () => change(state, { sending: true }),
     release: finish,
 
@@ -152,7 +152,7 @@ export function createRunStart(options: RunStartOptions) {
       change(state, { sending: true })
       if (retryTask !== COMPACT_COMMAND) outbox.markSending(rowId, retryTask)
       const { isLive, activeRunId } = run.state.get()
-      // It has revised its plan and says its last words, which nobody hears from here on.
+      // A run that revised its plan may still be writing; its events are dropped from here on, so it is stopped.
       if (isLive && activeRunId) bridge.stop(activeRunId).catch(() => {}) // The new run ends it as well.
       run.begin(runId)
       problems.clear()

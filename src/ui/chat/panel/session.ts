@@ -16,9 +16,9 @@ export function planSessionAfterRemoval(
   index: number,
 ): { keepSession: boolean; resumeAt?: string } {
   const turns = log.slice(0, index).filter(({ kind, runId }) => kind === 'user' && runId)
-  // An answer to a plan is part of its run, which has no entry from before it.
+  // Plan feedback lies inside its run, and there is no resume point in the middle of a run.
   if (turns.some(({ runId }) => runId === log[index]?.runId)) return { keepSession: true }
-  // A run that a crash cut off has none either. It is forgotten with the rest, lest the agent build on what is undone.
+  // A run that a crash cut off has no chain id. It is forgotten too, so that the agent cannot build on undone work.
   const resumeAt = turns.findLast(({ chainUuid }) => chainUuid)?.chainUuid
   return resumeAt ? { keepSession: true, resumeAt } : { keepSession: false }
 }
@@ -35,7 +35,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
 
   async function readContextTokens() {
     const asked = chatSessionId
-    // A run tells by itself; the session of a long chat takes seconds to read.
+    // Runs report the size themselves, and reading the session of a long chat takes seconds.
     if (!asked || state.get().contextTokens !== undefined) return
     try {
       const tokens = (await agentFn(bridge, 'getContextTokens')?.(asked))?.tokens
@@ -80,11 +80,11 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
       context: ({ tokens }) => change(state, { contextTokens: tokens }),
     } satisfies Partial<EventHandlers>,
 
-    /** The session was summed up, and nobody knows yet how full it is. */
+    /** After a compaction the size is unknown. */
     forgetContextTokens: () => change(state, { contextTokens: undefined }),
     readContextTokens,
 
-    /** A run failed. What may be due to its session, the next one does without; a lost Studio is not. */
+    /** Drops the session after a failure that it may have caused, so that the next run starts fresh. */
     failed(message: string, reason?: string) {
       if (reason === 'disconnect') return
       const isSuspect =

@@ -8,7 +8,7 @@ import type { LiveStatus } from '../steps/live-status.ts'
 import { StepRow, Words } from '../steps/step-row.tsx'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './agent-turn.module.css'
-import { type AgentGroup, buildTurnCopyText } from './log-groups.ts'
+import { type AgentGroup, buildTurnCopyText, isCompactRequest } from './log-groups.ts'
 import { SuggestionCard } from './suggestion-card.tsx'
 import { TurnFooter } from './turn-footer.tsx'
 import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
@@ -69,6 +69,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
           cutOff={shape.cutOff}
           keepOpen={
             turn.goesOn ||
+            isCompactRequest(block[0]) ||
             shape.failed ||
             work.some(({ toolUseId }) => toolUseId && toolUseId === parkedActionToolUseId)
           }

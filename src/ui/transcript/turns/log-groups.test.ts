@@ -19,6 +19,11 @@ test('the log falls into messages, turns and plan-mode markers', () => {
   expect(outline([], true)).toEqual([])
 })
 
+test('a compaction is a turn of its own only when the user asked for it', () => {
+  const log = [user(), row('compaction', 'auto'), said('a'), row('compaction', 'manual', { runId: 'run-2' })]
+  expect(outline(log, true)).toEqual(['user', '2', '1'])
+})
+
 test('a turn at work is there before its first row, and stays the same turn', () => {
   const question = user({ model: 'anthropic/opus' })
   expect(outline([question, marker], true)).toEqual(['user', 'marker', '0'])

@@ -18,6 +18,9 @@ export interface AgentGroup {
   goesOn: boolean
 }
 
+/** A compaction that the user asked for is a run of its own, and so a turn of its own. */
+export const isCompactRequest = (row?: LogEntry): boolean => row?.kind === 'compaction' && row.runId !== undefined
+
 /** With the agent at work, its turn is there before its first row. */
 export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): LogGroup[] {
   const groups: LogGroup[] = []
@@ -35,7 +38,7 @@ export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): 
       modelId = entry.model ?? modelId
     } else if (entry.kind === 'plan-mode') {
       groups.push({ kind: 'marker', entry })
-    } else if (last?.kind === 'agent') {
+    } else if (last?.kind === 'agent' && !isCompactRequest(entry)) {
       last.block.push(entry)
     } else {
       groups.push(answer([entry], log[i - 1]?.id))

@@ -19,7 +19,7 @@ const isSameStretch = (one: StretchProps, other: StretchProps) =>
 
 /**
  * A stretch of a chat, which the browser skips as a whole while it is far off screen. It stays in the page, where it can
- * be searched, but goes without what only a reader needs. Turn by turn the browser would have thousands to watch.
+ * be searched, but goes without what only a reader needs. One per turn would give the browser thousands to observe.
  */
 export const Stretch = memo(function Stretch({ groups, newest, chatId }: StretchProps) {
   const frame = useRef<HTMLDivElement>(null)

@@ -66,6 +66,7 @@ test.each<[string, LogEntry[], TurnSituation, string, string | undefined]>([
     'assistant tool-call tool-result',
     undefined,
   ],
+  ['a stopped compaction is no work', [row('compaction', 'manual', { runId: 'r' }), stopped()], ended, '', undefined],
   ['hidden calls are no work', [call('task_list'), result(), said('Hi')], ended, '', 'Hi'],
 ])('%s', (_, block, situation, work, answer) => {
   expect(outline(block, situation)).toEqual([work, answer])

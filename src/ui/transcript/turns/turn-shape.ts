@@ -10,6 +10,7 @@ import {
   partitionByParent,
 } from '../steps/step-model.ts'
 import { toolOf } from '../tool-call.ts'
+import { isCompactRequest } from './log-groups.ts'
 
 export interface TurnSituation {
   /** The turn that runs now. */
@@ -56,8 +57,9 @@ export function shapeOfTurn(block: readonly LogEntry[], situation: TurnSituation
   const { topLevel, childrenByParent } = partitionByParent(block)
   const rows = filterParkedPlanEntries(topLevel, planParkedToolUseId)
   const bodyEnd = rows.findLastIndex(({ kind }) => kind !== 'system') + 1
-  const body = rows.slice(0, bodyEnd)
   const notices = rows.slice(bodyEnd)
+  // A compaction that was stopped or failed must not read "Compacted".
+  const body = rows.slice(notices.length > 0 && isCompactRequest(rows[0]) ? 1 : 0, bodyEnd)
   const stop = notices.find(({ text }) => text === RUN_STOPPED)
   const failed = notices.length > 0 && !stop
   const ended = !continued && !inProgress && !planParkedToolUseId && !parkedActionToolUseId
