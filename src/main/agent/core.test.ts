@@ -365,6 +365,14 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   expect(lastRequest()).not.toContain('Who am I')
   expect(await core.contextTokens(sessionId)).toBeGreaterThan(0)
 
+  await run([], { task: '/compact' })
+  expect(events.at(-1)).toMatchObject({ type: 'error', message: 'Not enough messages to compact.' })
+
+  events = []
+  await run(Array(8).fill({ status: 400 }), { task: '/compact', sessionId })
+  expect(events).toContainEqual(expect.objectContaining({ type: 'error', message: expect.stringContaining('400') }))
+  expect(events.map(({ type }) => type)).not.toContain('assistant-text')
+
   events = []
   await run([{ text: 'Ann said hello.' }], { task: ' /compact ', sessionId })
   expect(events.map(({ type }) => type)).toContain('context-compacted')

@@ -98,7 +98,12 @@ export function createRuns(options: RunsOptions) {
     // A Studio that is slow to tell about the place does not hold up the stop.
     const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
     const provider = request.provider ?? options.provider()
-    const isCompaction = sessionId !== undefined && task.trim() === COMPACT_COMMAND
+    const isCompaction = task.trim() === COMPACT_COMMAND
+    if (isCompaction && sessionId === undefined) {
+      release(run)
+      send({ type: 'error', message: 'Not enough messages to compact.' })
+      return
+    }
     const finding = options.getBlender?.().catch((error) => void console.warn('[agent] Blender not found', { error }))
     const blender = finding && (await Promise.race([finding, stop.then(() => undefined)]))
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled(), blender: !!blender }

@@ -15,6 +15,7 @@ const calls = message({
   message: { content: [{ type: 'tool_use', id: 't1', name: 'x', input: {} }] },
 })
 const answers = message({ type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: 't1' }] } })
+const compacted = message({ type: 'system', subtype: 'compact_boundary' })
 const worked = [session(), calls, answers]
 const result = (fields: object = {}) =>
   message({
@@ -314,7 +315,7 @@ test('an interrupt before there is a session waits for the next step like any me
 
 test('a compaction sends only its command, has no conversation and may take its time', async () => {
   const run = simulate(
-    [[session(), ({ conversation }) => expect(conversation.say('Hi', false)).toBe(false), result()]],
+    [[session(), ({ conversation }) => expect(conversation.say('Hi', false)).toBe(false), compacted, result()]],
     {
       prompt: '/compact',
       sessionId: 's1',

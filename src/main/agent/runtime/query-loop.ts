@@ -82,6 +82,7 @@ export async function runQueries({
   const next = { ...first }
   const isCompaction = first.prompt === COMPACT_COMMAND
   const outcome: RunOutcome = { finalText: '', usage: null, costDollars: null, turns: 0, durationMs: 0 }
+  let hasCompacted = false
   let autoContinues = 0
   let providerRetries = 0
   let transientResultRetries = 0
@@ -212,9 +213,12 @@ export async function runQueries({
         progress = progress === 'content' ? progress : (modelProgress(step) ?? progress)
         for (const news of reader.read(step)) {
           if (news.type === 'query-result') {
-            const end = takeResult(news)
+            // The runtime reports a compaction that failed as a success, with the reason as its text.
+            const end = takeResult(isCompaction && !hasCompacted ? { ...news, isError: true } : news)
             if (end) return end
-          } else {
+          } else if (!(isCompaction && news.type === 'assistant-text')) {
+            // The texts of a compaction are the runtime's own notes, also those of earlier attempts.
+            if (news.type === 'context-compacted') hasCompacted = true
             if (news.type === 'session') next.sessionId = news.sessionId
             await onNews(news)
           }
