@@ -58,7 +58,7 @@ export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, cha
 
     async function storeResumePoint({ chainUuid, hasUnreadMessages }: EarlyEnd) {
       if (hasUnreadMessages) await chats.setAgentSessionId(chatId, chat?.agentSessionId ?? null, chainUuid)
-      const row = lastRow((message) => message.role === 'user' && message.runId === runId)
+      const row = lastRow((message) => message.role !== 'error' && message.runId === runId)
       if (row && chainUuid) await chats.setMessageChainUuid(chatId, row.id, chainUuid)
     }
 

@@ -377,6 +377,16 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   await run([{ text: 'Ann said hello.' }], { task: ' /compact ', sessionId })
   expect(events.map(({ type }) => type)).toContain('context-compacted')
   expect(events.at(-1)?.type).toBe('done')
+
+  // An undo goes back to the compaction, or to a message before it.
+  const { chainUuid: compactedAt } = events.find((event) => event.type === 'done') ?? {}
+  await run([{ text: 'Oops.' }], { task: 'A mistake', sessionId })
+  await run([{ text: 'Yes.' }], { task: 'After it', sessionId, resumeAt: compactedAt })
+  expect(lastRequest()).toMatch(/Ann said hello.*After it/)
+  expect(lastRequest()).not.toContain('A mistake')
+  await run([{ text: 'Yes.' }], { task: 'Before it', sessionId, resumeAt })
+  expect(lastRequest()).toMatch(/I am Ann.*Hello Ann.*Before it/)
+  expect(lastRequest()).not.toContain('Ann said hello')
 })
 
 test('a chat whose session is gone goes on in a new one', async () => {

@@ -152,6 +152,11 @@ export function createRuns(options: RunsOptions) {
     const end = await runQueries({
       first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
       promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
+      fork: (id, upToMessageId) =>
+        runtime.forkSession(id, { dir: options.runtimeHome.folder, upToMessageId }).then(
+          (copy) => copy.sessionId,
+          (cause) => void console.warn('[agent] session not forked', { sessionId: id, cause }),
+        ),
       reader,
       conversation: control.conversation,
       signal,

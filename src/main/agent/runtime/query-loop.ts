@@ -30,6 +30,8 @@ export interface QueryLoopOptions {
   first: QueryStart
   /** The first prompt for a new session, which knows nothing of the chat. */
   promptAfresh(): QueryStart['prompt']
+  /** Copies a session up to an entry and gives the copy's id; nothing when it has no such entry. */
+  fork?(sessionId: string, upTo: string): Promise<string | undefined>
   /** `over` fires when the query has ended or was cut. */
   start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart, over: AbortSignal): RuntimeQuery
   reader: RunReader
@@ -61,7 +63,10 @@ export type RunEnd =
 
 /** What follows a query: the same again after a pause, or the question whether the model had finished. */
 type QueryEnd =
-  { type: 'again'; pauseMs: number } | { type: 'over'; isComplete: boolean } | Exclude<RunEnd, { type: 'finished' }>
+  | { type: 'again'; pauseMs: number }
+  | { type: 'session-lost'; from: QueryStart }
+  | { type: 'over'; isComplete: boolean }
+  | Exclude<RunEnd, { type: 'finished' }>
 
 /**
  * Asks the agent runtime until the run is done. One query is enough for most runs; more follow when one never gets
@@ -70,6 +75,7 @@ type QueryEnd =
 export async function runQueries({
   first,
   promptAfresh,
+  fork,
   start,
   reader,
   conversation,
@@ -120,6 +126,7 @@ export async function runQueries({
 
   async function runQuery(): Promise<QueryEnd> {
     const cut = new AbortController()
+    const from = { ...next }
     const query = start(
       next.prompt === COMPACT_COMMAND
         ? COMPACT_COMMAND
@@ -129,7 +136,7 @@ export async function runQueries({
             cut.abort()
             return true
           }),
-      { ...next },
+      from,
       cut.signal,
     )
     const messages = readMessages(query, AbortSignal.any([signal, cut.signal]), clock)
@@ -151,10 +158,7 @@ export async function runQueries({
     }
 
     function takeResult(news: QueryResult): QueryEnd | undefined {
-      if (news.isSessionLost && next.sessionId !== undefined) {
-        dropStaleResume()
-        return { type: 'again', pauseMs: 0 }
-      }
+      if (news.isSessionLost && next.sessionId !== undefined) return { type: 'session-lost', from }
       result = news
       if (endedByHook()) reader.awaitingModelAfterTool = false
       conversation.close()
@@ -239,6 +243,12 @@ export async function runQueries({
     if (end.type === 'again') {
       await clock.sleep(end.pauseMs, signal)
       if (signal.aborted) return { type: 'stopped' }
+    } else if (end.type === 'session-lost') {
+      // The runtime resumes at no entry from before a compaction, but a copy of the session can end there.
+      const { sessionId, resumeAt } = end.from
+      next.sessionId = sessionId && resumeAt ? await fork?.(sessionId, resumeAt) : undefined
+      if (signal.aborted) return { type: 'stopped' }
+      if (!next.sessionId) dropStaleResume()
     } else if (end.type !== 'over') {
       return end
     } else if (end.isComplete) {

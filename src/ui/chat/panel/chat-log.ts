@@ -164,7 +164,7 @@ export function createChatLog(options: ChatLogOptions) {
 
     /** Where in its session the run ended, so that a later one can go on from there. */
     setChainUuid(runId: string, chainUuid?: string) {
-      const row = rows().findLast(({ kind, runId: began }) => kind === 'user' && began === runId)
+      const row = rows().findLast((one) => one.runId === runId)
       if (row && chainUuid) changeRow(row.id, { chainUuid }, (id) => bridge.setMessageChainUuid(id, row.id, chainUuid))
     },
 

@@ -8,4 +8,7 @@ test('the session goes on from the last run that stays', () => {
   // A crash has cut the second one off.
   expect(planSessionAfterRemoval(log, 3)).toEqual({ keepSession: true, resumeAt: 'c1' })
   expect(planSessionAfterRemoval(log, 0)).toEqual({ keepSession: false })
+
+  const compacted = log.toSpliced(2, 0, row('compaction', 'manual', { runId: 'rc', chainUuid: 'cc' }))
+  expect(planSessionAfterRemoval(compacted, 3)).toEqual({ keepSession: true, resumeAt: 'cc' })
 })

@@ -15,7 +15,7 @@ export function planSessionAfterRemoval(
   log: readonly LogEntry[],
   index: number,
 ): { keepSession: boolean; resumeAt?: string } {
-  const turns = log.slice(0, index).filter(({ kind, runId }) => kind === 'user' && runId)
+  const turns = log.slice(0, index).filter(({ runId }) => runId)
   // Plan feedback lies inside its run, and there is no resume point in the middle of a run.
   if (turns.some(({ runId }) => runId === log[index]?.runId)) return { keepSession: true }
   // A run that a crash cut off has no chain id. It is forgotten too, so that the agent cannot build on undone work.
