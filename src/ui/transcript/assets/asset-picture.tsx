@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { AssetCard } from '../../../shared/assets.ts'
 import { IconAnimation, IconBoxes, IconMusic, IconStop } from '../../base/icons.tsx'
 import { Spinner } from '../../controls/spinner.tsx'
@@ -13,13 +14,18 @@ export function AssetPicture({ card }: { card: AssetCard }) {
     <span className={styles.picture}>
       {card.assetType === 'Animation' ? (
         <IconAnimation size={34} role="img" aria-label="Animation" aria-hidden={false} />
-      ) : card.thumbnailUrl ? (
-        <img src={card.thumbnailUrl} alt="" draggable={false} referrerPolicy="no-referrer" />
       ) : (
-        <IconBoxes size={24} />
+        <Thumbnail url={card.thumbnailUrl} />
       )}
     </span>
   )
+}
+
+/** An icon stands in for a picture that is missing or does not load, as when the computer is offline. */
+export function Thumbnail({ url, alt = '' }: { url?: string; alt?: string }) {
+  const [failedUrl, setFailedUrl] = useState<string>()
+  if (!url || url === failedUrl) return <IconBoxes size={24} />
+  return <img src={url} alt={alt} draggable={false} referrerPolicy="no-referrer" onError={() => setFailedUrl(url)} />
 }
 
 function AudioGlyph({ assetId }: { assetId: number }) {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { AssetCard } from '../../../shared/assets.ts'
 import { assetIdsAmong, probeForIds } from './asset-ids.ts'
 import { AssetLightbox } from './asset-lightbox.tsx'
+import { Thumbnail } from './asset-picture.tsx'
 import { useAssetPreviews } from './asset-previews.ts'
 import styles from './asset-row-thumbs.module.css'
 
@@ -18,7 +19,7 @@ export function AssetRowThumbs({ ids }: { ids: readonly number[] }) {
     <section className={styles.row} aria-label="Assets">
       {cards.map((card) => (
         <button key={card.assetId} type="button" title={card.name} onClick={() => setZoomed(card)}>
-          <img src={card.thumbnailUrl} alt={card.name} draggable={false} referrerPolicy="no-referrer" />
+          <Thumbnail url={card.thumbnailUrl} alt={card.name} />
         </button>
       ))}
       {zoomed && <AssetLightbox card={zoomed} onClose={() => setZoomed(undefined)} />}
