@@ -66,9 +66,20 @@ test.each<[DemoName, string[], string]>([
   expect(logError.mock.calls).toEqual([])
 })
 
-test('a call that waits on its card reads "Waiting for you"', async () => {
+test('a call that waits on its card reads "Waiting for you", without an orb', async () => {
   const playOn = await send('mock=empty', 'bossnight')
   await playOn()
   await expect.element(page.getByRole('log')).toHaveTextContent('Waiting for you')
   await expect.element(page.getByRole('log')).not.toHaveTextContent('Asking')
+  expect(page.getByRole('log').element().querySelector('canvas')).toBeNull()
+})
+
+test('the reply to feedback on a plan stands below that feedback', async () => {
+  const playOn = await send('mock=empty', 'writeplan')
+  await playOn()
+  await page.getByRole('textbox', { name: 'Message' }).fill('Make it smaller')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('log')).toHaveTextContent('Make it smaller')
+  expect(await playOn()).toBe('done')
+  await expect.element(page.getByRole('log')).toHaveTextContent(/Make it smaller.*I'll revise the plan with you\./)
 })

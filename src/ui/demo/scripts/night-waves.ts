@@ -1,3 +1,4 @@
+import { ASK_QUESTION_SKIP_MESSAGE, formatAskQuestionResult } from '../../../shared/questions.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
 import { proposePlan } from './planning.ts'
@@ -80,7 +81,7 @@ const BOSS_PLAN = {
 
 /** Asks, plans and builds. */
 export async function bossNight(stage: Stage) {
-  const { runId, run, at, wait, begin, think, say, call, result, fail, end } = stage
+  const { runId, run, at, wait, begin, think, say, call, result, end } = stage
   const questions = `mock-call-${runId}-q`
   const cutShort = { input: 800, output: 40, dollars: 0.0004, turns: 1, durationMs: 900 }
 
@@ -88,18 +89,19 @@ export async function bossNight(stage: Stage) {
   begin()
   think('A boss night leaves a few choices open. I should ask before I plan.', 1600)
   await at(2200)
-  call(questions, tools.askQuestion, { title: 'Boss night' })
-  const { isApproved } = await run.ask(questions, {
+  call(questions, tools.askQuestion, { title: 'Boss night', questions: BOSS_QUESTIONS })
+  const { isApproved, answers = [] } = await run.ask(questions, {
     kind: 'questions',
     toolName: tools.askQuestion,
     title: 'Boss night',
     questions: BOSS_QUESTIONS,
   })
+  // The results are worded as the real agent's, from which the transcript draws its card of answers.
   if (!isApproved) {
-    fail(questions, 'Skipped questions')
+    result(questions, ASK_QUESTION_SKIP_MESSAGE)
     return end(cutShort)
   }
-  result(questions, 'Got your answers')
+  result(questions, formatAskQuestionResult(answers))
 
   if (!(await proposePlan(stage, BOSS_PLAN, 900))) {
     await wait(400)

@@ -2,6 +2,9 @@ import type { PlanDocument } from '../../../shared/plans.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import type { Stage } from './stage.ts'
 
+/** The page shows feedback on a plan once the bridge has accepted it. A reply without delay would stand above it. */
+const FEEDBACK_REPLY_MS = 500
+
 /** Writes the plan in plan mode and waits for the user. False when the plan is not to be built. */
 export async function proposePlan(
   { runId, run, wait, send, call, result, fail, say }: Stage,
@@ -17,7 +20,7 @@ export async function proposePlan(
   await wait(writingMs)
   call(toolUseId, toolName, { summary: plan.planSummary })
   send({ type: 'plan-updated', planId, ...plan })
-  const { isApproved } = await run.ask(toolUseId, { kind: 'plan', toolName, planId, ...plan })
+  const { isApproved, planFeedback } = await run.ask(toolUseId, { kind: 'plan', toolName, planId, ...plan })
   if (isApproved) {
     result(toolUseId, 'Plan approved')
     run.setPlanMode(false)
@@ -25,6 +28,7 @@ export async function proposePlan(
   } else {
     fail(toolUseId, 'Plan rejected')
     send({ type: 'plan-discarded', planId })
+    if (planFeedback) await wait(FEEDBACK_REPLY_MS)
     say("I'll revise the plan with you.")
   }
   return isApproved
