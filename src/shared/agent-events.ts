@@ -87,6 +87,8 @@ export interface JoinedRun {
   /** The stored chat holds the events up to this one. */
   seq: number
   unread: MidRunMessage[]
+  /** How long its cards have waited for the user since the chat's last row. */
+  pausedMs?: number
 }
 
 export interface RunImage {

@@ -38,6 +38,8 @@ export interface ChatMessageExtras extends Partial<PlanDocument> {
   toolUseId?: string
   parentToolUseId?: string
   durationMs?: number
+  /** How long the work stood still since the row before, as while a card waited for the user. */
+  pausedMs?: number
   /** Of an applied script edit; older messages have only the counts. */
   diffStat?: DiffCounts & { targetFile?: string; editCount?: number }
   stoppedByUser?: boolean

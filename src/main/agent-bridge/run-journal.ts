@@ -1,4 +1,5 @@
 import type { WebPage } from '../../platform/shell.ts'
+import { createActiveDurationTracker } from '../../shared/active-time.ts'
 import type { JoinedRun, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type { DeliverEvent } from './event-delivery.ts'
@@ -25,7 +26,8 @@ export interface RunJournalOptions {
  * gone until another one joins, they are stored here, beginning with those that the page had not stored yet.
  */
 export function createRunJournal({ run, deliver, chats, ...options }: RunJournalOptions) {
-  const recorder = createRunRecorder(run, chats)
+  const time = createActiveDurationTracker()
+  const recorder = createRunRecorder(run, chats, time)
   const inOrder = createQueue()
   const entries: JournalEntry[] = []
   const standing = new Map<string, RunEvent>()
@@ -63,6 +65,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     if (!deliver(page, { runId: run.runId, seq, event })) takeOver()
     notePartial(event)
     if (event.type === 'text-delta' || event.type === 'thinking-delta') return
+    if (event.type === 'review-requested') time.setPaused('review', true)
+    if (event.type === 'review-resolved') time.setPaused('review', false)
     const kind = STANDING_KINDS[event.type]
     if (kind) standing.set(kind, event)
 
@@ -105,8 +109,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
         if (thought) for (const event of streamOf('thinking', thought)) send(event)
         if (reply) for (const event of streamOf('text', reply)) send(event)
       }
-      await inOrder(async () => {})
-      return joined
+      const pausedMs = await inOrder(recorder.pausedSinceLastRow)
+      return joined && { ...joined, pausedMs }
     },
 
     /** The chat has gone on to another run, or is deleted: no row of this one belongs at its end any more. */

@@ -1,3 +1,4 @@
+import type { ActiveDurationTracker } from '../../shared/active-time.ts'
 import type { EarlyEnd, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
 import {
   type AppendMessageRequest,
@@ -35,15 +36,27 @@ type Row = Omit<AppendMessageRequest, 'chatId'>
 const allPending = (steps: readonly string[]): PlanStepStatus[] => steps.map(() => 'pending')
 
 /** Stores the events of a run in its chat, as the chat's panel does while there is one. */
-export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, chats: RecorderChats) {
+export function createRunRecorder(
+  { runId, chatId = '', task }: RecordedRun,
+  chats: RecorderChats,
+  time: ActiveDurationTracker,
+) {
+  /** How long the run's cards have waited for the user since the chat's last row. */
+  async function pausedSinceLastRow(): Promise<number | undefined> {
+    const last = (await chats.get(chatId))?.messages.at(-1)
+    return (last && time.pausedMs(last.createdAt)) || undefined
+  }
+
   async function store({ seq, event, messages = [], partial }: JournalEntry): Promise<void> {
     const chat = await chats.get(chatId)
     if (!chat) return
     const lastRow = (fits: (message: ChatMessage) => boolean) => chat.messages.findLast(fits)
     const planRow = (planId: string) => lastRow(({ role, toolUseId }) => role === 'plan' && toolUseId === planId)
 
-    const append = async (row: Row) =>
-      void (await chats.appendMessage({ clientId: rowIdPrefix(runId, seq) + row.role, ...row, chatId }))
+    async function append(row: Row) {
+      const pausedMs = await pausedSinceLastRow()
+      await chats.appendMessage({ clientId: rowIdPrefix(runId, seq) + row.role, ...row, pausedMs, chatId })
+    }
 
     async function patchPlan(row: ChatMessage | undefined, patch: PlanDocumentPatch) {
       if (row) await chats.setPlanDocument(chatId, row.id, patch)
@@ -124,6 +137,8 @@ export function createRunRecorder({ runId, chatId = '', task }: RecordedRun, cha
   }
 
   return {
+    pausedSinceLastRow,
+
     /** An event that no page has seen. */
     async store(entry: JournalEntry) {
       await store(entry)

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell.ts'
 import type { MemoryWindow } from '../../platform/memory/window.ts'
 import type { AgentEvent, AgentEventEnvelope, RunMeter, RunRequest } from '../../shared/agent-events.ts'
@@ -48,7 +48,7 @@ beforeEach(() => {
   window.page.bridges.tesselyn.onAgentEvent((news) => received.push(news))
   working = new Map()
   counted = []
-  chats = folder.keep(createChatStore({ dataFolder: folder.path() }))
+  chats = folder.keep(createChatStore({ dataFolder: folder.path(), now: () => Date.now() }))
   chooseRoute = async () => ({})
   runStreams = createRunStreams({
     getCore: async () => ({
@@ -196,6 +196,21 @@ test('a new page finds all that the old one had not stored, each row once, and t
   expect(await stored()).toEqual(['assistant: One', 'tool-call: edit_script', 'tool-result: Applied', 'user: Red'])
   const later = received.filter(({ seq = 0 }) => seq > (joined?.seq ?? 0))
   expect(later.map(({ event }) => event)).toEqual([session, says('Two')])
+})
+
+test('the time that a card waits without a page is told to the next page, or stored with the next row', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { chatId, agent } = await runInChat()
+  agent.tell({ type: 'review-requested', toolUseID: 'use', review: {} } as never)
+  vi.advanceTimersByTime(20_000)
+  expect(await runStreams.join(chatId, window.page)).toMatchObject({ pausedMs: 20_000 })
+  runStreams.leave(window.page)
+  vi.advanceTimersByTime(10_000)
+  agent.tell({ type: 'review-resolved', toolUseID: 'use', outcome: 'cancelled' } as never, RESULT, { type: 'stopped' })
+  agent.end()
+  await runStreams.settled()
+  expect((await chats.get(chatId))?.messages.map(({ pausedMs }) => pausedMs)).toEqual([undefined, 30_000, undefined])
 })
 
 test.each([

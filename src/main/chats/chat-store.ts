@@ -20,7 +20,7 @@ const TITLE_MAX = 80
 /** An id that the page gave a message; with it the page can send again what may have arrived. */
 const CLIENT_ID_RE = /^[A-Za-z0-9_-]{6,80}$/
 /** A chat that ends with one of these was cut off in the middle of a run. */
-const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking'])
+const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking', 'plan'])
 
 interface ChatStoreOptions {
   dataFolder: string
@@ -35,7 +35,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
     fileName: 'chat-history.json',
     field: 'chats',
     readItem: readChat,
-    onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted),
+    onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted).map(discardPendingPlans),
     joinMs: 400,
     onFailing,
     log: {
@@ -213,4 +213,11 @@ function markInterrupted(chat: ChatRecord): ChatRecord {
   if (!last || !IN_FLIGHT_ROLES.has(last.role) || hasEnded) return chat
   const { createdAt } = last
   return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: RUN_STOPPED, createdAt }] }
+}
+
+/** A plan can be built only while the application that proposed it runs. */
+function discardPendingPlans(chat: ChatRecord): ChatRecord {
+  const isPending = ({ planStatus }: ChatMessage) => planStatus === 'pending'
+  if (!chat.messages.some(isPending)) return chat
+  return { ...chat, messages: chat.messages.map((one) => (isPending(one) ? { ...one, planStatus: 'discarded' } : one)) }
 }

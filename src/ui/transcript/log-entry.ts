@@ -36,3 +36,9 @@ export interface LogEntry extends Omit<ChatMessage, 'role' | 'attachments' | 'ra
 
 /** A picture or clip, which comes between a call and its result. */
 export const isMedia = (row?: LogEntry): boolean => row?.kind === 'ui-screenshot' || row?.kind === 'ui-motion'
+
+/** A compaction that the user asked for is a run of its own, and so a turn of its own. */
+export const isCompactRequest = (row?: LogEntry): boolean => row?.kind === 'compaction' && row.runId !== undefined
+
+/** The row with which a turn begins. */
+export const beginsTurn = (row: LogEntry): boolean => (row.kind === 'user' && !row.midRun) || isCompactRequest(row)

@@ -1,4 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -17,6 +18,7 @@ export interface ChatLogOptions {
   session: Session
   outbox: Outbox
   draftKey: DraftKey
+  time: ActiveDurationTracker
   /** Each message of the user ties the chat to the place that is open; tells which it is. */
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
@@ -27,7 +29,7 @@ export interface ChatLogOptions {
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
 export function createChatLog(options: ChatLogOptions) {
-  const { bridge, chat, session, outbox, draftKey, tieToPlace, onStored, onRemoved } = options
+  const { bridge, chat, session, outbox, draftKey, time, tieToPlace, onStored, onRemoved } = options
   const state = createStore<{ log: LogEntry[] }>({ log: [] })
   const rows = () => state.get().log
   const show = (log: LogEntry[]) => change(state, { log })
@@ -99,11 +101,19 @@ export function createChatLog(options: ChatLogOptions) {
     onRemoved()
   }
 
+  /** When a new row is made, and the pause before it. Stored with the row, it keeps a turn's duration as it is. */
+  function timesOf(kind: LogKind): Pick<LogEntry, 'createdAt' | 'pausedMs'> {
+    const createdAt = Date.now()
+    const lastAt = rows().reduce((latest, row) => Math.max(latest, row.createdAt), 0)
+    const pausedMs = kind === 'user' ? 0 : time.pausedMs(lastAt, createdAt)
+    return { createdAt, ...(pausedMs > 0 && { pausedMs }) }
+  }
+
   function appendLog(kind: LogKind, text: string, fields: RowFields = {}, id = nextId(kind)) {
     // A cancelled review and the run both report a result for the call; the first one counts.
     const isAnswered = () => rows().findLast(({ toolUseId }) => toolUseId === fields.toolUseId)?.kind === 'tool-result'
     if (kind === 'tool-result' && fields.toolUseId && isAnswered()) return
-    const row: LogEntry = { ...fields, id, kind, text, live: true, createdAt: Date.now() }
+    const row: LogEntry = { ...fields, id, kind, text, live: true, ...timesOf(kind) }
     const log = [...rows(), row]
     show(kind === 'tool-result' ? reorderStrandedToolResults(log) : log)
     storeRow(row)
@@ -146,7 +156,7 @@ export function createChatLog(options: ChatLogOptions) {
         kind: 'thinking',
         text,
         live: false,
-        createdAt: Date.now(),
+        ...timesOf('thinking'),
       }
       show(rows().toSpliced(at, 0, row))
       storeRow(row)

@@ -1,8 +1,8 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { createActiveDurationTracker } from '../../../shared/active-time.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { onPrefChange, readReasoningEffort, readThinkingEnabled } from '../../base/prefs.ts'
 import { change, createStore } from '../../base/store.ts'
-import { createActiveDurationTracker, pauseWithPage } from './active-time.ts'
 import { createChatLog } from './chat-log.ts'
 import { combineStores } from './combined-store.ts'
 import { createCurrentRun } from './current-run.ts'
@@ -17,6 +17,7 @@ import { createNextMessage } from './next-message.ts'
 import { createOpening } from './opening.ts'
 import { createOutbox } from './outbox.ts'
 import { type PageMemory, pageMemory } from './page-memory.ts'
+import { pauseWithPage } from './pause-with-page.ts'
 import { createPermissions } from './permissions.ts'
 import { createPlanMode } from './plan-mode.ts'
 import { createPlans } from './plans.ts'
@@ -85,9 +86,13 @@ export function createChatController(options: ChatControllerOptions) {
     session,
     outbox,
     draftKey,
+    time,
     tieToPlace,
     onStored: onChatUpdated,
-    onRemoved: () => plans.rowsRemoved(),
+    onRemoved() {
+      plans.rowsRemoved()
+      run.restoreChecklist(log.rows())
+    },
   })
   const problems = createProblems({ log })
   const permissions = createPermissions({ bridge, chatId })
@@ -106,7 +111,7 @@ export function createChatController(options: ChatControllerOptions) {
     problems,
     startBuilding: () => queue.add(messageOf('Build the plan.')),
   })
-  const feed = createRunFeed({ bridge, log, run, plans, handlers: () => handlers })
+  const feed = createRunFeed({ bridge, log, run, plans, time, handlers: () => handlers })
   const opening = createOpening({
     bridge,
     feed,

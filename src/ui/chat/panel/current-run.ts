@@ -1,6 +1,8 @@
 import type { TodoItem } from '../../../shared/plans.ts'
 import { change, createStore } from '../../base/store.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { WaitReason } from '../../transcript/steps/live-status.ts'
+import { unfinishedChecklist } from './log-rows.ts'
 
 export interface CurrentRunState {
   /** A run works, and does not wait for an answer to its plan. */
@@ -48,6 +50,8 @@ export function createCurrentRun() {
     /** Joins a run of an earlier page. The model counts as reached, so a Stop does not take the message back. */
     adopt: (runId: string, busy: boolean) =>
       change(state, { activeRunId: runId, isLive: true, busy, modelReached: true }),
+    /** The chat was loaded, or has lost rows. */
+    restoreChecklist: (rows: readonly LogEntry[]) => change(state, { activeChecklist: unfinishedChecklist(rows) }),
     reachModel: () => change(state, { modelReached: true, waitReason: undefined }),
     show: (activity?: string | false) => change(state, { activity }),
     /** The agent has asked the user, who is expected to answer soon. */

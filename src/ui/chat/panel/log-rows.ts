@@ -1,6 +1,10 @@
 import type { AppendMessageRequest, ChatMessage } from '../../../shared/chats.ts'
-import { missingResultOf } from '../../transcript/call-outcome.ts'
-import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
+import { isCompleted, normalizeTodoItems } from '../../../shared/checklist.ts'
+import { fieldsOf } from '../../../shared/outside-data.ts'
+import type { TodoItem } from '../../../shared/plans.ts'
+import { missingResultOf, outcomeOf } from '../../transcript/call-outcome.ts'
+import { beginsTurn, type LogEntry, type LogKind } from '../../transcript/log-entry.ts'
+import { toolOf } from '../../transcript/tool-call.ts'
 import { reorderStrandedToolResults, resultsIn, toolCallHasResult } from '../../transcript/tool-results.ts'
 import { parseError } from '../errors.ts'
 import { filterHistoryForDisplay } from './repeated-errors.ts'
@@ -38,7 +42,7 @@ export function rowsOfChat(messages: readonly ChatMessage[], liveRunId?: string)
     const row = role === 'error' ? failureRow(rows, message) : { ...fields, kind: role as LogKind }
     if (row) rows.push(row)
   }
-  const liveFrom = liveRunId ? rows.findLastIndex(({ kind, midRun }) => kind === 'user' && !midRun) : rows.length
+  const liveFrom = liveRunId ? rows.findLastIndex(beginsTurn) : rows.length
   const live = new Set(rows.slice(Math.max(0, liveFrom)))
   const results = openCalls(rows)
     .filter((call) => !live.has(call))
@@ -54,6 +58,17 @@ export function thinkingInsertIndex(rows: readonly LogEntry[], parentToolUseId?:
   if (parentToolUseId) return rows.length
   const afterCalls = rows.findLastIndex(({ kind }) => kind !== 'assistant')
   return rows.findLastIndex((row, i) => i <= afterCalls && (row.kind !== 'tool-call' || toolCallHasResult(rows, i))) + 1
+}
+
+/** The checklist that the newest turn left unfinished. */
+export function unfinishedChecklist(rows: readonly LogEntry[]): TodoItem[] | undefined {
+  const turn = rows.slice(rows.findLastIndex(beginsTurn) + 1)
+  const resultAt = resultsIn(turn)
+  const call = turn.findLast(
+    (row, i) => row.kind === 'tool-call' && toolOf(row) === 'task_list' && outcomeOf(resultAt(i)) === 'done',
+  )
+  const items = normalizeTodoItems(fieldsOf(call?.toolInput).items)
+  return items.every(isCompleted) ? undefined : items
 }
 
 /** The calls that have no result. */

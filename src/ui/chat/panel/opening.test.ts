@@ -14,6 +14,7 @@ test.each([
   ['ended with an error', [HELLO, FAILED], { retryTask: 'hello', action: 'retry' }],
   ['lost Studio, which is back', [HELLO, { ...FAILED, rawError: 'Studio connection lost during this run' }], undefined],
   ['went on after one', [HELLO, FAILED, HELLO], undefined],
+  ['was compacted after one', [HELLO, FAILED, { role: 'compaction', text: 'manual', runId: 'next' }], undefined],
   ['was stopped after one', [HELLO, FAILED, { role: 'system', text: 'Stopped' } as const], { retryTask: 'hello' }],
 ])('a chat that %s is shown so', async (_, messages, error) => {
   const page = startPage({ chats: [chatOf(...messages)] })
@@ -116,4 +117,22 @@ test('a reply that streams while its chat is being read is shown from its beginn
   page.reload()
   await page.after((await page.open(chatId)).stop)
   expect(page.stored()).toEqual(['user: go', 'assistant: One two', 'system: Stopped'])
+})
+
+const checklist = (status: string): Partial<ChatMessage>[] => [
+  { role: 'tool-call', text: 'task_list', toolUseId: status, toolInput: { items: [{ content: 'Door', status }] } },
+  { role: 'tool-result', text: 'ok 1', toolUseId: status },
+]
+
+test.each([
+  [
+    'is back when its turn left it unfinished',
+    [HELLO, ...checklist('pending'), ...checklist('in_progress')],
+    'in_progress',
+  ],
+  ['stays away when it was finished', [HELLO, ...checklist('pending'), ...checklist('completed')], undefined],
+  ['stays away when the chat has gone on', [HELLO, ...checklist('pending'), HELLO], undefined],
+])('a checklist %s', async (_, messages, status) => {
+  const panel = await startPage({ chats: [chatOf(...messages)] }).open('chat')
+  expect(panel.get().activeChecklist?.[0]?.status).toBe(status)
 })

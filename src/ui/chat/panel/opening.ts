@@ -53,7 +53,7 @@ export interface OpeningOptions {
 
 /** The error with which the chat ended, unless it went on since. */
 function lastErrorOf(messages: readonly ChatMessage[]) {
-  const last = messages.findLast(({ role }) => ['error', 'user', 'assistant'].includes(role))
+  const last = messages.findLast(({ role }) => ['error', 'user', 'compaction', 'assistant'].includes(role))
   if (last?.role !== 'error') return undefined
   const { text, rawError = text, retryTask, runId } = last
   return errorNotice(rawError, { retryTask, runId })
@@ -79,6 +79,7 @@ export function createOpening(options: OpeningOptions) {
     problems.show(lastErrorOf(messages))
     log.load(rowsOfChat(messages, joined?.runId))
     plans.load()
+    run.restoreChecklist(log.rows())
     change(state, { openChatPlaceKey: placeKey, openChatPlaceName: placeName, historyReady: true })
     models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
     feed.follow()

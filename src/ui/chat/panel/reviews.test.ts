@@ -94,3 +94,13 @@ test('a page that was loaded anew shows the card of the run that waits, and goes
   })
   expect(page.stored()).toEqual(['user: go', 'assistant: Done'])
 })
+
+test('the time that a card waited is stored with the next row', async () => {
+  const { page, panel } = await startWithCard()
+  const { chatId = '' } = panel.get()
+  await page.wait(30_000)
+  await page.after(() => panel.approve())
+  await page.wait(2000)
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Done' }))
+  expect(page.main.chats.get(chatId)?.messages.at(-1)).toMatchObject({ text: 'Done', pausedMs: 30_000 })
+})

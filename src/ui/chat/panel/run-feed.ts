@@ -1,4 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
 import type { AgentEventEnvelope, JoinedRun } from '../../../shared/agent-events.ts'
 import { rowIdPrefix } from '../../../shared/run-rows.ts'
 import { ipcRetry } from '../../base/ipc-retry.ts'
@@ -12,11 +13,12 @@ export interface RunFeedOptions {
   log: ChatLog
   run: CurrentRun
   plans: Plans
+  time: ActiveDurationTracker
   handlers(): EventHandlers
 }
 
 /** Picks the chat's own events from those of all runs, also for a run that an earlier page started. */
-export function createRunFeed({ bridge, log, run, plans, handlers }: RunFeedOptions) {
+export function createRunFeed({ bridge, log, run, plans, time, handlers }: RunFeedOptions) {
   /** Events that came while the stored chat was being read. */
   let held: AgentEventEnvelope[] | undefined
   let joined: JoinedRun | undefined
@@ -39,6 +41,7 @@ export function createRunFeed({ bridge, log, run, plans, handlers }: RunFeedOpti
     async join(chatId: string): Promise<JoinedRun | undefined> {
       held ??= []
       joined = await ipcRetry(() => bridge.joinRun(chatId))
+      if (joined?.pausedMs) time.addPause(joined.pausedMs)
       return joined
     },
 

@@ -1,10 +1,11 @@
+import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
 import { normalizeTodoItems } from '../../../shared/checklist.ts'
+import { fieldsOf } from '../../../shared/outside-data.ts'
 import { type RowEvent, rowOfEvent } from '../../../shared/run-rows.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { change } from '../../base/store.ts'
 import { markToolSettled } from '../../transcript/steps/live-queue.ts'
 import { liveActivityFromCall, liveActivityFromInputStart } from '../../transcript/steps/live-status.ts'
-import type { ActiveDurationTracker } from './active-time.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { LiveText } from './live-text.ts'
@@ -16,6 +17,8 @@ export interface RunWorkOptions {
   run: CurrentRun
   time: ActiveDurationTracker
 }
+
+const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0
 
 /** What the agent writes, thinks and does, as it goes into the chat. */
 export function createRunWork({ log, live, run, time }: RunWorkOptions) {
@@ -37,6 +40,8 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     appendRow(event)
     run.show()
   }
+
+  const clearChecklist = () => change(run.state, { activeChecklist: undefined })
 
   const events = {
     'text-start'() {
@@ -88,6 +93,8 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
       keepPartialThought(event.parentToolUseId)
       live.takeReply()
       appendRow(event)
+      // The agent does not know a checklist from before a restart, so no event clears that one.
+      if (tool === 'task_list' && isEmptyList(fieldsOf(event.input).items)) clearChecklist()
       const isQuiet = tool === 'propose_plan' || tool === 'activate_skill'
       run.show(isQuiet ? undefined : liveActivityFromCall(tool, event.input))
     },
@@ -103,7 +110,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
       change(run.state, { activeChecklist: normalizeTodoItems(items) })
       run.show()
     },
-    'checklist-cleared': () => change(run.state, { activeChecklist: undefined }),
+    'checklist-cleared': clearChecklist,
     waiting: ({ reason }) => change(run.state, { waitReason: reason }),
   } satisfies Partial<EventHandlers>
 

@@ -1,17 +1,17 @@
 import { memo, type ReactNode } from 'react'
 import { AssetIdPreview } from '../assets/asset-id-preview.tsx'
 import type { LiveTurnState } from '../live-stream.ts'
-import type { LogEntry } from '../log-entry.ts'
+import { isCompactRequest, type LogEntry } from '../log-entry.ts'
 import { MediaStrip } from '../media/media-strip.tsx'
 import { StreamedMessage } from '../message/streamed-message.tsx'
 import type { LiveStatus } from '../steps/live-status.ts'
 import { StepRow, Words } from '../steps/step-row.tsx'
 import { TranscriptSteps } from '../steps/transcript-steps.tsx'
 import styles from './agent-turn.module.css'
-import { type AgentGroup, buildTurnCopyText, isCompactRequest } from './log-groups.ts'
+import { type AgentGroup, buildTurnCopyText } from './log-groups.ts'
 import { SuggestionCard } from './suggestion-card.tsx'
 import { TurnFooter } from './turn-footer.tsx'
-import { shapeOfTurn, workStartedAt } from './turn-shape.ts'
+import { shapeOfTurn, workedMs } from './turn-shape.ts'
 import { WorkedForSteps } from './worked-for-steps.tsx'
 
 /** What only the newest turn of a chat is told; for older ones nothing of it ever changes. */
@@ -57,19 +57,20 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
   const generating = inProgress && !reply && notices.length === 0
   // Also while the model is silent after its text: the orb shows that the run is not over.
   const streamsOn = reply && inProgress && notices.length === 0
+  // A requested compaction is one line, without a "Worked for" head or a footer.
+  const onlyCompacts = work.length === 1 && isCompactRequest(work[0])
 
   return (
     <div className={styles.turn}>
-      {(work.length > 0 || generating) && (
+      {onlyCompacts && <TranscriptSteps entries={work} generating={generating} />}
+      {!onlyCompacts && (work.length > 0 || generating) && (
         <WorkedForSteps
           inProgress={inProgress}
-          firstAt={workStartedAt(work)}
-          endAt={stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0}
+          durationMs={workedMs(block, work, stoppedAt ?? reply?.createdAt ?? work.at(-1)?.createdAt ?? 0)}
           stopped={stoppedAt !== undefined}
           cutOff={shape.cutOff}
           keepOpen={
             turn.goesOn ||
-            isCompactRequest(block[0]) ||
             shape.failed ||
             work.some(({ toolUseId }) => toolUseId && toolUseId === parkedActionToolUseId)
           }
@@ -107,7 +108,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
         </StepRow>
       )}
       {!inProgress && newest?.planFooter}
-      {!inProgress && !continued && lastRow && (
+      {!inProgress && !continued && !onlyCompacts && lastRow && (
         <TurnFooter
           copyText={buildTurnCopyText(block, newest?.planCopyFallback)}
           createdAt={lastRow.createdAt}

@@ -1,5 +1,5 @@
 import { sameItems } from '../../base/same-items.ts'
-import type { LogEntry } from '../log-entry.ts'
+import { beginsTurn, isCompactRequest, type LogEntry } from '../log-entry.ts'
 
 /** A part of the log that is drawn as one: a user's message, the agent's turn, or the place where plan mode began. */
 export type LogGroup =
@@ -17,9 +17,6 @@ export interface AgentGroup {
   /** It still goes on there. */
   goesOn: boolean
 }
-
-/** A compaction that the user asked for is a run of its own, and so a turn of its own. */
-export const isCompactRequest = (row?: LogEntry): boolean => row?.kind === 'compaction' && row.runId !== undefined
 
 /** With the agent at work, its turn is there before its first row. */
 export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): LogGroup[] {
@@ -46,7 +43,9 @@ export function groupLogIntoBlocks(log: readonly LogEntry[], isAtWork = false): 
   }
   if (!isAtWork) return groups
 
-  const runStart = groups.findLastIndex((group) => group.kind === 'user' && !group.entry.midRun)
+  const runStart = groups.findLastIndex((group) =>
+    group.kind === 'agent' ? group.block.some(isCompactRequest) : beginsTurn(group.entry),
+  )
   for (const group of groups.slice(runStart + 1)) {
     if (group.kind === 'agent') group.goesOn = group.continued
   }

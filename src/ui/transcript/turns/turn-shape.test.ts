@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { call, failure, result, row, thought } from '../../testing/log-rows-fixture.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { shapeOfTurn, type TurnSituation, workStartedAt } from './turn-shape.ts'
+import { shapeOfTurn, type TurnSituation, workedMs, workStartedAt } from './turn-shape.ts'
 
 const said = (text: string) => row('assistant', text)
 const luau = () => [call('execute_luau'), result()]
@@ -105,4 +105,10 @@ test('work begins with the first thought', () => {
   const early = { ...thought('a', 5000), createdAt: 10_000 }
   expect(workStartedAt([{ ...said('b'), createdAt: 8000 }, early])).toBe(5000)
   expect(workStartedAt([])).toBe(0)
+})
+
+test('only the pauses between the first step and the end are taken off the time worked', () => {
+  const at = (createdAt: number, pausedMs: number) => row('tool-call', 'glob', { createdAt, pausedMs })
+  const work = [at(10_000, 9000), at(42_000, 30_000)]
+  expect(workedMs([...work, at(44_000, 500), at(50_000, 5000)], work, 44_000)).toBe(3500)
 })

@@ -1,6 +1,6 @@
 import { RUN_STOPPED } from '../../../shared/chats.ts'
 import { isCutOff } from '../call-outcome.ts'
-import { isMedia, type LogEntry } from '../log-entry.ts'
+import { isCompactRequest, isMedia, type LogEntry } from '../log-entry.ts'
 import { isDelegateCall } from '../steps/categories.ts'
 import {
   type ChildRows,
@@ -10,7 +10,6 @@ import {
   partitionByParent,
 } from '../steps/step-model.ts'
 import { toolOf } from '../tool-call.ts'
-import { isCompactRequest } from './log-groups.ts'
 
 export interface TurnSituation {
   /** The turn that runs now. */
@@ -146,6 +145,13 @@ function endsInWork(rows: readonly LogEntry[]): boolean {
       ? last
       : rows.find(({ kind, toolUseId }) => kind === 'tool-call' && toolUseId === last.toolUseId)
   return !call || !NO_OUTCOME_LINE_TOOLS.has(toolOf(call))
+}
+
+/** How long the work of a turn took until `endAt`, without the pauses in it. */
+export function workedMs(block: readonly LogEntry[], work: readonly LogEntry[], endAt: number): number {
+  const firstRowAt = Math.min(...work.map(({ createdAt }) => createdAt))
+  const during = block.filter(({ createdAt }) => createdAt > firstRowAt && createdAt <= endAt)
+  return during.reduce((worked, { pausedMs = 0 }) => worked - pausedMs, endAt - workStartedAt(work))
 }
 
 /** When the work began: a thought counts from its start, not from its end. */

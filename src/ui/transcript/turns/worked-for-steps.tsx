@@ -1,14 +1,12 @@
-import { type ReactNode, useContext, useMemo, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { countOf } from '../../../shared/text.ts'
 import { formatWorkedDuration } from '../../base/durations.ts'
 import { Expand } from '../../controls/expand.tsx'
-import { TranscriptActionsContext } from '../panel-context.ts'
 import { StepButton, Words } from '../steps/step-row.tsx'
 
 interface WorkedForStepsProps {
   inProgress: boolean
-  firstAt: number
-  endAt: number
+  durationMs: number
   stopped: boolean
   /** Subagents that the stop cut off. */
   cutOff: number
@@ -18,20 +16,7 @@ interface WorkedForStepsProps {
 }
 
 /** The work of a turn: open while it goes on, afterwards one line that tells how long it took. */
-export function WorkedForSteps({
-  inProgress,
-  firstAt,
-  endAt,
-  stopped,
-  cutOff,
-  keepOpen,
-  children,
-}: WorkedForStepsProps) {
-  const { getActiveElapsed } = useContext(TranscriptActionsContext)
-  const duration = useMemo(
-    () => (inProgress ? '' : formatWorkedDuration(getActiveElapsed(firstAt, endAt))),
-    [inProgress, firstAt, endAt, getActiveElapsed],
-  )
+export function WorkedForSteps({ inProgress, durationMs, stopped, cutOff, keepOpen, children }: WorkedForStepsProps) {
   const [chosen, choose] = useState<boolean>()
   const [wasKeptOpen, setWasKeptOpen] = useState(keepOpen)
   if (keepOpen && !wasKeptOpen) setWasKeptOpen(true)
@@ -44,7 +29,7 @@ export function WorkedForSteps({
         <StepButton flush open={open} onClick={() => choose(!open)}>
           <Words
             lead={stopped ? 'Stopped' : 'Worked'}
-            detail={`${stopped ? 'after' : 'for'} ${duration}${cutOffText}`}
+            detail={`${stopped ? 'after' : 'for'} ${formatWorkedDuration(durationMs)}${cutOffText}`}
           />
         </StepButton>
       )}

@@ -15,7 +15,18 @@ export function createActiveDurationTracker() {
     currentStart = undefined
   }
 
+  function pausedMs(anchor: number, end = Date.now()): number {
+    const open = currentStart === undefined ? 0 : overlapMs(anchor, end, currentStart, end)
+    return completed.reduce((sum, { from, to }) => sum + overlapMs(anchor, end, from, to), open)
+  }
+
   return {
+    pausedMs,
+    elapsed: (anchor: number, end = Date.now()): number => Math.max(0, end - anchor - pausedMs(anchor, end)),
+
+    /** A pause that somebody else measured, and that ends now. */
+    addPause: (ms: number, now = Date.now()) => void completed.push({ from: now - ms, to: now }),
+
     /** A pause lasts from the first reason that comes to the last one that goes. */
     setPaused(reason: PauseReason, paused: boolean, now = Date.now()) {
       if (paused) reasons.add(reason)
@@ -30,29 +41,7 @@ export function createActiveDurationTracker() {
       reasons.clear()
       if (oldestAnchor !== undefined) completed = completed.filter(({ to }) => to > oldestAnchor)
     },
-
-    elapsed(anchor: number, end = Date.now()): number {
-      const open = currentStart === undefined ? 0 : overlapMs(anchor, end, currentStart, end)
-      const paused = completed.reduce((sum, { from, to }) => sum + overlapMs(anchor, end, from, to), open)
-      return Math.max(0, end - anchor - paused)
-    },
   }
 }
 
 export type ActiveDurationTracker = ReturnType<typeof createActiveDurationTracker>
-
-/** Nobody watches a hidden window, and in a frozen page nothing moves. Returns the operation that ends it. */
-export function pauseWithPage(time: ActiveDurationTracker): () => void {
-  const look = () => time.setPaused('hidden', document.visibilityState === 'hidden')
-  const freeze = () => time.setPaused('frozen', true)
-  const resume = () => time.setPaused('frozen', false)
-  look()
-  document.addEventListener('visibilitychange', look)
-  document.addEventListener('freeze', freeze)
-  document.addEventListener('resume', resume)
-  return () => {
-    document.removeEventListener('visibilitychange', look)
-    document.removeEventListener('freeze', freeze)
-    document.removeEventListener('resume', resume)
-  }
-}
