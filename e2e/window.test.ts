@@ -102,6 +102,18 @@ test('a page stays in its window and among its own channels', async () => {
   expect(await page.evaluate('typeof orvaneTell')).toBe('undefined')
 })
 
+test("the browser's context menu opens only where there is text to copy or paste", async () => {
+  const { page } = await launch()
+  await page.evaluate("document.body.innerHTML = '<p>Words</p><textarea></textarea>'")
+  const opensOn = (selector: string) =>
+    page.evaluate(`document.querySelector('${selector}')
+      .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))`)
+
+  expect([await opensOn('p'), await opensOn('textarea')]).toEqual([false, true])
+  await page.locator('p').selectText()
+  expect(await opensOn('p')).toBe(true)
+})
+
 test('a reload by the page starts it anew', async () => {
   const { page } = await launch()
   await page.evaluate('globalThis.wasHere = true; location.reload()')

@@ -46,6 +46,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   app.on('open-url', deepLinks.deliverDeepLink)
 
   if (!app.requestSingleInstanceLock()) {
+    console.log('[app] Orvane is already running on this data folder.')
     app.quit()
     return
   }

@@ -47,7 +47,7 @@ const OPENERS: Partial<Record<string, string[]>> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 }
 
-const BOX_SIZE = { width: 460, height: 260 }
+const BOX_SIZE = { width: 420, height: 190 }
 const WAKE_CHECK_MS = 5000
 const ASLEEP_AFTER_MS = 30_000
 

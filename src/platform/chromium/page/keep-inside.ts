@@ -2,9 +2,17 @@
 const PAGE_KEYS = new Set(['a', 'c', 'v', 'x', 'y', 'z', '+', '-', '=', '0'])
 const BROWSER_KEYS = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'BrowserBack', 'BrowserForward'])
 
-export function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, platform: string): boolean {
-  if (BROWSER_KEYS.has(key)) return true
-  const isCommandKey = key.length === 1 && !PAGE_KEYS.has(key.toLowerCase())
+/** On a Cyrillic or Greek layout, for example, a key's shortcut goes by the Latin letter at its position. */
+const shortcutLetter = ({ key, code }: KeyboardEvent) =>
+  (/[ -~]/.test(key) ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase()
+
+export function isBrowserShortcut(event: KeyboardEvent, platform: string): boolean {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+  const opensTaskManager = key === 'Escape' && shiftKey
+  if (BROWSER_KEYS.has(key) || opensTaskManager) return true
+  const letter = shortcutLetter(event)
+  const opensInspector = letter === 'c' && (shiftKey || altKey)
+  const isCommandKey = key.length === 1 && (opensInspector || !PAGE_KEYS.has(letter))
   // On macOS, Control and Option move the caret.
   if (platform === 'darwin') return metaKey && isCommandKey
   if (altKey && (key === 'ArrowLeft' || key === 'ArrowRight' || key === 'Home')) return !ctrlKey && !metaKey
@@ -34,6 +42,11 @@ export function keepInside(platform: string, tell: (kind: 'navigate' | 'open', u
 
   window.addEventListener('keydown', (event) => {
     if (isBrowserShortcut(event, platform)) event.preventDefault()
+  })
+  // The browser's menu stays where it offers Copy and Paste. Elsewhere it has only Reload, Print and the like.
+  window.addEventListener('contextmenu', (event) => {
+    const isInField = event.target instanceof Element && event.target.matches(':read-write')
+    if (!isInField && !getSelection()?.toString()) event.preventDefault()
   })
   // A file dropped beside a place that takes it would replace the page.
   window.addEventListener('dragover', (event) => event.preventDefault())

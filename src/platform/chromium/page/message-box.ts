@@ -4,6 +4,8 @@ const STYLE = `
   dialog { width: 380px; padding: 20px; border: 1px solid #8884; border-radius: 12px; font: 13px/1.45 system-ui, sans-serif;
     color: CanvasText; background: Canvas; color-scheme: light dark; box-shadow: 0 16px 48px #0008; }
   dialog::backdrop { background: #0006; }
+  dialog.alone { width: auto; max-width: none; height: auto; max-height: none; margin: 0; padding: 24px; border: 0;
+    border-radius: 0; display: grid; grid-template-rows: auto 1fr auto; }
   h1 { margin: 0 0 6px; font-size: 14px; }
   p { margin: 0 0 18px; opacity: 0.75; }
   form { display: flex; justify-content: flex-end; gap: 8px; }
@@ -12,7 +14,7 @@ const STYLE = `
   button:focus-visible { outline: 2px solid Highlight; }
 `
 
-/** Draws the box over the page, out of reach of its styles. */
+/** Draws the box over the page, out of reach of its styles. It fills a window that has no page. */
 export function drawMessageBox(
   { message, detail, buttons, defaultId, cancelId }: MessageBox,
   choose: (button: number) => void,
@@ -38,6 +40,7 @@ export function drawMessageBox(
       return choice
     }),
   )
+  dialog.classList.toggle('alone', !document.body?.firstElementChild)
   dialog.setAttribute('role', 'alertdialog')
   dialog.setAttribute('aria-labelledby', title.id)
   dialog.append(title, text, choices)
