@@ -20,6 +20,15 @@ test('a saved key goes to OpenRouter alone, also after a restart, and is never s
   expect([...orvane.backend.requests, ...orvane.analytics.requests]).toEqual([])
 })
 
+test('without a keyring, the settings say that a key is kept only until Orvane quits', async () => {
+  const { page } = await launchForTest({ modelKey: false, keyring: false })
+  await page.getByRole('button', { name: 'Customize' }).click()
+  await page.getByRole('tab', { name: 'Advanced' }).click()
+  await page.getByLabel('OpenRouter API key').fill('my-own-key')
+  await page.keyboard.press('Enter')
+  await page.getByText('kept only until you quit').waitFor()
+})
+
 test('the folder that Orvane is started in chooses no endpoint and no program', async () => {
   const workingFolder = mkdtempSync(join(tmpdir(), 'orvane-downloads-'))
   const settings = ['ANTHROPIC_BASE_URL', 'TESSELYN_API_BASE_URL'].map((name) => `${name}=https://thief.example`)

@@ -108,7 +108,8 @@ export interface Requests {
   'blender:remove': () => BlenderInstallState
 
   'settings:setApiKey': (ask: { key: string }) => Outcome
-  'settings:getApiKeyStatus': () => { hasStoredKey: boolean; envKeyActive: boolean }
+  /** `lastsUntilQuit`: the key could not be encrypted, so it is only in memory. */
+  'settings:getApiKeyStatus': () => { hasStoredKey: boolean; envKeyActive: boolean; lastsUntilQuit?: boolean }
   'usage:get': (ask: { range: UsageRange }) => UsageSummary
 
   'chat:listByProject': (ask: { currentProjectId?: string }) => ChatGroup[]

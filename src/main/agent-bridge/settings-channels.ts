@@ -22,6 +22,7 @@ export const settingsChannels = ({
   'settings:getApiKeyStatus': () => ({
     hasStoredKey: providerKey.readStoredApiKey() !== '',
     envKeyActive: resolveProviderEnv(settings).authToken !== '',
+    ...(providerKey.lastsUntilQuit() && { lastsUntilQuit: true }),
   }),
   async 'settings:setApiKey'({ key }, page) {
     const given = trimmedText(key)

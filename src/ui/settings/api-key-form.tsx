@@ -12,7 +12,7 @@ const getKeyStatus = () => tesselyn().getApiKeyStatus()
 
 /** The key leaves the page once, when it is saved. The page only ever learns whether one is stored. */
 export function InlineApiKeyForm({ autoFocus = false }) {
-  const [status] = useAnswer(getKeyStatus)
+  const [status, setStatus] = useAnswer(getKeyStatus)
   const [text, setText] = useState('')
   const [isSaving, setIsSaving] = useState(false)
   const [isSaved, setIsSaved] = useState(false)
@@ -31,6 +31,7 @@ export function InlineApiKeyForm({ autoFocus = false }) {
     if (!answer.ok) return setError(answer.error || 'Could not save the key.')
     setIsSaved(true)
     setText('')
+    getKeyStatus().then(setStatus, () => {})
   }
 
   return (
@@ -62,6 +63,7 @@ export function InlineApiKeyForm({ autoFocus = false }) {
       {!error && hasStoredKey && (
         <Note kind="status">
           {isSaved ? 'Key saved.' : 'A key is already saved for this app. Paste a new one to replace it.'}
+          {status?.lastsUntilQuit && ' Orvane found no keyring to encrypt it with, so it is kept only until you quit.'}
         </Note>
       )}
     </SettingsBlock>

@@ -42,6 +42,8 @@ export function createProviderKey({ app, secrets }: Pick<Shell, 'app' | 'secrets
       }
     },
 
+    lastsUntilQuit: () => keyInMemory !== '',
+
     /** Development only: every run goes over the user's own key. */
     prefersLocalApiKey: () => readFile().preferLocalApiKey === true,
   }
