@@ -3,6 +3,7 @@ import '../../base/tokens.css'
 import { beforeEach, expect, test } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../../shared/reviews.ts'
+import { writeComposerDraft } from '../../base/chat-memory.ts'
 import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
 import { openChatPage } from '../../testing/chat-page-fixture.tsx'
@@ -41,6 +42,14 @@ test('who sends and stops with the mouse goes on writing', async () => {
   await button('Stop').click()
   await expect.element(field).toHaveValue('Open the door')
   await expect.element(field).toHaveFocus()
+})
+
+test('typing goes on at the end of a draft that was kept', async () => {
+  writeComposerDraft(null, 'Open the')
+  const { field } = await openChatPage(createTestBridge())
+  await expect.element(field).toHaveFocus()
+  await userEvent.keyboard(' door')
+  await expect.element(field).toHaveValue('Open the door')
 })
 
 test('what an input method puts together is not sent before it is finished', async () => {

@@ -1,4 +1,11 @@
-import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
+import {
+  type ChangeEvent,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { isComposing } from '../../base/keybindings.ts'
 import { useStore } from '../../base/store.ts'
 import { noteComposerKeystroke } from '../../transcript/review/typing-guard.ts'
@@ -22,6 +29,12 @@ export function MessageField({ panel, field, firstRun, onSend }: MessageFieldPro
   const input = useStore(panel, (state) => state.input)
   const placeholder = useStore(panel, (state) => placeholderOf(state, firstRun))
   const recall = useRef<Recall>(undefined)
+
+  // A field that appears with a draft in it would have the caret before the text.
+  useLayoutEffect(() => {
+    const end = field.current?.value.length ?? 0
+    field.current?.setSelectionRange(end, end)
+  }, [field])
 
   function write({ target }: ChangeEvent<HTMLTextAreaElement>) {
     recall.current = undefined

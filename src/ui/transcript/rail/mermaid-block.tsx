@@ -10,6 +10,7 @@ async function draw(id: string, source: string, theme: Theme): Promise<string> {
     startOnLoad: false,
     securityLevel: 'strict',
     suppressErrorRendering: true,
+    fontFamily: getComputedStyle(document.body).fontFamily,
     theme: theme === 'dark' ? 'dark' : 'default',
   })
   const { svg } = await mermaid.render(id, source)
