@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { launchForTest, runToEnd } from './test-steps.ts'
+import { button, launchForTest, runToEnd } from './test-steps.ts'
 
 test('a saved key goes to OpenRouter alone, also after a restart, and is never stored in the clear', async () => {
   const first = await launchForTest({ modelKey: false })
@@ -22,8 +22,8 @@ test('a saved key goes to OpenRouter alone, also after a restart, and is never s
 
 test('without a keyring, the settings say that a key is kept only until Orvane quits', async () => {
   const { page } = await launchForTest({ modelKey: false, keyring: false })
-  await page.getByRole('button', { name: 'Customize' }).click()
-  await page.getByRole('tab', { name: 'Advanced' }).click()
+  await button(page, 'Customize').click()
+  await button(page, 'Advanced').click()
   await page.getByLabel('OpenRouter API key').fill('my-own-key')
   await page.keyboard.press('Enter')
   await page.getByText('kept only until you quit').waitFor()

@@ -110,6 +110,7 @@ test("the browser's context menu opens only where there is text to copy or paste
       .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))`)
 
   expect([await opensOn('p'), await opensOn('textarea')]).toEqual([false, true])
+  await page.evaluate("document.body.style.userSelect = 'text'")
   await page.locator('p').selectText()
   expect(await opensOn('p')).toBe(true)
 })
