@@ -129,8 +129,15 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     const bounds = isPlaced ? { x, y, width, height } : centredIn(firstWorkArea(), { width, height })
     const window = createChromiumWindow(bounds, page, (bounds) => openBrowser('browser', bounds))
     windows.push(window)
+    /** At the very first start the screen's size was a guess. */
+    function centre() {
+      const centred = centredIn(firstWorkArea(), bounds)
+      const wasMisplaced = !isPlaced && (centred.x !== bounds.x || centred.y !== bounds.y)
+      const isUntouched = window.window.bounds().width === width
+      if (wasMisplaced && isUntouched && !options.isOffScreen) window.window.setBounds(centred)
+    }
     window.opened
-      .then(({ session }) => Promise.all([setPermissions(session), learnScreens(session)]))
+      .then(({ session }) => Promise.all([setPermissions(session), learnScreens(session).then(centre)]))
       .catch((cause) => {
         if (!(cause instanceof GoneError)) console.warn('[window] The browser did not take every setting.', { cause })
       })
