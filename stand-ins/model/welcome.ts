@@ -6,7 +6,7 @@ const { gameTree, scriptRead, editScript } = STUDIO_TOOL_NAMES
 const INTRODUCTION =
   'I am the stand-in for a language model: I say the same to everybody, but the place I look at is the one that is open.'
 const FAREWELL =
-  'That is how a turn goes: I look, I propose, and you decide. Add your OpenRouter key in Settings → Advanced, and a real model works with this place.'
+  'That is how a turn goes: I look, I propose, and you decide. Add your OpenRouter key in Settings → Advanced (click Customize at the bottom left), and a real model works with this place.'
 
 /** What the tools answered, in order. */
 function toolResults({ messages }: ModelRequest): string[] {
