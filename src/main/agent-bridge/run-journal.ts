@@ -35,6 +35,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
   const unread: MidRunMessage[] = []
   /** The text that streams in right now. */
   const partial = { reply: '', thought: '' }
+  let thoughtStartedAt = 0
   let { page } = options
   let seq = 0
   let isLive = true
@@ -55,6 +56,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
   function notePartial(event: RunEvent) {
     const { type } = event
     if (type === 'text-delta') partial.reply += event.text
+    if (type === 'thinking-delta' && !partial.thought) thoughtStartedAt = Date.now()
     if (type === 'thinking-delta') partial.thought += event.text
     if (type === 'text-start' || type === 'assistant-text' || type === 'tool-call') partial.reply = ''
     if (type === 'thinking-start' || type === 'thinking' || type === 'tool-call') partial.thought = ''
@@ -74,7 +76,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     if (event.type === 'user-message-consumed') entry.messages = unread.splice(0, event.count)
     if (event.type === 'done' || event.type === 'stopped' || event.type === 'error') {
       isLive = false
-      entry.partial = { ...partial }
+      entry.partial = { ...partial, thoughtMs: time.elapsed(thoughtStartedAt) }
     }
     entries.push(entry)
     if (writer === 'main') record(() => recorder.store(entry))

@@ -28,7 +28,7 @@ export interface JournalEntry {
   /** The messages of the user that the model has read with this event. */
   messages?: MidRunMessage[]
   /** What was streaming in when the run ended. */
-  partial?: { reply: string; thought: string }
+  partial?: { reply: string; thought: string; thoughtMs: number }
 }
 
 type Row = Omit<AppendMessageRequest, 'chatId'>
@@ -63,8 +63,8 @@ export function createRunRecorder(
     }
 
     async function markCutOff(text: string) {
-      const { thought = '', reply = '' } = partial ?? {}
-      if (thought.trim()) await append({ role: 'thinking', text: thought.trim() })
+      const { thought = '', reply = '', thoughtMs } = partial ?? {}
+      if (thought.trim()) await append({ role: 'thinking', text: thought.trim(), durationMs: thoughtMs })
       if (reply.trim()) await append({ role: 'assistant', text: reply.trim() })
       await append({ role: 'system', text })
     }

@@ -217,10 +217,18 @@ test('after a restart a plan that waited is discarded, and a built one stays', a
   }
   await store.flush()
   const { messages = [] } = (await open().get(id)) ?? {}
-  expect(messages.map(({ planStatus, text }) => planStatus ?? text)).toEqual([
-    'text 0',
-    'approved',
-    'discarded',
-    'Stopped',
-  ])
+  expect(messages.map(({ planStatus, text }) => planStatus ?? text)).toEqual(['text 0', 'approved', 'discarded'])
+})
+
+test.each([
+  ['a remark', { role: 'assistant' }, 'system'],
+  ['a compaction', { role: 'compaction', runId: 'second' }, 'system'],
+  ['an error', { role: 'error' }, 'error'],
+])('after a crash at %s the chat says once how its run ended', async (_, last, role) => {
+  const { store, id: chatId } = await chatWith()
+  await store.appendMessage({ chatId, clientId: 'opening', role: 'user', text: 'Hi', runId: 'first' })
+  if (last.role === 'compaction') await store.setMessageChainUuid(chatId, 'opening', 'end')
+  await store.appendMessage({ chatId, text: 'text', ...last })
+  await store.flush()
+  expect((await open().get(chatId))?.messages.at(-1)?.role).toBe(role)
 })

@@ -20,7 +20,9 @@ const TITLE_MAX = 80
 /** An id that the page gave a message; with it the page can send again what may have arrived. */
 const CLIENT_ID_RE = /^[A-Za-z0-9_-]{6,80}$/
 /** A chat that ends with one of these was cut off in the middle of a run. */
-const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking', 'plan'])
+const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking'])
+/** These follow a run that is over. */
+const AFTER_RUN_ROLES = new Set(['system', 'error', 'plan-mode'])
 
 interface ChatStoreOptions {
   dataFolder: string
@@ -208,9 +210,14 @@ function withTitle(chat: ChatRecord, title: string): ChatRecord {
 /** A run that a quit or a crash cut off ends with a visible stop. */
 function markInterrupted(chat: ChatRecord): ChatRecord {
   const last = chat.messages.at(-1)
-  // A run that came to its end has left its chain entry, also where its last row is a tool's result.
-  const hasEnded = chat.messages.findLast(({ role, midRun }) => role === 'user' && !midRun)?.chainUuid
-  if (!last || !IN_FLIGHT_ROLES.has(last.role) || hasEnded) return chat
+  const opening = chat.messages.findLast(
+    ({ role, midRun, runId }) => (role === 'user' && !midRun) || (role === 'compaction' && runId),
+  )
+  // A run that came to its end has left its chain entry, whatever its last row is.
+  if (!last || opening?.chainUuid) return chat
+  // Older messages name no run and have no chain entry; only their last row tells.
+  const isCutOff = opening?.runId ? !AFTER_RUN_ROLES.has(last.role) : IN_FLIGHT_ROLES.has(last.role)
+  if (!isCutOff) return chat
   const { createdAt } = last
   return { ...chat, messages: [...chat.messages, { id: randomUUID(), role: 'system', text: RUN_STOPPED, createdAt }] }
 }
