@@ -54,6 +54,9 @@ export function WorkingWindow() {
   const isOnline = useOnlineStatus()
   const isFullScreen = useFullScreen()
   const setup = useSetup(columns)
+  // A first start shows its checklist sooner without the chats behind it. Once there, they stay: their runs go on.
+  const [hasBody, setHasBody] = useState(setup.onboarded)
+  if (setup.onboarded && !hasBody) setHasBody(true)
   const keybindings = usePref('keybindings', readKeybindings)
   const [isSearching, setIsSearching] = useState(false)
   const openSearch = useCallback(() => setIsSearching(true), [])
@@ -124,58 +127,60 @@ export function WorkingWindow() {
           placeName={hasUsablePlaceName(placeName) ? placeName : undefined}
         />
       )}
-      <div className={styles.body} hidden={setup.isCovering}>
-        <ChatSidebar
-          workspace={workspace}
-          collapsed={isSidebarHidden}
-          floats={shown.sidebarFloats}
-          keybindings={keybindings}
-          onOpenSearch={openSearch}
-        />
-        {shown.isFloating && <div className={styles.backdrop} onPointerDown={shown.closeFloating} />}
-        <main className={styles.main}>
-          {shown.sidebarShows && (
-            <Resizer
-              label="Sidebar width"
-              side="left"
-              width={shown.sidebarWidth}
-              min={SIDEBAR_MIN}
-              max={SIDEBAR_MAX}
-              onChange={columns.setSidebarWidth}
-            />
-          )}
-          {chatTitle && !isWhatsNewOpen && (
-            <h1>
-              <Spoken>{chatTitle}</Spoken>
-            </h1>
-          )}
-          {findBar}
-          <div className={styles.banners}>
-            {setup.needsSignIn && <SignInRequired />}
-            <OpsBannerBar />
-          </div>
-          {isWhatsNewOpen && <WhatsNewTab onClose={() => workspace.whatsNewOpen.set(false)} />}
-          <OpenChats
+      {hasBody && (
+        <div className={styles.body} hidden={setup.isCovering}>
+          <ChatSidebar
             workspace={workspace}
-            studio={studio}
-            theme={appearance.resolvedTheme}
+            collapsed={isSidebarHidden}
+            floats={shown.sidebarFloats}
             keybindings={keybindings}
-            rail={shown.rail}
-            isCovered={setup.isCovering || isWhatsNewOpen}
+            onOpenSearch={openSearch}
           />
-          {isRailBeside && (
-            <Resizer
-              label="Right panel width"
-              side="right"
-              width={shown.railWidth}
-              min={SUBAGENTS_MIN}
-              max={shown.railMax}
-              onChange={columns.setRailWidth}
+          {shown.isFloating && <div className={styles.backdrop} onPointerDown={shown.closeFloating} />}
+          <main className={styles.main}>
+            {shown.sidebarShows && (
+              <Resizer
+                label="Sidebar width"
+                side="left"
+                width={shown.sidebarWidth}
+                min={SIDEBAR_MIN}
+                max={SIDEBAR_MAX}
+                onChange={columns.setSidebarWidth}
+              />
+            )}
+            {chatTitle && !isWhatsNewOpen && (
+              <h1>
+                <Spoken>{chatTitle}</Spoken>
+              </h1>
+            )}
+            {findBar}
+            <div className={styles.banners}>
+              {setup.needsSignIn && <SignInRequired />}
+              <OpsBannerBar />
+            </div>
+            {isWhatsNewOpen && <WhatsNewTab onClose={() => workspace.whatsNewOpen.set(false)} />}
+            <OpenChats
+              workspace={workspace}
+              studio={studio}
+              theme={appearance.resolvedTheme}
+              keybindings={keybindings}
+              rail={shown.rail}
+              isCovered={setup.isCovering || isWhatsNewOpen}
             />
-          )}
-        </main>
-        {shown.railShows && <div ref={shown.setRailElement} className={styles.rail} data-floats={shown.railFloats} />}
-      </div>
+            {isRailBeside && (
+              <Resizer
+                label="Right panel width"
+                side="right"
+                width={shown.railWidth}
+                min={SUBAGENTS_MIN}
+                max={shown.railMax}
+                onChange={columns.setRailWidth}
+              />
+            )}
+          </main>
+          {shown.railShows && <div ref={shown.setRailElement} className={styles.rail} data-floats={shown.railFloats} />}
+        </div>
+      )}
       <WindowDialogs workspace={workspace} setup={setup} appearance={appearance} />
       <CommandPalette
         open={isSearching}
