@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import '../e2e/drive-application.mjs'
 import { startApplication } from '../e2e/application.ts'
+import { skipFirstSteps } from '../e2e/launch.ts'
 import { openedPage } from '../e2e/opened-page.ts'
 import { openBrowserWindow } from '../src/platform/chromium/browser.ts'
 import { findBrowser } from '../src/platform/chromium/programs.ts'
@@ -13,8 +15,10 @@ const program = findBrowser() ?? ''
 const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
 const newFolder = () => mkdtempSync(join(tmpdir(), 'orvane-bench-'))
 
-async function emptyWindow(): Promise<number> {
-  const profile = newFolder()
+/** Otherwise the port of the last start in this profile would be asked first. */
+const forgetPort = (profile: string) => rmSync(join(profile, 'DevToolsActivePort'), { force: true })
+
+async function emptyWindow(profile = newFolder()): Promise<number> {
   const start = performance.now()
   const flags = ['--headless=new', '--no-first-run', '--remote-debugging-port=0', `--user-data-dir=${profile}`]
   const browser = spawn(program, [...flags, ...sandbox, '--app=data:text/html,Empty'], { stdio: 'ignore' })
@@ -22,15 +26,20 @@ async function emptyWindow(): Promise<number> {
   await page.evaluate('1 + 1')
   const time = performance.now() - start
   browser.kill()
+  await once(browser, 'exit')
+  forgetPort(profile)
   return time
 }
 
-async function orvaneWindow(): Promise<number> {
-  const { dataFolder, startedAt, end } = startApplication()
+/** The first start in a data folder shows the checklist, every later one the sidebar and a chat. */
+async function orvaneWindow(dataFolder = newFolder()): Promise<number> {
+  const { startedAt, end } = startApplication({ dataFolder })
   const page = await openedPage(join(dataFolder, 'browser'))
   await page.evaluate('tesselyn.isFullScreen()')
   const time = performance.now() - startedAt
+  await skipFirstSteps(page)
   await end('SIGTERM')
+  forgetPort(join(dataFolder, 'browser'))
   return time
 }
 
@@ -61,7 +70,16 @@ async function barePage() {
   return { page: await openedPage(profile, address), close }
 }
 
-await compare('Start until the page answers', { rounds: 11, aim: 1.4 }, orvaneWindow, emptyWindow)
+await compare('First start until the page answers', { rounds: 21, aim: 1.4 }, orvaneWindow, emptyWindow)
+
+const [usedFolder, usedProfile] = [newFolder(), newFolder()]
+await Promise.all([orvaneWindow(usedFolder), emptyWindow(usedProfile)])
+await compare(
+  'A later start until the page answers',
+  { rounds: 21, aim: 1.4 },
+  () => orvaneWindow(usedFolder),
+  () => emptyWindow(usedProfile),
+)
 
 const application = startApplication()
 const [orvane, bare] = await Promise.all([openedPage(join(application.dataFolder, 'browser')), barePage()])

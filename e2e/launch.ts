@@ -78,7 +78,7 @@ async function recordEvents(page: Page) {
 }
 
 /** Past the first-run checklist and the screen after it. */
-const skipFirstSteps = (page: Page) =>
+export const skipFirstSteps = (page: Page) =>
   page.evaluate(() => {
     localStorage.setItem('tesselyn.hasOnboarded', 'true')
     localStorage.setItem('tesselyn.welcomeSetupSeen', 'true')

@@ -44,6 +44,8 @@ const QUIET = [
     'MediaRouter',
     'NetworkTimeServiceQuerying',
     'OptimizationHints',
+    // A process that waits for a second page, and competes with the first at its start.
+    'SpareRendererForSitePerProcess',
     'Translate',
   ]}`,
   // Updates and sign-in have no switch of their own: they ask where nobody answers.
@@ -68,6 +70,8 @@ function flags({ profile, bounds, isOffScreen }: BrowserOptions): string[] {
     ...NEVER_THROTTLED,
     // Our own prompt tells of a page that hangs.
     'disable-hang-monitor',
+    // The page fetches only pictures and sounds. A separate process for that would delay the start by a tenth.
+    'enable-features=NetworkServiceInProcess2',
     'remote-debugging-pipe',
     `user-data-dir=${profile}`,
     // A window opened on the page's own address has no address bar.
