@@ -11,10 +11,19 @@ process.env.NODE_ENV = 'production'
 const out = resolve('.cache', `build-${process.pid}`)
 const quiet: InlineConfig = { configFile: false, logLevel: 'warn' }
 
+const LOADED_LATER = [
+  '@anthropic-ai/claude-agent-sdk',
+  'electron-updater',
+  'gifenc',
+  'posthog-node',
+  'sharp',
+  'vscode-jsonrpc',
+]
+
 const mainProcess: InlineConfig = {
   ...quiet,
-  // Needed at every start, where loading its many files would hold up the window.
-  ssr: { noExternal: ['smol-toml'] },
+  // Libraries that every start needs are bundled: reading their hundreds of files would hold up the window.
+  ssr: { noExternal: true, external: LOADED_LATER },
   build: {
     ssr: true,
     target: 'node20',
