@@ -84,11 +84,12 @@ test.skipIf(process.platform === 'win32')(
     const code = readdirSync(join(app, 'dist/main'))
       .filter((file) => /\.[cm]?js$/.test(file))
       .map((file) => readFileSync(join(app, 'dist/main', file), 'utf8'))
+    // The bundler may number a `require`. One that opens a template is text in a bundled code generator.
     const named = code.flatMap((text) => [
-      ...text.matchAll(/(?:^import .*from |\b(?:import|require)\()"([\w@][^":]*)"/gm),
+      ...text.matchAll(/(?:^import .*from |(?<!`)\b(?:import|require(?:\$\d)?)\()"([\w@][^":]*)"/gm),
     ])
     const libraries = [...new Set(named.map(([, name]) => name))].filter((name) => name !== 'electron')
-    expect(libraries).toEqual(expect.arrayContaining(['zod', 'sharp', 'gifenc']))
+    expect(libraries).toEqual(expect.arrayContaining(['@anthropic-ai/claude-agent-sdk', 'sharp', 'gifenc']))
     const script = libraries.map((name) => `import '${name}'`).join('\n')
     execFileSync(process.execPath, ['--input-type=module', '-e', script], { cwd: app, env: {} })
   },
