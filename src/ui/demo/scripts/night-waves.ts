@@ -9,7 +9,7 @@ export async function handoff({ runId, at, begin, think, say, call, result, show
   await at(400)
   begin()
   await at(800)
-  think('Players drop off at Night 3. I should read the wave manager and eventsOf at the session numbers.', 1800)
+  think('Players drop off at Night 3. I should read the wave manager and look at the session numbers.', 1800)
   await at(1400)
   call(`${runId}-r1`, tools.scriptRead, { target_file: 'game.ServerScriptService.WaveManager' })
   await at(2400)
