@@ -136,3 +136,13 @@ test.each([
   const panel = await startPage({ chats: [chatOf(...messages)] }).open('chat')
   expect(panel.get().activeChecklist?.[0]?.status).toBe(status)
 })
+
+test.each(['undo', 'retry'] as const)('a restored checklist goes with its turn on %s', async (action) => {
+  const failure = { role: 'error', text: 'API Error: 500', retryTask: 'hello', runId: 'failed' } as const
+  const page = startPage({ chats: [chatOf({ ...HELLO, runId: 'failed' }, ...checklist('pending'), failure)] })
+  const panel = await page.open('chat')
+  expect(panel.get().activeChecklist).toHaveLength(1)
+  if (action === 'undo') panel.askToUndo(0)
+  await page.after(panel[action])
+  expect(panel.get().activeChecklist).toBeUndefined()
+})
