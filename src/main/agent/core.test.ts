@@ -373,6 +373,8 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   expect(events).toContainEqual(expect.objectContaining({ type: 'error', message: expect.stringContaining('400') }))
   expect(events.map(({ type }) => type)).not.toContain('assistant-text')
 
+  // The last reply is left out of the summary and kept behind it.
+  await run([{ text: 'The last reply.' }], { task: 'Go on', sessionId })
   events = []
   await run([{ text: 'Ann said hello.' }], { task: ' /compact ', sessionId })
   expect(events.map(({ type }) => type)).toContain('context-compacted')
@@ -382,11 +384,17 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   const { chainUuid: compactedAt } = events.find((event) => event.type === 'done') ?? {}
   await run([{ text: 'Oops.' }], { task: 'A mistake', sessionId })
   await run([{ text: 'Yes.' }], { task: 'After it', sessionId, resumeAt: compactedAt })
-  expect(lastRequest()).toMatch(/Ann said hello.*After it/)
+  expect(lastRequest()).toMatch(/Ann said hello.*The last reply.*After it/)
   expect(lastRequest()).not.toContain('A mistake')
   await run([{ text: 'Yes.' }], { task: 'Before it', sessionId, resumeAt })
   expect(lastRequest()).toMatch(/I am Ann.*Hello Ann.*Before it/)
   expect(lastRequest()).not.toContain('Ann said hello')
+
+  // The chat is now in a fork, and its earlier rows still name entries of the first session.
+  const fork = events.findLast((event) => event.type === 'session')
+  await run([{ text: 'Yes.' }], { task: 'Once more', sessionId: fork?.sessionId, resumeAt })
+  expect(lastRequest()).toMatch(/I am Ann.*Hello Ann.*Once more/)
+  expect(lastRequest()).not.toContain('Before it')
 })
 
 test('a chat whose session is gone goes on in a new one', async () => {

@@ -20,6 +20,7 @@ import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
 import { fetchKeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
+import { forkSessionAt } from '../runtime/session-fork.ts'
 import { createCallTracker } from './call-tracker.ts'
 import { createRunEvents, toResultEvent } from './run-events.ts'
 import type { RunPrompts } from './run-prompts.ts'
@@ -152,11 +153,7 @@ export function createRuns(options: RunsOptions) {
     const end = await runQueries({
       first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
       promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
-      fork: (id, upToMessageId) =>
-        runtime.forkSession(id, { dir: options.runtimeHome.folder, upToMessageId }).then(
-          (copy) => copy.sessionId,
-          (cause) => void console.warn('[agent] session not forked', { sessionId: id, cause }),
-        ),
+      fork: (id, upTo) => forkSessionAt(runtime, options.runtimeHome.folder, id, upTo),
       reader,
       conversation: control.conversation,
       signal,

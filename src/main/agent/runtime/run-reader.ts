@@ -101,8 +101,10 @@ export function createRunReader({ now = Date.now } = {}) {
           return yield* readAssistant(message)
         case 'user':
           if ('isReplay' in message) {
-            reader.chainUuid ??= message.uuid
-            return yield { type: 'user-heard', text: textOf(message.message.content) }
+            const text = textOf(message.message.content)
+            // A compaction ends with its output. A resume at the summary would lose the messages kept behind that.
+            if (!reader.chainUuid || text.startsWith('<local-command-stdout>')) reader.chainUuid = message.uuid
+            return yield { type: 'user-heard', text }
           }
           if (!message.parent_tool_use_id) reader.chainUuid = message.uuid ?? reader.chainUuid
           return yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
