@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/numbers.ts'
 import { iconSize } from '../base/icons.tsx'
 import styles from './progress-ring.module.css'
 
@@ -10,7 +11,7 @@ interface ProgressRingProps {
 }
 
 export function ProgressRing({ value, size = 16, label }: ProgressRingProps) {
-  const percent = Math.round(Math.min(1, Math.max(0, value)) * 100)
+  const percent = Math.round(clamp(value) * 100)
   return (
     <span
       className={styles.ring}

@@ -1,5 +1,6 @@
 import { AUTOCOMPACT_PCT, effectiveContextWindow } from '../../../shared/context-window.ts'
 import type { ModelChoice } from '../../../shared/models.ts'
+import { clamp } from '../../../shared/numbers.ts'
 import type { ProviderEnv } from '../../provider.ts'
 
 const OPENROUTER_API = 'https://openrouter.ai/api'
@@ -86,7 +87,7 @@ export function buildAgentEnv({
 
 function compactionEnv(contextWindow: number | undefined): Record<string, string> {
   if (contextWindow === undefined || !Number.isFinite(contextWindow) || contextWindow <= 0) return {}
-  const window = Math.min(Math.max(effectiveContextWindow(contextWindow), COMPACT_WINDOW.min), COMPACT_WINDOW.max)
+  const window = clamp(effectiveContextWindow(contextWindow), COMPACT_WINDOW.min, COMPACT_WINDOW.max)
   return {
     CLAUDE_CODE_MAX_CONTEXT_TOKENS: String(Math.trunc(contextWindow)),
     CLAUDE_CODE_AUTO_COMPACT_WINDOW: String(window),

@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/numbers.ts'
+
 /** Which failures of a query pass by themselves, and how long to wait for that. */
 
 const TRANSIENT_HTTP_FAILURE =
@@ -35,6 +37,6 @@ const TRANSIENT_RESULT_BACKOFF_MS = [2000, 6000, 15_000]
 export function transientRetryDelayMs(attempt: number, env = process.env, random = Math.random): number {
   const fixed = env.TESSELYN_TRANSIENT_RETRY_DELAY_MS
   if (fixed && Number.isFinite(Number(fixed)) && Number(fixed) >= 0) return Number(fixed)
-  const base = TRANSIENT_RESULT_BACKOFF_MS[Math.min(Math.max(attempt, 1), TRANSIENT_RESULT_BACKOFF_MS.length) - 1] ?? 0
+  const base = TRANSIENT_RESULT_BACKOFF_MS[clamp(attempt, 1, TRANSIENT_RESULT_BACKOFF_MS.length) - 1] ?? 0
   return Math.round(base * (0.75 + random() / 2))
 }

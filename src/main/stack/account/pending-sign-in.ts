@@ -1,4 +1,5 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { clamp } from '../../../shared/numbers.ts'
 import { fieldsOf, isFiniteNumber } from '../../../shared/outside-data.ts'
 import { onLocalClock } from './auth-session.ts'
 
@@ -13,7 +14,7 @@ export function createPendingSignIn(nonce: string, startAnswer: unknown) {
   const { expires_at_ms, server_time_ms } = fieldsOf(startAnswer)
   const now = Date.now()
   const offeredMs = isFiniteNumber(expires_at_ms) ? onLocalClock(expires_at_ms, server_time_ms) - now : MAX_NONCE_TTL_MS
-  const expiresAtMs = now + Math.min(Math.max(offeredMs, MIN_NONCE_TTL_MS), MAX_NONCE_TTL_MS)
+  const expiresAtMs = now + clamp(offeredMs, MIN_NONCE_TTL_MS, MAX_NONCE_TTL_MS)
 
   return {
     hasExpired: () => expiresAtMs <= Date.now(),

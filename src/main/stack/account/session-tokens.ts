@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/numbers.ts'
 import { createSingleFlight } from '../../../shared/single-flight.ts'
 import type { BackendClient } from '../backend.ts'
 import { type AuthSession, sessionFromAnswer } from './auth-session.ts'
@@ -42,7 +43,7 @@ export function createSessionTokens({ backend, onRefreshed, onRefused }: Session
   }
 
   function armRefreshAhead() {
-    arm(() => (isDue() ? refresh() : armRefreshAhead()), Math.min(Math.max(dueInMs(), MIN_TIMER_MS), MAX_TIMER_MS))
+    arm(() => (isDue() ? refresh() : armRefreshAhead()), clamp(dueInMs(), MIN_TIMER_MS, MAX_TIMER_MS))
   }
 
   function armRetry() {

@@ -1,4 +1,5 @@
 import type { Shell, ShellUpdater } from '../../../platform/shell.ts'
+import { clamp } from '../../../shared/numbers.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { ActionResult, AppUpdateStatus } from '../../../shared/stack.ts'
 import { idleStatus } from '../../../shared/stack.ts'
@@ -52,7 +53,7 @@ export function createAppUpdater(options: AppUpdaterOptions) {
   const setAvailable = (version: string) =>
     set({ state: 'available', version, downloadUrl: options.downloadPageUrl || null })
   const setDownloading = (version: string | null, percent: number) =>
-    set({ state: 'downloading', version, percent: Math.min(100, Math.max(0, Math.round(percent))) })
+    set({ state: 'downloading', version, percent: clamp(Math.round(percent), 0, 100) })
   const hasDownload = () => status.state === 'downloading' || status.state === 'ready'
   const isAtWork = () => !isInstallBroken && hasDownload()
 

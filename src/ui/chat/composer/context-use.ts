@@ -1,4 +1,5 @@
 import { effectiveContextWindow } from '../../../shared/context-window.ts'
+import { clamp } from '../../../shared/numbers.ts'
 
 export type ContextNudge = 'none' | 'soft' | 'strong'
 
@@ -14,7 +15,7 @@ export function contextNudgeLevel(contextTokens?: number, contextWindow?: number
 export function shownPct(pct: number): number {
   if (pct > 0 && pct < 1) return 1
   if (pct > 99 && pct < 100) return 99
-  return Math.min(100, Math.max(0, Math.round(pct)))
+  return clamp(Math.round(pct), 0, 100)
 }
 
 /** Such as "85k" or "1.5M". */

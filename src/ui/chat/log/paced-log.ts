@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { clamp } from '../../../shared/numbers.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 
 /** The agent's work comes in bursts; it is shown one row after the other, so that it can be followed. */
@@ -18,7 +19,7 @@ export function nextRevealCount(log: readonly LogEntry[], revealed: number, isSt
   const said = Math.max(revealed, log.findLastIndex(({ kind }) => !PACED_KINDS.has(kind)) + 1)
   if (!isStep) return said
   const step = Math.ceil((length - said) / ROWS_A_STEP)
-  return Math.min(length, said + Math.min(BEHIND_MAX_STEP, Math.max(1, step)))
+  return Math.min(length, said + clamp(step, 1, BEHIND_MAX_STEP))
 }
 
 /** The rows to show now. While a run works, they may lag behind the log for a moment. */

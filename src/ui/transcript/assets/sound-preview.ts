@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/numbers.ts'
 import { agentFn, tesselyn } from '../../base/bridges.ts'
 import { createStore, useStore } from '../../base/store.ts'
 
@@ -112,7 +113,7 @@ export function createSoundPreview(openAudio = (url: string) => new Audio(url)) 
     seekAudio(assetId: number, seconds: number) {
       const now = view.get()
       if (!audio || now.assetId !== assetId || now.length <= 0) return
-      const position = Math.min(now.length, Math.max(0, seconds))
+      const position = clamp(seconds, 0, now.length)
       audio.currentTime = position
       view.set({ ...now, position })
     },

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { clamp } from '../../../shared/numbers.ts'
 import { cutHead } from '../../../shared/text.ts'
 import { prefersReducedMotion } from '../../base/media-query.ts'
 import { MessageBody } from './message-body.tsx'
@@ -6,7 +7,7 @@ import { MessageBody } from './message-body.tsx'
 /** Texts that began to appear since the page was opened: drawn anew, they stand there at once. */
 const startedReveals = new Set<string>()
 
-const revealMs = (hidden: number) => Math.min(700, Math.max(120, 2 * hidden))
+const revealMs = (hidden: number) => clamp(2 * hidden, 120, 700)
 
 interface StreamedMessageProps {
   text: string

@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/numbers.ts'
+
 export interface Match {
   start: number
   end: number
@@ -16,8 +18,7 @@ export function findMatchesInText(text: string, query: string): Match[] {
 }
 
 /** The same place in a list that has become longer or shorter; -1 in an empty one. */
-export const clampIndex = (current: number, total: number): number =>
-  total <= 0 ? -1 : Math.max(0, Math.min(current, total - 1))
+export const clampIndex = (current: number, total: number): number => (total <= 0 ? -1 : clamp(current, 0, total - 1))
 
 /** The next place (1) or the one before (-1), round and round. */
 export function stepIndex(current: number, total: number, direction: 1 | -1): number {

@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type KeyboardEvent, type UIEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ChatGroup } from '../../../shared/chats.ts'
+import { clamp } from '../../../shared/numbers.ts'
 import { IconChat, IconSearch } from '../../base/icons.tsx'
 import { isComposing, shortcutHint } from '../../base/keybindings.ts'
 import { relativeTime } from '../../base/relative-time.ts'
@@ -88,7 +89,7 @@ function ChatSearch({ groups, onChoose }: ChatSearchProps) {
       const end = event.currentTarget.value.length
       event.currentTarget.setSelectionRange(end, end)
       setIsByKeyboard(true)
-      setActive(Math.max(0, Math.min(active + step, found.length - 1)))
+      setActive(clamp(active + step, 0, found.length - 1))
     } else if (event.key === 'Enter') {
       event.preventDefault()
       choose(active)
