@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types.ts'
+import { isAllowedImageMime, MAX_COMPOSER_IMAGE_BYTES, normalizeImageMime } from '../../shared/image-types.ts'
 import { refuse } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
@@ -18,8 +18,8 @@ import { selectScriptInStudio } from '../studio/select-script.ts'
 import type { OutsideMcpChannel } from './outside-mcp-channels.ts'
 import type { RunStreams } from './run-streams.ts'
 
-/** The base64 length of the 4 MiB that the composer accepts. */
-const MAX_IMAGE_CHARS = 5_592_408
+/** In base64. */
+const MAX_IMAGE_CHARS = Math.ceil(MAX_COMPOSER_IMAGE_BYTES / 3) * 4
 const MAX_PREVIEWED_CHARS = 20_000
 const USAGE_RANGES: readonly UsageRange[] = ['today', '7d', '30d', 'all']
 

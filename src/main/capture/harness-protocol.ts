@@ -4,6 +4,9 @@
  */
 import { luauString } from '../studio/luau.ts'
 
+/** Begins the report of a playtest. */
+export const VERDICT_PREFIX = 'Verification: '
+
 export type HarnessSide = 'server' | 'client'
 
 export interface PlaytestVerdict {
@@ -90,7 +93,7 @@ export function summarizePlaytest(
 
   const status = statusOf(failed, expected, missing, trouble)
   const reason = reasonFor(status, failed, missing, trouble)
-  const summary = `Verification: ${status.toUpperCase()} (${passed} passed, ${failed} failed). ${reason}`
+  const summary = `${VERDICT_PREFIX}${status.toUpperCase()} (${passed} passed, ${failed} failed). ${reason}`
   return { status, passed, failed, missing, summary }
 }
 

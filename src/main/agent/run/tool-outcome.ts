@@ -1,6 +1,7 @@
 import type { AgentEvent, SeenImage } from '../../../shared/agent-events.ts'
 import { RESULT_CUT_NOTE } from '../../../shared/chats.ts'
 import { cutHead } from '../../../shared/text.ts'
+import { VERDICT_PREFIX } from '../../capture/harness-protocol.ts'
 import type { ToolResultSummary } from '../../run-hooks.ts'
 import type { ToolOutcome } from '../runtime/run-reader.ts'
 import type { EditStat } from './run-context.ts'
@@ -10,7 +11,7 @@ const PREVIEW_MAX_CHARS = 8000
 const PLAYTEST_PREVIEW_MAX_CHARS = 16_000
 
 function previewOf(text: string): string {
-  const max = text.startsWith('Verification: ') ? PLAYTEST_PREVIEW_MAX_CHARS : PREVIEW_MAX_CHARS
+  const max = text.startsWith(VERDICT_PREFIX) ? PLAYTEST_PREVIEW_MAX_CHARS : PREVIEW_MAX_CHARS
   return text.length > max ? cutHead(text, max) + RESULT_CUT_NOTE : text
 }
 

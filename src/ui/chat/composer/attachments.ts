@@ -1,4 +1,4 @@
-import { isAllowedImageMime } from '../../../shared/image-types.ts'
+import { isAllowedImageMime, MAX_COMPOSER_IMAGE_BYTES } from '../../../shared/image-types.ts'
 import { imageAttachmentRefusal } from '../../../shared/models.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
@@ -7,7 +7,6 @@ import { MAX_COMPOSER_IMAGES } from '../panel/draft.ts'
 import type { ComposerAttachment } from '../panel/page-memory.ts'
 import { plainNotice } from '../panel/problems.ts'
 
-const MAX_COMPOSER_IMAGE_BYTES = 4 * 1024 * 1024
 const TOO_MANY = `Up to ${MAX_COMPOSER_IMAGES} images per message.`
 
 export const imageFilesOf = (files: Iterable<File>): File[] =>
