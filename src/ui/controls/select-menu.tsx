@@ -4,7 +4,7 @@ import { IconCheck, IconChevronDown } from '../base/icons.tsx'
 import menuStyles from './menu.module.css'
 import { type MenuPlace, MenuPopup } from './menu.tsx'
 import styles from './select-menu.module.css'
-import spokenStyles from './spoken.module.css'
+import { SpokenLabel } from './spoken.tsx'
 import { Tooltip } from './tooltip.tsx'
 
 export interface SelectMenuOption<Value extends string = string> {
@@ -83,10 +83,7 @@ export function SelectMenu<Value extends string>({
   return (
     // The settings are a dialog, which holds the page still already.
     <Base.Root disabled={disabled} open={open} onOpenChange={onOpenChange} modal={kind !== 'settings'}>
-      {/* As with a native select: the label names the choice, and what is chosen is read after it. */}
-      <label htmlFor={id} className={spokenStyles.spoken}>
-        {ariaLabel}
-      </label>
+      <SpokenLabel htmlFor={id}>{ariaLabel}</SpokenLabel>
       {triggerTooltip ? (
         <Tooltip label={triggerTooltip} side="top">
           {trigger}

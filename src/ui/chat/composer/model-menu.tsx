@@ -8,7 +8,7 @@ import { Badge } from '../../controls/badge.tsx'
 import { Button } from '../../controls/button.tsx'
 import { AlertDialog } from '../../controls/dialog.tsx'
 import { Popover } from '../../controls/popover.tsx'
-import spokenStyles from '../../controls/spoken.module.css'
+import { SpokenLabel } from '../../controls/spoken.tsx'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import styles from './model-menu.module.css'
@@ -41,9 +41,7 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
 
   return (
     <>
-      <label htmlFor={triggerId} className={spokenStyles.spoken}>
-        Model
-      </label>
+      <SpokenLabel htmlFor={triggerId}>Model</SpokenLabel>
       <Popover
         label="Model"
         side="top"

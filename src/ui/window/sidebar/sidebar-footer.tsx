@@ -6,7 +6,7 @@ import { ProfileAvatar } from '../../base/brand.tsx'
 import { IconAccount, IconChevronDown, IconDiscord } from '../../base/icons.tsx'
 import { openSettingsAccount } from '../../base/settings-events.ts'
 import { IconButton } from '../../controls/button.tsx'
-import spokenStyles from '../../controls/spoken.module.css'
+import { SpokenLabel } from '../../controls/spoken.tsx'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import styles from './sidebar.module.css'
 
@@ -21,9 +21,7 @@ export function SettingsMenu() {
     <footer className={styles.footer}>
       {updates && <SidebarUpdate statuses={updates} />}
       <div className={styles.profileRow}>
-        <label htmlFor={buttonId} className={spokenStyles.spoken}>
-          Customize
-        </label>
+        <SpokenLabel htmlFor={buttonId}>Customize</SpokenLabel>
         <Tooltip label="Settings" side="top">
           <button type="button" className={styles.entry} id={buttonId} onClick={openSettingsAccount}>
             <ProfileAvatar
