@@ -1,6 +1,5 @@
-import { clamp } from '../../../shared/numbers.ts'
-
 /** Which failures of a query pass by themselves, and how long to wait for that. */
+import { clamp } from '../../../shared/numbers.ts'
 
 const TRANSIENT_HTTP_FAILURE =
   /API Error: *(5\d\d|429)\b|overloaded|rate_limit|server_error|api_error|Error 1102|Worker exceeded resource limits/i
