@@ -36,6 +36,8 @@ export type AgentEvent =
   | { type: 'tool-input-start'; name: string; toolUseId: string }
   | { type: 'text-delta'; text: string }
   | { type: 'thinking-delta'; text: string }
+  /** What has streamed in of the model's message is void: the connection broke, and the model begins anew. */
+  | { type: 'stream-abandoned' }
   | { type: 'assistant-text'; text: string; parentToolUseId?: string }
   | { type: 'thinking'; text: string; durationMs: number; parentToolUseId?: string }
   | { type: 'context'; tokens: number }

@@ -58,8 +58,9 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     if (type === 'text-delta') partial.reply += event.text
     if (type === 'thinking-delta' && !partial.thought) thoughtStartedAt = Date.now()
     if (type === 'thinking-delta') partial.thought += event.text
-    if (type === 'text-start' || type === 'assistant-text' || type === 'tool-call') partial.reply = ''
-    if (type === 'thinking-start' || type === 'thinking' || type === 'tool-call') partial.thought = ''
+    const isAbandoned = type === 'stream-abandoned' || type === 'tool-call'
+    if (isAbandoned || type === 'text-start' || type === 'assistant-text') partial.reply = ''
+    if (isAbandoned || type === 'thinking-start' || type === 'thinking') partial.thought = ''
   }
 
   function send(event: RunEvent) {

@@ -2,7 +2,7 @@ import type { AgentEvent } from '../../../shared/agent-events.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 import type { Conversation } from '../runtime/conversation.ts'
-import type { QueryResult, RunNews, ToolOutcome } from '../runtime/run-reader.ts'
+import type { FailedModelCall, QueryResult, RunNews, ToolOutcome } from '../runtime/run-reader.ts'
 import type { CallTracker } from './call-tracker.ts'
 import type { RunContext } from './run-context.ts'
 import { saveSeenImages } from './seen-images.ts'
@@ -42,7 +42,7 @@ export async function toResultEvent(outcome: ToolOutcome, options: ResultEventOp
 export function createRunEvents(options: RunEventsOptions) {
   const { state, run, conversation, subagents, turn, calls, send, now = Date.now } = options
 
-  return (news: Exclude<RunNews, QueryResult>): void | Promise<void> => {
+  return (news: Exclude<RunNews, QueryResult | FailedModelCall>): void | Promise<void> => {
     switch (news.type) {
       case 'tool-outcome':
         return calls.onOutcome(news)

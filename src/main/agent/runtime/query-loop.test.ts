@@ -104,8 +104,11 @@ async function read(prompt: string | AsyncIterable<SDKUserMessage>): Promise<str
 
 const waiting = { type: 'waiting', reason: 'provider' }
 const failed = (status: number) => ({ type: 'error', message: `agent query failed: API Error: ${status}` })
-const refusedKey = (attempt: number) =>
-  message({ type: 'system', subtype: 'api_retry', error_status: 401, attempt, max_retries: 10 })
+const refused = (error_status: number | null, error: string, { attempt = 1, retry_delay_ms = 600 } = {}) =>
+  message({ type: 'system', subtype: 'api_retry', error_status, error, attempt, retry_delay_ms })
+/** The runtime's own retries, with the pauses that it makes. */
+const retries = (status: number | null, error: string): Step[] =>
+  [1, 2, 4, 8, 16, 32, 32, 32].flatMap((seconds) => [refused(status, error), (run) => run.pass(seconds * 1000)])
 const EARLY = { type: 'failed', message: expect.stringContaining('Run ended early before the model finished') }
 const CONTINUE = [expect.stringContaining('Continue from where you left off')]
 const TASK = ['Build a shop']
@@ -141,8 +144,45 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   ],
   [
     'a refused key, which the runtime tries again and again',
-    [[session(), ...[1, 2, 3].map(refusedKey), 'silence']],
-    { end: { type: 'failed', message: failed(401).message }, events: [] },
+    [[session(), ...[1, 2, 3].map((attempt) => refused(401, 'authentication_failed', { attempt })), 'silence']],
+    { end: { type: 'failed', message: expect.stringContaining('API Error: 401') }, events: [waiting] },
+  ],
+  [
+    'a provider that is overloaded for more than a minute',
+    [[session(), ...retries(529, 'overloaded')]],
+    {
+      end: { type: 'failed', message: expect.stringContaining('API Error: 529 overloaded') },
+      events: [waiting],
+      at: 63_000,
+    },
+  ],
+  [
+    'a usage limit that ends in an hour',
+    [[session(), refused(429, 'rate_limit', { retry_delay_ms: 3_600_000 })]],
+    { end: { type: 'failed', message: expect.stringContaining('API Error: 429 rate_limit') }, at: 0 },
+  ],
+  [
+    'no network for more than a minute',
+    [[session(), ...retries(null, 'unknown')]],
+    {
+      end: { type: 'failed', message: expect.stringContaining('Could not reach') },
+      events: [{ ...waiting, reason: 'network' }],
+    },
+  ],
+  [
+    'a provider that answers now and then',
+    [
+      [
+        session(),
+        ...retries(529, 'overloaded').slice(0, 10),
+        calls,
+        answers,
+        ...retries(529, 'overloaded').slice(0, 10),
+        says('Done'),
+        result(),
+      ],
+    ],
+    { end: { type: 'finished' }, events: [waiting, waiting], at: 62_000 },
   ],
   [
     'credit that runs out in the middle of the work',
@@ -228,7 +268,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   if (expected.inputs) expect(await Promise.all(run.starts.map(({ input }) => input))).toEqual(expected.inputs)
 })
 
-test('a resumed chat that stays silent gets a new session at the third try, then up', async () => {
+test('a resumed chat whose session never opens gets a new one at the third try, then up', async () => {
   const run = simulate([], { sessionId: 'old', resumeAt: 'entry' })
   expect(await run.end()).toEqual({
     type: 'failed',
@@ -238,6 +278,19 @@ test('a resumed chat that stays silent gets a new session at the third try, then
   expect(run.starts.map(({ sessionId }) => sessionId)).toEqual(['old', 'old', undefined])
   expect(await run.starts[2]?.input).toEqual(['Build a shop, from the start'])
   expect(run.at()).toBe(3 * 180_000 + 2 * 400)
+})
+
+test('a chat keeps its session while only the provider is silent', async () => {
+  const run = simulate(
+    [
+      [session('old'), 'silence'],
+      [session('old'), 'silence'],
+      [session('old'), result()],
+    ],
+    { sessionId: 'old' },
+  )
+  await run.end()
+  expect(run.starts.map(({ sessionId }) => sessionId)).toEqual(['old', 'old', 'old'])
 })
 
 test('system messages do not count as progress, and a tool may take as long as it likes', async () => {

@@ -5,17 +5,24 @@ import { isAbortError, sleep } from '../../../shared/timing.ts'
 import { type Conversation, userMessage } from './conversation.ts'
 import { type Clock, type RuntimeQuery, readMessages } from './query-messages.ts'
 import { errorText, isTransientNetworkError, isTransientProviderFailure, transientRetryDelayMs } from './retry-rules.ts'
-import { isKeyRefused, modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
+import { type FailedModelCall, modelProgress, type QueryResult, type RunNews, type RunReader } from './run-reader.ts'
 
 const FIRST_PROGRESS_TIMEOUT_MS = 180_000
 const MID_RUN_STALL_MS = 240_000
 const MAX_PROVIDER_RETRIES = 2
 const MAX_TRANSIENT_RESULT_RETRIES = 3
 const MAX_AUTO_CONTINUES = 4
+/** For how long the runtime may repeat a request that fails in the same way each time. */
+const SAME_FAILURE_MS = 60_000
+/** The runtime would retry a wrong key for three minutes. After this many refusals the run fails. */
+const MAX_KEY_REFUSALS = 3
 const RETRY_PAUSE_MS = 400
 
 const AUTO_CONTINUE_PROMPT =
   "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
+
+/** News which show that the provider answers again. */
+const ANSWERS: ReadonlySet<RunNews['type']> = new Set(['model-call-started', 'assistant-text', 'tool-call'])
 
 /** How a query begins. */
 export interface QueryStart {
@@ -38,8 +45,8 @@ export interface QueryLoopOptions {
   conversation: Conversation
   /** Fires when the run is stopped. */
   signal: AbortSignal
-  /** Takes what a message told, but for the result, which the loop handles. */
-  onNews(news: Exclude<RunNews, QueryResult>): void | Promise<void>
+  /** Takes what a message told, but for results and failed requests, which the loop handles. */
+  onNews(news: Exclude<RunNews, QueryResult | FailedModelCall>): void | Promise<void>
   send(event: AgentEvent): void
   /** A hook has ended the turn on purpose: no answer of the model is missing. */
   endedByHook(): boolean
@@ -92,6 +99,10 @@ export async function runQueries({
   let autoContinues = 0
   let providerRetries = 0
   let transientResultRetries = 0
+  /** Since when the provider has failed in the same way, over all queries. Undefined once the model answers. */
+  let failing: { status: number | null; since: number } | undefined
+  /** The runtime has opened its session in the current query. */
+  let hasSessionOpened = false
   /** Settles when the last query is over: its program works on for a moment. */
   let closing: Promise<void> | undefined
 
@@ -105,11 +116,25 @@ export async function runQueries({
     next.prompt = promptAfresh()
   }
 
+  /** The runtime asks the provider again by itself; the run ends when that has led nowhere for a while. */
+  function takeFailedCall({ status, error, attempt, retryDelayMs }: FailedModelCall): QueryEnd | undefined {
+    const now = clock.now()
+    if (failing?.status !== status) {
+      failing = { status, since: now }
+      send({ type: 'waiting', reason: status === null ? 'network' : 'provider' })
+    }
+    const isHopeless = Math.max(now - failing.since, retryDelayMs) >= SAME_FAILURE_MS
+    if (!isHopeless && !(status === 401 && attempt >= MAX_KEY_REFUSALS)) return
+    const reason = status === null ? 'Could not reach the provider' : `API Error: ${status} ${error}`
+    return { type: 'failed', message: `agent query failed: ${reason}` }
+  }
+
   /** Cut before the model said anything: nothing is lost by asking again. */
   function retryProvider(): QueryEnd {
     providerRetries += 1
-    // A session that stays silent twice may itself be what is broken.
-    if (providerRetries >= MAX_PROVIDER_RETRIES && !reader.usedTools && autoContinues === 0) dropStaleResume()
+    // A session that the runtime never opened in two queries may itself be what is broken.
+    const isStale = providerRetries >= MAX_PROVIDER_RETRIES && !hasSessionOpened
+    if (isStale && !reader.usedTools && autoContinues === 0) dropStaleResume()
     send({ type: 'waiting', reason: 'provider' })
     return { type: 'again', pauseMs: RETRY_PAUSE_MS }
   }
@@ -145,6 +170,7 @@ export async function runQueries({
     let progress: ReturnType<typeof modelProgress>
     let result: QueryResult | undefined
     let resultFailed = false
+    hasSessionOpened = false
     reader.startQuery()
 
     const isComplete = () => resultFailed || (result !== undefined && !reader.awaitingModelAfterTool)
@@ -209,7 +235,6 @@ export async function runQueries({
           send({ type: 'waiting', reason: 'provider' })
           return { type: 'over', isComplete: isComplete() }
         }
-        if (isKeyRefused(step)) return { type: 'failed', message: 'agent query failed: API Error: 401' }
         lastFrameAt = clock.now()
         // Compacting a long chat takes minutes before the model is asked.
         if (reader.isCompacting) startedAt = lastFrameAt
@@ -220,10 +245,17 @@ export async function runQueries({
             // The runtime reports a compaction that failed as a success, with the reason as its text.
             const end = takeResult(isCompaction && !hasCompacted ? { ...news, isError: true } : news)
             if (end) return end
+          } else if (news.type === 'model-call-failed') {
+            const end = takeFailedCall(news)
+            if (end) return end
           } else if (!(isCompaction && news.type === 'assistant-text')) {
             // The texts of a compaction are the runtime's own notes, also those of earlier attempts.
             if (news.type === 'context-compacted') hasCompacted = true
-            if (news.type === 'session') next.sessionId = news.sessionId
+            if (ANSWERS.has(news.type)) failing = undefined
+            if (news.type === 'session') {
+              next.sessionId = news.sessionId
+              hasSessionOpened = true
+            }
             await onNews(news)
           }
         }

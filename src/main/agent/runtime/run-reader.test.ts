@@ -62,6 +62,31 @@ test.each<[string, SDKMessage[], object[]]>([
     ],
   ],
   [
+    'an answer that breaks off and comes anew',
+    [
+      start('text'),
+      piece({ type: 'text_delta', text: 'Hi th' }),
+      stop(),
+      stream({ type: 'message_stop' }, { abandoned_blocks: { from_block_index: 0 } }),
+      message({
+        type: 'system',
+        subtype: 'api_retry',
+        attempt: 1,
+        retry_delay_ms: 600,
+        error_status: null,
+        error: 'unknown',
+      }),
+      assistant([text('Hi there')]),
+    ],
+    [
+      { type: 'text-start' },
+      { type: 'text-delta', text: 'Hi th' },
+      { type: 'stream-abandoned' },
+      { type: 'model-call-failed', status: null, error: 'unknown', attempt: 1, retryDelayMs: 600 },
+      { type: 'assistant-text', text: 'Hi there' },
+    ],
+  ],
+  [
     'a subagent’s words, which come whole only',
     [stream({ type: 'message_start' }, subagent), assistant([text('Found it')], subagent)],
     [{ type: 'assistant-text', text: 'Found it', parentToolUseId: 'agent-1' }],
@@ -108,21 +133,25 @@ test.each<[string, SDKMessage[], object[]]>([
   expect(newsOf(messages)).toEqual(news)
 })
 
-test('thinking tells how long it took, though the whole block comes before the end of its stream', () => {
+test.each([
+  ['before', ['whole', 'stop']],
+  ['after', ['stop', 'whole']],
+])('a thought that comes whole %s the end of its stream tells how long the stream took', (_, order) => {
   let clock = 1000
   const reader = createRunReader({ now: () => clock })
   const read = (message: SDKMessage) => [...reader.read(message)]
   read(start('thinking'))
   read(piece({ type: 'thinking_delta', thinking: 'Hmm' }))
   clock += 700
-
-  expect(read(assistant([{ type: 'thinking', thinking: 'Hmm' }]))).toEqual([
-    { type: 'thinking', text: 'Hmm', durationMs: 700 },
-  ])
-  expect(read(stop())).toEqual([])
+  const news = order.flatMap((step) => {
+    const told = read(step === 'stop' ? stop() : assistant([{ type: 'thinking', thinking: 'Hmm' }]))
+    clock += 50
+    return told
+  })
+  expect(news).toEqual([{ type: 'thinking', text: 'Hmm', durationMs: 700 }])
 })
 
-test('a repeated answer is shown once and still counts as the last word', () => {
+test('words that were said before are an answer all the same', () => {
   const reader = createRunReader()
   const read = (message: SDKMessage) => [...reader.read(message)]
   read(assistant([text('Done.')]))
@@ -132,7 +161,7 @@ test('a repeated answer is shown once and still counts as the last word', () => 
   reader.finalTextFresh = false
   expect(reader).toMatchObject({ awaitingModelAfterTool: true, usedTools: true })
 
-  expect(read(assistant([text('Done.')]))).toEqual([])
+  expect(read(assistant([text('Done.')]))).toEqual([{ type: 'assistant-text', text: 'Done.' }])
   expect(reader).toMatchObject({
     awaitingModelAfterTool: false,
     finalTextFresh: true,

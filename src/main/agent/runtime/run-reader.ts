@@ -15,18 +15,31 @@ export type RunNews =
       | 'tool-input-start'
       | 'text-delta'
       | 'thinking-delta'
+      | 'stream-abandoned'
       | 'assistant-text'
       | 'thinking'
       | 'context'
       | 'tool-call'
     >
   | { type: 'model-call-started' }
+  | FailedModelCall
   /** The runtime has put a text of the user before the model. */
   | { type: 'user-heard'; text: string }
   | { type: 'subagent-started'; toolUseId: string; taskId: string }
   | { type: 'subagent-ended'; toolUseId: string }
   | ToolOutcome
   | QueryResult
+
+/** The model's provider refused a request or could not be reached. The runtime will ask again by itself. */
+export interface FailedModelCall {
+  type: 'model-call-failed'
+  /** Of the HTTP response; null when there was none. */
+  status: number | null
+  /** The runtime's name for it, such as "overloaded". */
+  error: string
+  attempt: number
+  retryDelayMs: number
+}
 
 export interface ToolOutcome {
   type: 'tool-outcome'
@@ -54,15 +67,20 @@ export interface QueryResult {
 
 const SESSION_LOST = /^No (?:conversation|message) found with/
 
-type BlockKind = 'text' | 'thinking'
+interface StreamedBlock {
+  kind: 'text' | 'thinking'
+  text: string
+  startedAt: number
+  endedAt?: number
+}
 
 /**
  * Reads a run's messages from the agent runtime, over all of its queries, and keeps what they say about the run as a
  * whole. Everything odd about the runtime's messages ends here.
  */
 export function createRunReader({ now = Date.now } = {}) {
-  const streaming = new Map<number, { kind: BlockKind; text: string; startedAt: number }>()
-  const emittedBlocks = new Set<string>()
+  /** The blocks of the model's current message, by their index. */
+  const streamed = new Map<number, StreamedBlock>()
 
   const reader = {
     usage: createUsageTally(),
@@ -84,7 +102,7 @@ export function createRunReader({ now = Date.now } = {}) {
     isCompacting: false,
 
     startQuery() {
-      streaming.clear()
+      streamed.clear()
       reader.mainInFlight.clear()
       reader.providerApiError = ''
       reader.awaitingModelAfterTool = false
@@ -95,7 +113,10 @@ export function createRunReader({ now = Date.now } = {}) {
       switch (message.type) {
         case 'stream_event':
           // Subagents show whole messages only.
-          if (!message.parent_tool_use_id) yield* readStream(message.event)
+          if (message.parent_tool_use_id) return
+          yield* readStream(message.event)
+          // The connection broke in the middle of the message. The runtime asks again, and the model begins anew.
+          if ('abandoned_blocks' in message) yield { type: 'stream-abandoned' }
           return
         case 'assistant':
           return yield* readAssistant(message)
@@ -140,12 +161,13 @@ export function createRunReader({ now = Date.now } = {}) {
   function* readStream(event: SDKPartialAssistantMessage['event']): Generator<RunNews> {
     switch (event.type) {
       case 'message_start':
+        streamed.clear()
         yield { type: 'model-call-started' }
         return
       case 'content_block_start': {
         const { content_block: block, index } = event
         if (block.type === 'text' || block.type === 'thinking') {
-          streaming.set(index, { kind: block.type, text: '', startedAt: now() })
+          streamed.set(index, { kind: block.type, text: '', startedAt: now() })
           yield { type: `${block.type}-start` }
         } else if (block.type === 'tool_use') {
           yield { type: 'tool-input-start', name: block.name || '?', toolUseId: block.id ?? '' }
@@ -153,7 +175,7 @@ export function createRunReader({ now = Date.now } = {}) {
         return
       }
       case 'content_block_delta': {
-        const block = streaming.get(event.index)
+        const block = streamed.get(event.index)
         const text =
           event.delta.type === 'text_delta'
             ? event.delta.text
@@ -166,9 +188,8 @@ export function createRunReader({ now = Date.now } = {}) {
         return
       }
       case 'content_block_stop': {
-        const block = streaming.get(event.index)
-        streaming.delete(event.index)
-        if (block) yield* finishBlock(block.kind, block.text, { startedAt: block.startedAt })
+        const block = streamed.get(event.index)
+        if (block) block.endedAt = now()
       }
     }
   }
@@ -186,47 +207,36 @@ export function createRunReader({ now = Date.now } = {}) {
         yield { type: 'context', tokens }
       }
     }
+    // Texts and thoughts count only once they arrive here: a stream that breaks off is repeated from the start.
+    const parent = parentToolUseId && { parentToolUseId }
     for (const block of content) {
       if (block.type === 'tool_use') {
         reader.usedTools = true
         if (!parentToolUseId) reader.mainInFlight.add(block.id)
         const call = { name: block.name || '?', input: block.input, toolUseId: block.id ?? '' }
-        yield { type: 'tool-call', ...call, ...(parentToolUseId && { parentToolUseId }) }
+        yield { type: 'tool-call', ...call, ...parent }
       } else if (block.type === 'thinking') {
-        yield* finishBlock('thinking', block.thinking, { parentToolUseId })
+        const text = block.thinking.trim()
+        if (text) yield { type: 'thinking', text, durationMs: parentToolUseId ? 0 : thoughtMs(text), ...parent }
       } else if (block.type === 'text' && !message.error) {
         // With an error, the text is the runtime's own report of it.
-        yield* finishBlock('text', block.text, { parentToolUseId })
+        const text = block.text.trim()
+        if (!text) continue
+        if (!parentToolUseId) {
+          reader.lastAssistantText = text
+          reader.finalTextFresh = true
+          reader.awaitingModelAfterTool = false
+        }
+        yield { type: 'assistant-text', text, ...parent }
       }
     }
   }
 
-  /** The runtime delivers a block twice, in pieces and whole, in either order. It is shown once. */
-  function* finishBlock(
-    kind: BlockKind,
-    pieces: string,
-    { parentToolUseId, startedAt }: { parentToolUseId?: string; startedAt?: number },
-  ): Generator<RunNews> {
-    const text = pieces.trim()
-    if (!text) return
-    if (kind === 'text' && !parentToolUseId) {
-      reader.lastAssistantText = text
-      reader.finalTextFresh = true
-      reader.awaitingModelAfterTool = false
-    }
-    const key = `${kind}\0${text}`
-    if (emittedBlocks.has(key)) return
-    emittedBlocks.add(key)
-    const parent = parentToolUseId && { parentToolUseId }
-    if (kind === 'text') {
-      yield { type: 'assistant-text', text, ...parent }
-      return
-    }
-    const began = startedAt ?? (parentToolUseId ? undefined : streamStart(text))
-    yield { type: 'thinking', text, durationMs: began === undefined ? 0 : Math.max(0, now() - began), ...parent }
+  /** How long a thought was streamed. It comes whole before or after the end of its stream. */
+  function thoughtMs(thought: string): number {
+    const block = [...streamed.values()].find(({ text }) => text.trim() === thought)
+    return block ? Math.max(0, (block.endedAt ?? now()) - block.startedAt) : 0
   }
-
-  const streamStart = (text: string) => [...streaming.values()].find((block) => block.text.trim() === text)?.startedAt
 
   function* toolOutcomes(content: unknown, parentToolUseId: string | null): Generator<RunNews> {
     if (!Array.isArray(content)) return
@@ -268,7 +278,11 @@ function* readSystem(message: SystemMessage): Generator<RunNews> {
     case 'task_notification':
       if (message.tool_use_id) yield { type: 'subagent-ended', toolUseId: message.tool_use_id }
       return
-    case 'api_retry':
+    case 'api_retry': {
+      const { error_status: status, error, attempt, retry_delay_ms: retryDelayMs } = message
+      yield { type: 'model-call-failed', status, error, attempt, retryDelayMs }
+      return
+    }
     case 'control_request_progress':
     case 'model_refusal_fallback':
     case 'model_refusal_no_fallback':
@@ -336,12 +350,3 @@ export function modelProgress(message: SDKMessage): 'started' | 'content' | unde
 
 const PROGRESS_BLOCKS: ReadonlySet<string> = new Set(['text', 'thinking', 'tool_use', 'redacted_thinking'])
 const PROGRESS_DELTAS: ReadonlySet<string> = new Set(['text_delta', 'thinking_delta', 'input_json_delta'])
-
-/** The runtime would retry a wrong key for three minutes. After this many 401s the run fails. */
-const REFUSALS = 3
-
-export const isKeyRefused = (message: SDKMessage): boolean =>
-  message.type === 'system' &&
-  message.subtype === 'api_retry' &&
-  message.error_status === 401 &&
-  message.attempt >= REFUSALS

@@ -81,6 +81,8 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
       run.show(false)
     },
 
+    'stream-abandoned': live.clear,
+
     'tool-input-start'({ name }) {
       run.reachModel()
       const tool = bareToolName(name)
