@@ -427,6 +427,29 @@ test('a subagent that the user stops is no failure, and the agent goes on', asyn
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Fine.' })
 })
 
+test('a request asks for the effort that the user chose, and begins alike in every chat', async () => {
+  const delegate = {
+    calls: [{ name: 'Agent', input: { subagent_type: 'explore', description: 'Look', prompt: 'Look' } }],
+  }
+  const requestsOf = async (request: Partial<RunOpts>) => {
+    await run([delegate], request)
+    return model.requests.splice(0)
+  }
+  const off = await requestsOf({ thinking: false })
+  const light = await requestsOf({ effort: 'low', chatId: 'second' })
+  const deep = await requestsOf({ effort: 'high', chatId: 'third' })
+
+  expect([off, light, deep].map((requests) => requests.map(({ output_config }) => output_config))).toEqual([
+    Array(3).fill({ effort: 'low' }),
+    Array(3).fill({ effort: 'low' }),
+    Array(3).fill({ effort: 'high' }),
+  ])
+  expect(deep[0]?.thinking).toEqual({ type: 'adaptive', display: 'summarized' })
+  // Providers bill the instructions and tools anew when anything in them differs from the last request.
+  const start = (requests: typeof off) => requests.map(({ system, tools }) => ({ system, tools }))
+  expect(start(deep)).toEqual(start(light))
+})
+
 test('a path or a command in the task is only words to the model', async () => {
   await run([{ text: 'Fine.' }], { task: '/help @/etc/passwd' })
   expect(lastRequest()).toContain('/help @/etc/passwd')

@@ -27,6 +27,7 @@ test('the program sees the run’s endpoint and nothing of a developer’s own s
       CLAUDECODE: '1',
       CLAUDE_CODE_SESSION_ID: 'mine',
       CLAUDE_CODE_USE_BEDROCK: '1',
+      CLAUDE_CODE_EFFORT_LEVEL: 'max',
       CLAUDE_AGENT_SDK_VERSION: '1',
       CLAUDE_CONFIG_DIR: '/home/me',
       ANTHROPIC_CUSTOM_HEADERS: 'x: y',
@@ -46,6 +47,7 @@ test('the program sees the run’s endpoint and nothing of a developer’s own s
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
     CLAUDE_CODE_FORK_SUBAGENT: '0',
     CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
+    CLAUDE_CODE_ATTRIBUTION_HEADER: '0',
     ENABLE_TOOL_SEARCH: 'false',
   })
 })

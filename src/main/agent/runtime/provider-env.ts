@@ -28,11 +28,11 @@ export function resolveFallbackProvider(env = process.env): ProviderEnv | undefi
 }
 
 /**
- * Set by a developer's own use of the runtime's program. They would tie a run to the session that started Orvane, or
- * send it to another provider than the one it is metered on.
+ * Set by a developer's own use of the runtime's program. They would tie a run to the session that started Orvane, send
+ * it to another provider than the one it is metered on, or overrule the effort that the user chose in Orvane.
  */
 const FOREIGN =
-  /^(CLAUDECODE$|ANTHROPIC_|CLAUDE_AGENT_SDK_|CLAUDE_CODE_(OAUTH|SDK_HAS_|HOST_|PROVIDER_MANAGED|ENTRYPOINT|CHILD_SESSION|SESSION_ID|REMOTE_|USE_))/
+  /^(CLAUDECODE$|ANTHROPIC_|CLAUDE_AGENT_SDK_|CLAUDE_CODE_(OAUTH|SDK_HAS_|HOST_|PROVIDER_MANAGED|ENTRYPOINT|CHILD_SESSION|SESSION_ID|REMOTE_|USE_|EFFORT_LEVEL$))/
 
 type ModelLimits = Partial<Pick<ModelChoice, 'contextWindow' | 'maxOutputTokens'>>
 
@@ -40,6 +40,8 @@ export interface AgentEnvOptions {
   provider: ProviderEnv
   model: string
   limits: ModelLimits
+  /** False when the user has turned thinking off. */
+  thinking?: boolean
   /** Where the runtime keeps its sessions, apart from the user's own. */
   configFolder: string
   inherited?: NodeJS.ProcessEnv
@@ -50,6 +52,7 @@ export function buildAgentEnv({
   provider,
   model,
   limits,
+  thinking,
   configFolder,
   inherited = process.env,
 }: AgentEnvOptions): Record<string, string> {
@@ -77,6 +80,11 @@ export function buildAgentEnv({
     CLAUDE_CODE_FORK_SUBAGENT: '0',
     // The agent works in the place. This computer's folders, shell and system are no business of the model's.
     CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
+    // The runtime would begin the instructions with a line that differs in each chat. Providers cache a request from its
+    // start, so every chat and every subagent would pay for all instructions anew.
+    CLAUDE_CODE_ATTRIBUTION_HEADER: '0',
+    // Some models can't stop thinking, and without a level the runtime asks most of them for high effort.
+    ...(thinking === false && { CLAUDE_CODE_EFFORT_LEVEL: 'low' }),
     // Otherwise the tools hide behind a placeholder that the model has to open first.
     ENABLE_TOOL_SEARCH: 'false',
     ...(retries && { CLAUDE_CODE_MAX_RETRIES: retries }),

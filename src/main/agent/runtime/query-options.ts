@@ -56,7 +56,8 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
     maxTurns: MAX_TURNS[run.mode],
     includePartialMessages: true,
     forwardSubagentText: true,
-    thinking: { type: thinking === false ? 'disabled' : 'adaptive' },
+    // Without "display" Claude models send only short notes on their progress in place of their thoughts.
+    thinking: thinking === false ? { type: 'disabled' } : { type: 'adaptive', display: 'summarized' },
     ...(thinking !== false && effort && { effort }),
     ...(isConversation && {
       // As typed: "@" names no file of this computer, and "/" no command of the runtime.
@@ -65,7 +66,14 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
       extraArgs: { 'replay-user-messages': null },
     }),
     ...(from.sessionId && { resume: from.sessionId, resumeSessionAt: from.resumeAt }),
-    env: buildAgentEnv({ provider, model, limits, configFolder: home.configFolder, inherited: home.environment }),
+    env: buildAgentEnv({
+      provider,
+      model,
+      limits,
+      thinking,
+      configFolder: home.configFolder,
+      inherited: home.environment,
+    }),
     cwd: home.folder,
     pathToClaudeCodeExecutable: home.program,
     spawnClaudeCodeProcess: spawnRuntime,
