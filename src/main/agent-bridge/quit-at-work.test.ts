@@ -82,7 +82,7 @@ async function quitAtWork({ agent, backend }: Pick<ReturnType<typeof outside>, '
   const channels = createChannels(shell)
   channels.answer(agents.handlers)
   channels.answer(chats.handlers)
-  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: () => {} })
+  const mainWindow = createMainWindow({ shell, firstUse, runs: agents })
   guardQuit({
     shell,
     mainWindow,

@@ -6,7 +6,7 @@ import type { ChromeTheme } from '../../shared/channels.ts'
 import { safeSend } from '../channels.ts'
 import type { FirstUse } from '../stack/first-use.ts'
 import { resolveRendererEntryDetailed } from '../stack/updates/page-entry.ts'
-import { createPageRecovery } from './page-recovery.ts'
+import { createPageRecovery, type PageRuns } from './page-recovery.ts'
 import { FULL_MIN, FULL_SIZE, isOnboardingWindowSize, ONBOARDING_SIZE } from './window-size.ts'
 import { loadWindowState, trackWindowState } from './window-state.ts'
 
@@ -28,15 +28,14 @@ export function developmentIcon({ app }: Shell): string | undefined {
 export interface MainWindowOptions {
   shell: Shell
   firstUse: FirstUse
-  /** Ends the runs that a lost page was streaming. */
-  stopRuns(): void
+  runs: PageRuns
 }
 
 /** The one window of the application: opened, loaded and kept alive. */
-export function createMainWindow({ shell, firstUse, stopRuns }: MainWindowOptions) {
+export function createMainWindow({ shell, firstUse, runs }: MainWindowOptions) {
   const { app } = shell
   let mainWindow: ShellWindow | undefined
-  const recovery = createPageRecovery({ shell, loadRendererEntry, stopRuns })
+  const recovery = createPageRecovery({ shell, loadRendererEntry, runs })
 
   /** Each load chooses the page anew and counts as a start of it. */
   function loadRendererEntry(window: ShellWindow): void {

@@ -1,4 +1,4 @@
-import type { Shell, ShellWindow } from '../../platform/shell.ts'
+import type { Shell, ShellWindow, WebPage } from '../../platform/shell.ts'
 
 const RECOVERY_MAX_RELOADS = 3
 const RECOVERY_WINDOW_MS = 60_000
@@ -20,15 +20,21 @@ function createWindowLimiter(max: number, windowMs: number) {
 
 const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exit'
 
+export interface PageRuns {
+  /** Ends the runs that the lost page was streaming. */
+  abortRunsForRendererRecovery(): void
+  /** The page does not store what its runs do. They go on. */
+  leaveRuns(page: WebPage): void
+}
+
 export interface PageRecoveryOptions {
   shell: Shell
   loadRendererEntry(window: ShellWindow): void
-  /** Ends the runs that the lost page was streaming. */
-  stopRuns(): void
+  runs: PageRuns
 }
 
 /** Brings a page back that crashed, or that hangs and is given up by its user. */
-export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageRecoveryOptions) {
+export function createPageRecovery({ shell, loadRendererEntry, runs }: PageRecoveryOptions) {
   const rendererRecoveryLimiter = createWindowLimiter(RECOVERY_MAX_RELOADS, RECOVERY_WINDOW_MS)
 
   return {
@@ -48,11 +54,16 @@ export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageR
         }
         isReloading = true
         console.error(`[renderer] ${why}; reloading`)
-        stopRuns()
+        runs.abortRunsForRendererRecovery()
         setTimeout(() => {
           isReloading = false
           loadRendererEntry(window)
         }, RECOVERY_DELAY_MS)
+      }
+
+      const askLater = () => {
+        clearTimeout(hangTimer)
+        hangTimer = setTimeout(askWhetherToReload, UNRESPONSIVE_PROMPT_AFTER_MS)
       }
 
       const askWhetherToReload = async () => {
@@ -72,15 +83,18 @@ export function createPageRecovery({ shell, loadRendererEntry, stopRuns }: PageR
           )
           .catch(() => 0)
         isAsking = false
-        if (choice === 1 && isHanging) recover('renderer unresponsive (user chose reload)')
+        if (!isHanging) return
+        if (choice === 1) recover('renderer unresponsive (user chose reload)')
+        else askLater()
       }
 
       window.page.on('gone', ({ reason }) => {
         if (shouldRecoverFromGone(reason)) recover(`render process gone (${reason})`)
       })
       window.on('unresponsive', () => {
-        clearTimeout(hangTimer)
-        hangTimer = setTimeout(askWhetherToReload, UNRESPONSIVE_PROMPT_AFTER_MS)
+        // Should the page never answer again, nothing that its runs do meanwhile is lost.
+        runs.leaveRuns(window.page)
+        askLater()
       })
       window.on('responsive', () => {
         clearTimeout(hangTimer)

@@ -21,7 +21,7 @@ function work({
 }: MemoryShellOptions & { isRunning?: boolean; steps?: TeardownStep[] } = {}) {
   const shell = createMemoryShell(options)
   const firstUse = createFirstUse(shell.app.folder('userData'))
-  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: () => {} })
+  const mainWindow = createMainWindow({ shell, firstUse, runs: { abortRunsForRendererRecovery() {}, leaveRuns() {} } })
   guardQuit({ shell, mainWindow, hasActiveRuns: () => isRunning, steps })
   mainWindow.open()
   return shell

@@ -95,7 +95,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   installErrorHandlers({ app, failures, save: chats.flush, telemetry: stack.telemetry })
 
   // The window and its page.
-  const mainWindow = createMainWindow({ shell, firstUse, stopRuns: agents.abortRunsForRendererRecovery })
+  const mainWindow = createMainWindow({ shell, firstUse, runs: agents })
   const attention = createAttention(shell)
   app.setPermissionRule(isAllowedPermission)
   app.on('page-created', (page) => {

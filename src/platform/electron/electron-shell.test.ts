@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type * as Electron from 'electron'
 import { afterEach, expect, test, vi } from 'vitest'
+import { safeSend } from '../../main/channels.ts'
 import { testDataFolder } from '../../main/stores/data-folder-fixture.ts'
 import { PLAIN_WINDOW } from '../memory/shell.ts'
 import { createElectronShell } from './electron-shell.ts'
@@ -27,6 +28,8 @@ let idCount = 0
 
 class FakeContents extends Destroyable {
   #id = ++idCount
+  isCrashed = () => false
+  send = vi.fn()
   get id() {
     return this.own(this.#id)
   }
@@ -63,10 +66,13 @@ function fakeElectron() {
   const handlers = new Map<string, (event: object, ...args: unknown[]) => unknown>()
 
   class BrowserWindow extends Destroyable {
+    static #all: BrowserWindow[] = []
+    static getAllWindows = () => BrowserWindow.#all
     #id = ++idCount
     #contents = new FakeContents()
     constructor() {
       super()
+      BrowserWindow.#all.push(this)
       app.emit('web-contents-created', {}, this.#contents)
     }
     get id() {
@@ -104,6 +110,16 @@ test('a window that was closed is forgotten', () => {
   expect(shell.windows.of(window.page)).toBe(window)
   window.close()
   expect([shell.windows.all(), window.isDestroyed()]).toEqual([[], true])
+})
+
+test('nothing counts as sent to a page that has crashed', () => {
+  const { electron } = fakeElectron()
+  const { page } = createElectronShell(electron, { preload: 'preload.cjs' }).windows.create(PLAIN_WINDOW)
+  const contents = electron.BrowserWindow.getAllWindows()[0]?.webContents as unknown as FakeContents
+  expect(safeSend(page, 'chat:unsavedChanged', true)).toBe(true)
+  contents.isCrashed = () => true
+  expect(safeSend(page, 'chat:unsavedChanged', true)).toBe(false)
+  expect(contents.send).toHaveBeenCalledTimes(1)
 })
 
 test('the shipped page and an installed bundle load from one origin, which is not the disk', async () => {

@@ -210,7 +210,11 @@ function wrapPage(contents: Electron.WebContents): WebPage {
     id: contents.id,
     isDestroyed: () => contents.isDestroyed(),
     url: () => contents.getURL(),
-    send: (channel, ...payload) => contents.send(channel, ...payload),
+    send(channel, ...payload) {
+      // Electron drops what is sent to a crashed page without a word.
+      if (contents.isCrashed()) throw new Error('The page is gone.')
+      contents.send(channel, ...payload)
+    },
     guard({ onWindowOpen, mayNavigate }) {
       contents.setWindowOpenHandler(({ url }) => {
         onWindowOpen(url)
