@@ -5,6 +5,9 @@ const BOTH: HarnessSide[] = ['server', 'client']
 const said = (side: HarnessSide, ...bodies: string[]) =>
   bodies.map((body) => `12:30 ${harnessPrefix('run', side)} ${body}`).join('\n')
 
+const repeated = (passed: number, ...failures: string[]) =>
+  `PLAYTEST_RESULTS ${JSON.stringify({ passed, failed: failures.length, failures })}`
+
 test.each([
   ['passed', [1, 0], ['server'], said('server', 'PASS coins', 'PASS coins', 'PLAYTEST_DONE'), {}],
   [
@@ -27,6 +30,9 @@ test.each([
   ['not-tested', [0, 0], [], '[LINT] FLOATING x', {}],
   ['failed', [0, 0], [], '', { cleanupFailed: true }],
   ['incomplete', [1, 0], ['server'], said('server', 'PASS a', 'PLAYTEST_DONE'), { lintIncomplete: true }],
+  ['incomplete', [1, 0], ['server'], said('server', 'PASS a', 'PLAYTEST_DONE'), { outputCut: true }],
+  ['passed', [3, 0], ['server'], said('server', 'PASS a', repeated(3)), { outputCut: true }],
+  ['failed', [3, 2], ['server'], said('server', 'FAIL a', repeated(3, 'FAIL a', 'FAIL b'), 'PASS c'), {}],
 ] as const)('%s with %j', (status, [passed, failed], sides, text, trouble) => {
   expect(summarizePlaytest(text, 'run', sides, trouble)).toMatchObject({ status, passed, failed })
 })

@@ -2,6 +2,7 @@
  * Code in a running game can only answer through the Output window. What a test prints there carries a prefix of its
  * own run and side, so that nothing else is taken for its answer.
  */
+import { isRecord } from '../../shared/outside-data.ts'
 import { luauString } from '../studio/luau.ts'
 
 /** Begins the report of a playtest. */
@@ -23,6 +24,8 @@ export interface PlaytestTrouble {
   consoleUnavailable?: boolean
   cleanupFailed?: boolean
   lintIncomplete?: boolean
+  /** Studio may have dropped lines before they were read. */
+  outputCut?: boolean
 }
 
 const PASS = /^PASS[\s:]\s*\S/
@@ -31,20 +34,59 @@ const FAIL = /^FAIL(?:[\s:]|$)/
 const ERROR = /^ERROR(?:[\s:]|$)/
 const DONE = /^PLAYTEST_DONE(?:\s|$)/
 const SHOT = 'PLAYTEST_SHOT'
+/** Begins the line in which a finished side repeats its results. */
+const RESULTS = 'PLAYTEST_RESULTS'
 
 export const harnessPrefix = (runId: string, side: HarnessSide) => `[ORVANE_TEST:${runId}:${side}]`
+
+/** The same code on one line: what follows on that line keeps its line number. */
+export const onOneLine = (code: string): string => `${code.replace(/--.*/g, '').replace(/\s+/g, ' ').trim()} `
+
+/**
+ * Prints for the test. Studio keeps only the newest part of its Output, and a game may push a result out of it before
+ * it is read, so the results are also counted here, and repeated each second once the test is done.
+ */
+const buildReporter = (prefix: string) => `
+local results = { passed = 0, failed = 0, failures = {} }
+local harness = { print = print, warn = warn, counted = {}, room = 2000 }
+function harness.repeatResults()
+	while true do
+		harness.print(${prefix}, "${RESULTS}", game:GetService("HttpService"):JSONEncode(results))
+		task.wait(1)
+	end
+end
+function harness.say(write, ...)
+	write(${prefix}, ...)
+	local words = table.pack(...)
+	for index = 1, words.n do words[index] = tostring(words[index]) end
+	local firstLine = string.match(table.concat(words, " "), "^[^\\n]*")
+	local body = string.match(firstLine, "^%s*(.-)%s*$")
+	local isPass = string.find(body, "^PASS[%s:]%s*%S")
+	local isFailure = string.find(body .. " ", "^FAIL[%s:]") or string.find(body .. " ", "^ERROR[%s:]")
+	if (isPass or isFailure) and not harness.counted[body] then
+		harness.counted[body] = true
+		if isPass then results.passed += 1 else results.failed += 1 end
+		if isFailure and #body <= harness.room and utf8.len(body) then
+			harness.room -= #body
+			table.insert(results.failures, body)
+		end
+	elseif string.find(body .. " ", "^PLAYTEST_DONE%s") and not harness.isDone then
+		harness.isDone = true
+		task.spawn(harness.repeatResults)
+	end
+end`
 
 /**
  * Luau that runs the test with its prefix on everything it prints, and reports when it throws. The test starts on the
  * first line, so that its errors name its own lines.
  */
 export function instrumentHarness(code: string, runId: string, side: HarnessSide): string {
-  const prefix = luauString(harnessPrefix(runId, side))
-  const printers = ['print', 'warn'].map((name) => `local function ${name}(...) harness.${name}(${prefix}, ...) end`)
-  return `do local harness = { print = print, warn = warn } harness.test = function() ${printers.join(' ')} ${code}
+  const reporter = onOneLine(buildReporter(luauString(harnessPrefix(runId, side))))
+  const printers = ['print', 'warn'].map((name) => `local function ${name}(...) harness.say(harness.${name}, ...) end`)
+  return `do ${reporter}harness.test = function() ${printers.join(' ')} ${code}
 end
 local succeeded, problem = xpcall(harness.test, function(thrown) return debug.traceback(tostring(thrown), 2) end)
-if not succeeded then harness.warn(${prefix}, "ERROR", problem) end
+if not succeeded then harness.say(harness.warn, "ERROR", problem) end
 end`
 }
 
@@ -67,31 +109,66 @@ export const harnessThrew = (text: string, runId: string, sides: readonly Harnes
 export const screenshotRequests = (text: string, runId: string, sides: readonly HarnessSide[]): number =>
   harnessOutput(text, runId, sides).filter(({ body }) => body === SHOT).length
 
+/** The results that a side repeats in this line. */
+function repeatedResults(body: string) {
+  if (!body.startsWith(RESULTS)) return undefined
+  try {
+    const results: unknown = JSON.parse(body.slice(RESULTS.length))
+    if (!isRecord(results)) return undefined
+    const { passed, failed, failures } = results
+    return {
+      passed: Number(passed),
+      failed: Number(failed),
+      failures: Array.isArray(failures) ? failures.map(String) : [],
+    }
+  } catch {
+    return undefined
+  }
+}
+
+/** What one side has reported, each text once: a test that asserts in a loop says the same over and over. */
+function resultsOf(side: HarnessSide, text: string, runId: string) {
+  const passes = new Set<string>()
+  const failures = new Set<string>()
+  let repeated: ReturnType<typeof repeatedResults>
+  let isDone = false
+  for (const { body } of harnessOutput(text, runId, [side])) {
+    const results = repeatedResults(body)
+    if (results) repeated = results
+    if (results || DONE.test(body)) isDone = true
+    if (PASS.test(body)) passes.add(body)
+    for (const line of results?.failures ?? [body]) if (FAIL.test(line) || ERROR.test(line)) failures.add(line)
+  }
+  const passed = Math.max(passes.size, repeated?.passed ?? 0)
+  const failed = Math.max(failures.size, repeated?.failed ?? 0)
+  return { side, passed, failed, failures, isMissing: !isDone || passed + failed === 0, isRepeated: !!repeated }
+}
+
+/** The lines in which the sides reported failures, also those that no read of the Output has held. */
+export const failureLines = (text: string, runId: string, sides: readonly HarnessSide[]): string[] =>
+  sides.flatMap((side) =>
+    [...resultsOf(side, text, runId).failures].map((body) => `${harnessPrefix(runId, side)} ${body}`),
+  )
+
+export const withoutRepeatedResults = (text: string): string =>
+  text
+    .split('\n')
+    .filter((line) => !line.includes(`] ${RESULTS} `))
+    .join('\n')
+
 export function summarizePlaytest(
   text: string,
   runId: string,
   expected: readonly HarnessSide[],
   trouble: PlaytestTrouble = {},
 ): PlaytestVerdict {
-  const counted = new Set<string>()
-  const asserted = new Set<HarnessSide>()
-  const done = new Set<HarnessSide>()
-  let passed = 0
-  let failed = 0
-  for (const { side, body } of harnessOutput(text, runId, expected)) {
-    // A test that asserts in a loop says the same over and over.
-    if (counted.has(`${side} ${body}`)) continue
-    counted.add(`${side} ${body}`)
-    if (DONE.test(body)) done.add(side)
-    const isPass = PASS.test(body)
-    const isFailure = FAIL.test(body) || ERROR.test(body)
-    if (isPass || isFailure) asserted.add(side)
-    if (isPass) passed += 1
-    if (isFailure) failed += 1
-  }
-  const missing = expected.filter((side) => !done.has(side) || !asserted.has(side))
+  const results = expected.map((side) => resultsOf(side, text, runId))
+  const passed = results.reduce((sum, side) => sum + side.passed, 0)
+  const failed = results.reduce((sum, side) => sum + side.failed, 0)
+  const missing = results.filter(({ isMissing }) => isMissing).map(({ side }) => side)
+  const outputCut = trouble.outputCut && results.some(({ isRepeated }) => !isRepeated)
 
-  const status = statusOf(failed, expected, missing, trouble)
+  const status = statusOf(failed, expected, missing, { ...trouble, outputCut })
   const reason = reasonFor(status, failed, missing, trouble)
   const summary = `${VERDICT_PREFIX}${status.toUpperCase()} (${passed} passed, ${failed} failed). ${reason}`
   return { status, passed, failed, missing, summary }
@@ -106,7 +183,7 @@ function statusOf(
   if (failed > 0 || trouble.cleanupFailed) return 'failed'
   if (trouble.interrupted || trouble.consoleUnavailable || trouble.lintIncomplete) return 'incomplete'
   if (expected.length === 0) return 'not-tested'
-  return missing.length > 0 ? 'incomplete' : 'passed'
+  return missing.length > 0 || trouble.outputCut ? 'incomplete' : 'passed'
 }
 
 function reasonFor(
@@ -128,5 +205,11 @@ function reasonFor(
   if (trouble.lintIncomplete) return 'The geometry check did not finish; inspect the output and rerun it.'
   if (trouble.consoleUnavailable) return 'Console evidence is unavailable; do not report it as verified.'
   if (failed > 0) return 'Fix the reported failures, then rerun the affected checks and core loop.'
+  if (missing.length === 0) {
+    return 'Part of the Output was lost, and a failure may have stood in it. Let the game print less, then rerun.'
+  }
+  if (missing.length === 0) {
+    return 'Studio dropped a part of the Output, in which a failure may have stood. Let the game print less, then rerun.'
+  }
   return `Missing named PASS/FAIL assertions or PLAYTEST_DONE from: ${missing.join(', ')}. The run may have timed out or the harness did not execute.`
 }

@@ -10,13 +10,16 @@ import { ConsoleAccumulator } from './console-accumulator.ts'
 import { filterPluginConsoleNoise } from './console-filters.ts'
 import { buildLintCode } from './geometry-lint.ts'
 import {
+  failureLines,
   type HarnessSide,
   harnessThrew,
   instrumentHarness,
+  onOneLine,
   type PlaytestTrouble,
   type PlaytestVerdict,
   screenshotRequests,
   summarizePlaytest,
+  withoutRepeatedResults,
 } from './harness-protocol.ts'
 import { FREE_MOUSE_CODE, installHarness, removeHarness } from './harness-scripts.ts'
 import { createPlaytestShots } from './playtest-shots.ts'
@@ -55,9 +58,6 @@ export interface PlaytestOptions {
 
 export type PlaytestRunResult = Outcome<{ verification: PlaytestVerdict; text: string; images?: ImageBlock[] }>
 
-/** Our own code shares the test's first line, so that the lines of the test keep their numbers. */
-const besideTest = (code: string) => `${code.replace(/--.*/g, '').replace(/\s+/g, ' ')} `
-
 /** What is installed and waited for. */
 function planPlaytest(options: PlaytestOptions) {
   const { timeout_seconds = DEFAULT_SECONDS, server_code = '', client_code = '', lint } = options
@@ -80,8 +80,8 @@ function planPlaytest(options: PlaytestOptions) {
     seconds,
     cappedNote: timeout_seconds > MAX_TIMEOUT_S ? `, capped from ${Math.round(timeout_seconds)}s` : '',
     lintMarker,
-    serverSource: besideTest(lintCode) + testOf('server'),
-    clientSource: besideTest(FREE_MOUSE_CODE) + testOf('client'),
+    serverSource: onOneLine(lintCode) + testOf('server'),
+    clientSource: onOneLine(FREE_MOUSE_CODE) + testOf('client'),
   }
 }
 
@@ -91,10 +91,9 @@ type PlaytestPlan = ReturnType<typeof planPlaytest>
 function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: PlaytestPlan) {
   const console = new ConsoleAccumulator()
   let lastRead: StudioResult = okResult('')
-  // A game may print so much that an early failure is gone from the console, so each line of a test is kept here, as
-  // often as a read has held it.
-  const said = new Map<string, number>()
-  const answers = () => [...said].flatMap(([line, times]) => Array<string>(times).fill(line)).join('\n')
+  // The game may print more than the history keeps, so the lines of the tests are kept here.
+  const said: string[] = []
+  const answers = () => said.join('\n')
 
   return {
     /** What stands there before Play starts is left out: errors of earlier games would be taken for new ones. */
@@ -105,24 +104,20 @@ function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: Playte
     },
     async read() {
       lastRead = await studio.call('get_console_output', {})
-      if (!lastRead.ok) return
-      console.push(lastRead.text)
-      const counts = new Map<string, number>()
-      for (const line of lastRead.text.split('\n')) {
-        if (!line.includes(runId)) continue
-        const times = (counts.get(line) ?? 0) + 1
-        counts.set(line, times)
-        said.set(line, Math.max(times, said.get(line) ?? 0))
-      }
+      if (lastRead.ok) said.push(...console.push(lastRead.text).filter((line) => line.includes(runId)))
     },
     isReadable: () => lastRead.ok,
     isLintDone: () => !lintMarker || answers().includes(lintMarker),
     hasThrown: () => harnessThrew(answers(), runId, sides),
     screenshotRequests: () => (lastRead.ok ? screenshotRequests(answers(), runId, sides) : 0),
-    verdict: (trouble?: PlaytestTrouble) => summarizePlaytest(answers(), runId, sides, trouble),
+    verdict: (trouble?: PlaytestTrouble) =>
+      summarizePlaytest(answers(), runId, sides, { ...trouble, outputCut: console.mayLackLines() }),
     text() {
-      const text = lastRead.ok ? console.text() : `(console read failed: ${lastRead.error})`
-      return truncateTextTail(foldRepeats(filterPluginConsoleNoise(text).text).text, CONSOLE_CAP).text
+      if (!lastRead.ok) return `(console read failed: ${lastRead.error})`
+      const game = filterPluginConsoleNoise(withoutRepeatedResults(console.text())).text
+      const { text } = truncateTextTail(foldRepeats(game).text, CONSOLE_CAP)
+      const pushedOut = failureLines(answers(), runId, sides).filter((line) => !text.includes(line))
+      return [...pushedOut, text].join('\n')
     },
   }
 }
