@@ -108,6 +108,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       getHasMeteredAuth: () => stack()?.session.getState().status === 'signed-in',
       program: resolveClaudeCodeExecutable({ resourcesPath: app.isPackaged ? app.resourcesPath : undefined }),
       debug,
+      onPlayChange: () => void watch.look(),
     })
     made.state.onReviewEvent((envelope) => {
       runLogs.note(envelope.runId, envelope.event)

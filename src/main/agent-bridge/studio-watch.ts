@@ -62,6 +62,11 @@ export function createStudioWatch(options: StudioWatchOptions) {
     pollTick += 1
     if (!shouldPollThisTick()) return
     isPolling = true
+    await look()
+    isPolling = false
+  }
+
+  async function look() {
     try {
       const snapshot = await link.refresh()
       note(snapshot)
@@ -69,8 +74,6 @@ export function createStudioWatch(options: StudioWatchOptions) {
     } catch (cause) {
       console.warn('[agent] Studio not polled', cause)
       note(undefined)
-    } finally {
-      isPolling = false
     }
   }
 
@@ -92,6 +95,8 @@ export function createStudioWatch(options: StudioWatchOptions) {
     page: () => page,
     note,
     show,
+    /** Tells the page at once what has changed in Studio. */
+    look,
 
     startPolling() {
       if (stop) return

@@ -50,6 +50,8 @@ export interface AgentCoreOptions
   provider(): ProviderEnv
   /** Left out, it speaks to Studio's own program. */
   createStudioClient?(): StudioClient
+  /** Called after each start or stop of Play that the agent or the user has asked of Orvane. */
+  onPlayChange?(): void
   screenshots: ScreenshotStore
   hooks?: RunHooks
   isMemoryEnabled(): boolean
@@ -94,7 +96,13 @@ export function createAgentCore(options: AgentCoreOptions) {
     snapshots,
     onSnapshot: createLeftoverSweep((): boolean => play.isFree()),
     createClient:
-      options.createStudioClient ?? (() => createStudioClient({ ...resolveStudioMcpCommand(), debug: options.debug })),
+      options.createStudioClient ??
+      (() =>
+        createStudioClient({
+          ...resolveStudioMcpCommand(),
+          debug: options.debug,
+          onPlayChange: options.onPlayChange,
+        })),
   })
 
   // Between a tool call and the place.

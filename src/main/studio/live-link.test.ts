@@ -11,6 +11,9 @@ interface Program {
   answers: boolean
   exited: boolean
   closed: boolean
+  mode: string
+  /** Holds back the answers to what is asked meanwhile. */
+  delay?: Promise<void>
 }
 
 let programs: Program[]
@@ -20,7 +23,7 @@ let state: CoreState
 let link: LiveLink
 
 function createClient(): StudioClient {
-  const program: Program = { starts: undefined, answers: true, exited: false, closed: false, ...next }
+  const program: Program = { starts: undefined, answers: true, exited: false, closed: false, mode: 'Edit', ...next }
   programs.push(program)
   return {
     connect: async () => program.starts,
@@ -31,13 +34,13 @@ function createClient(): StudioClient {
     listTools: () => [],
     getActiveStudioId: async () => undefined,
     call: async () => failedResult('text', 'no'),
-    getStudioState: async () =>
-      program.answers
-        ? {
-            result: okResult(''),
-            state: { mode: 'Edit', availableDataModels: ['Edit'], datamodelType: 'Edit', raw: '' },
-          }
-        : { result: failedResult('transport', 'no') },
+    async getStudioState() {
+      const { answers, mode, delay } = program
+      await delay
+      return answers
+        ? { result: okResult(''), state: { mode, availableDataModels: [mode], datamodelType: mode, raw: '' } }
+        : { result: failedResult('transport', 'no') }
+    },
   } as Partial<StudioClient> as StudioClient
 }
 
@@ -102,6 +105,19 @@ test('an ended program is replaced; its runs stop, except those that need no Stu
   expect(stopped.abort.signal.reason).toBe('disconnect')
   expect(offline.abort.signal.aborted).toBe(false)
   expect(openPrograms()).toBe(1)
+})
+
+test('an answer that comes late does not replace a newer one', async () => {
+  await link.connect()
+  const [program] = programs as [Program]
+  let answer = () => {}
+  Object.assign(program, { mode: 'Play', delay: new Promise<void>((done) => (answer = done)) })
+  const late = link.refresh()
+  Object.assign(program, { mode: 'Edit', delay: undefined })
+  await link.refresh()
+  answer()
+  expect((await late).state?.mode).toBe('Edit')
+  expect(state.snapshot?.state?.mode).toBe('Edit')
 })
 
 test('a dead link is started anew after four failed polls, and not again within 45 seconds', async () => {

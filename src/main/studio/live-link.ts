@@ -27,6 +27,9 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
   let connecting: Promise<AgentSnapshot> | undefined
   let recycledAt = 0
   let isClosed = false
+  let asked = 0
+  /** Which question the last snapshot answers. */
+  let answered = 0
 
   async function open(): Promise<AgentSnapshot> {
     // Closed while the link before this one was taken down.
@@ -48,8 +51,13 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
   }
 
   async function take(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
+    asked += 1
+    const question = asked
     const snapshot = await snapshots.buildSnapshot(client, previous)
     if (state.studio !== client) return snapshot
+    // Play may have ended while an earlier question was on its way.
+    if (question < answered && state.snapshot) return state.snapshot
+    answered = question
     state.snapshot = snapshot
     onSnapshot?.(client, snapshot)
     return snapshot
