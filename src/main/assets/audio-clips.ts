@@ -3,7 +3,9 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { createQueue } from '../../shared/queue.ts'
 import { createBoundedCache } from '../bounded-cache.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { readableModel } from '../studio/data-model.ts'
 import { markerBody } from '../studio/luau.ts'
+import type { StudioResult } from '../studio/result.ts'
 import { buildChunkCode, buildOpenCode, CLIP_MARKER, CLOSE_CODE, LOAD_TIMEOUT_S } from './audio-luau.ts'
 
 const OPEN_TIMEOUT_S = LOAD_TIMEOUT_S + 6
@@ -21,14 +23,16 @@ const OPEN_OUTPUT = /^OK ([\d.]+)$/
 const CHUNK_OUTPUT = /^DATA \d+ ([A-Za-z0-9+/=]*)$/
 const EMPTY_SOUND = 'This sound is empty.'
 
+type RunLuau = (code: string, timeoutS?: number) => Promise<StudioResult>
+
 /** Runs a chunk and gives the value that `output` captures in its answer. Errors are worded for the user. */
 async function exec(
-  studio: StudioLink,
+  runLuau: RunLuau,
   code: string,
   timeoutS: number,
   output: RegExp,
 ): Promise<Outcome<{ value: string }>> {
-  const reply = await studio.call('execute_luau', { code, datamodel_type: 'Edit' }, { timeout: timeoutS * 1000 })
+  const reply = await runLuau(code, timeoutS)
   if (!reply.ok) {
     const isPlaying = /play|datamodel|edit/i.test(reply.error)
     return refuse(isPlaying ? 'Stop Play mode in Studio to preview sounds.' : 'Studio could not read this sound.')
@@ -59,7 +63,7 @@ function wavFromPcm16(pcm: Buffer, sampleRate: number): Buffer {
 }
 
 /** Reads the sound that is open in Studio. */
-async function readClip(studio: StudioLink, fullLength: number) {
+async function readClip(runLuau: RunLuau, fullLength: number) {
   if (!(fullLength > 0)) return refuse(EMPTY_SOUND)
   const sampleRate = fullLength <= SHORT_CLIP_SECONDS ? RATE_SHORT : RATE_LONG
   const endSeconds = Math.min(fullLength, MAX_CLIP_SECONDS)
@@ -71,7 +75,7 @@ async function readClip(studio: StudioLink, fullLength: number) {
   for (let first = 0; first < windowCount && first * windowSeconds < endSeconds; first += WINDOWS_PER_CALL) {
     const windows = Math.min(WINDOWS_PER_CALL, windowCount - first)
     const code = buildChunkCode({ firstWindow: first, windows, windowSeconds, samples: WINDOW_SAMPLES, endSeconds })
-    const read = await exec(studio, code, READ_TIMEOUT_S, CHUNK_OUTPUT)
+    const read = await exec(runLuau, code, READ_TIMEOUT_S, CHUNK_OUTPUT)
     if (!read.ok) return read
     pieces.push(Buffer.from(read.value, 'base64'))
   }
@@ -82,10 +86,14 @@ async function readClip(studio: StudioLink, fullLength: number) {
 }
 
 async function fetchClip(studio: StudioLink, assetId: number): Promise<AudioClip> {
-  const opened = await exec(studio, buildOpenCode(assetId), OPEN_TIMEOUT_S, OPEN_OUTPUT)
+  // The sound is opened, read and closed in the same copy of the place, also when Play starts or ends meanwhile.
+  const datamodel_type = await readableModel(studio)
+  const runLuau: RunLuau = (code, timeoutS) =>
+    studio.call('execute_luau', { code, datamodel_type }, timeoutS ? { timeout: timeoutS * 1000 } : undefined)
+  const opened = await exec(runLuau, buildOpenCode(assetId), OPEN_TIMEOUT_S, OPEN_OUTPUT)
   if (!opened.ok) return { ...opened, assetId }
-  const clip = await readClip(studio, Number(opened.value))
-  await studio.call('execute_luau', { code: CLOSE_CODE, datamodel_type: 'Edit' })
+  const clip = await readClip(runLuau, Number(opened.value))
+  await runLuau(CLOSE_CODE)
   return { ...clip, assetId }
 }
 

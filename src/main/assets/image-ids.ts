@@ -1,5 +1,6 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { readableModel } from '../studio/data-model.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
 
 export const MAX_IDS = 20
@@ -37,7 +38,10 @@ return table.concat(lines, "\\n")`
 export async function resolveImageIds(studio: StudioLink, assetIds: string[]): Promise<ImageIdResolution> {
   const ids = assetIds.slice(0, MAX_IDS).map(digitsOf).filter(Boolean)
   if (ids.length === 0) return refuse(`Provide at least one numeric asset id (max ${MAX_IDS}).`)
-  const reply = await studio.call('execute_luau', { code: buildResolveCode(ids), datamodel_type: 'Edit' })
+  const reply = await studio.call('execute_luau', {
+    code: buildResolveCode(ids),
+    datamodel_type: await readableModel(studio),
+  })
   if (!reply.ok) return refuse(reply.error)
 
   const map = new Map<string, string>()

@@ -152,6 +152,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     // What the client still has in its context is not known here, so a skill always comes whole.
     registerActiveSkill: () => ({ first: true }),
     onFindings() {},
+    leavePlayToUser: () => play.leaveToUser(owner),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
   }
 

@@ -139,6 +139,18 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     ),
   ],
   [
+    'Studio refuses to start Play',
+    { tools: { start_stop_play: { refuses: 'no' } } },
+    () => play(true),
+    failure('isError', /^no$/),
+  ],
+  [
+    'Play is started while Studio still ends the one before',
+    { tools: { start_stop_play: { refuses: "Stop play hasn't finished yet", times: 2 } } },
+    () => play(true),
+    { ok: true, text: 'Game Started' },
+  ],
+  [
     'captures fail and recover',
     { tools: { screen_capture: { refuses: 'The window is covered', times: 2 } } },
     async () => {

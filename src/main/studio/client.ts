@@ -5,7 +5,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
 import { createPlayChange } from './play-change.ts'
-import { isStudioTimeout, parseStudioState, type StudioResult } from './result.ts'
+import { isPlayState, isStudioTimeout, parseStudioState, type StudioResult } from './result.ts'
 import { openWindows } from './studio-windows.ts'
 
 const TIMING = {
@@ -59,6 +59,8 @@ export interface StudioLink {
    * and one would stop the game in which another tests.
    */
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
+  /** Whether Orvane has started the game that runs, and not the user. */
+  hasStartedPlay(): boolean
   /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
   ensureEditMode(): Promise<boolean>
   /** What the edit that stopped Play adds to its result; given once. */
@@ -80,10 +82,16 @@ export interface StudioClient extends StudioLink {
 }
 
 export interface StudioClientOptions extends StudioConnectionOptions {
+  /** Called after each start or stop of Play that Orvane has asked for. */
+  onPlayChange?(): void
   timing?: Partial<typeof TIMING>
 }
 
-export function createStudioClient({ timing: ownTiming, ...options }: StudioClientOptions): StudioClient {
+export function createStudioClient({
+  timing: ownTiming,
+  onPlayChange = () => {},
+  ...options
+}: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
   /** By window: all links to one share its game. */
@@ -94,7 +102,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
   const probe = (windowId?: string) =>
     connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
-  const play = createPlayChange({ connection, probe, timing })
+  const play = createPlayChange({ connection, probe, timing, onPlayChange })
 
   async function call(
     name: string,
@@ -145,7 +153,10 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
 
       async getStudioState() {
         const result = await callWindow('get_studio_state', {})
-        return result.ok ? { result, state: parseStudioState(result.text) } : { result }
+        if (!result.ok) return { result }
+        const state = parseStudioState(result.text)
+        if (!isPlayState(state)) play.noteEdit(windowId)
+        return { result, state }
       },
 
       getActiveStudioId: async () => windowId ?? (await activeStudioId()),
@@ -154,6 +165,7 @@ export function createStudioClient({ timing: ownTiming, ...options }: StudioClie
         studioId !== '' && (await call('set_active_studio', { studio_id: studioId })).ok,
 
       nextPlayUse,
+      hasStartedPlay: () => play.hasStarted(windowId),
 
       ensureEditMode: () =>
         nextPlayUse(async () => {

@@ -4,6 +4,7 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
+import { changeSavedPlace } from './data-model.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './paths.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
@@ -35,7 +36,7 @@ export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
 /** Says why the place may not be changed now; asked again right before the write. */
 export type CommitGuard = () => string | undefined | Promise<string | undefined>
 
-type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode'>
+type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode' | 'getStudioState'>
 
 /** The verification of a run watches for it. */
 export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
@@ -153,8 +154,7 @@ export async function rollbackAppliedEdit(
   if (blocked) return refuse(blocked)
   const { targetFile } = applied
   if (applied.kind === 'create') {
-    const code = buildDestroyScriptCode(targetFile)
-    const removed = await studio.call('execute_luau', { code, datamodel_type: 'Edit' })
+    const removed = await changeSavedPlace(studio, buildDestroyScriptCode(targetFile))
     return removed.ok ? { ok: true } : refuse(`rollback (delete) failed: ${removed.error}`)
   }
 

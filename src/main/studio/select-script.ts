@@ -1,6 +1,7 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
+import { readableModel } from './data-model.ts'
 import { returnedString } from './luau.ts'
 import { selectScriptInStudioLuau } from './script-luau.ts'
 import { linkToWindow } from './studio-windows.ts'
@@ -13,9 +14,10 @@ export async function selectScriptInStudio(
   const path = targetFile.trim()
   if (!path) return refuse('No script path.')
   if (!studio) return refuse('Studio is not connected.')
-  const reply = await linkToWindow(studio, snapshot?.placeId).call('execute_luau', {
+  const link = linkToWindow(studio, snapshot?.placeId)
+  const reply = await link.call('execute_luau', {
     code: selectScriptInStudioLuau(path),
-    datamodel_type: 'Edit',
+    datamodel_type: await readableModel(link),
   })
   if (!reply.ok) return refuse(reply.error)
   const isMissing = returnedString(reply.text).trim().startsWith('not found')

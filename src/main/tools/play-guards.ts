@@ -1,5 +1,6 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { RUN_STOPPED_NO_PLAY } from '../capture/viewport.ts'
+import { isPlayState } from '../studio/result.ts'
 import { errorResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
 
@@ -19,3 +20,26 @@ export const withPlay = (toolbox: Toolbox, purpose: string, work: Work): Promise
       toolbox.context.signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId),
     ),
   )
+
+/**
+ * The same for work that needs a game of its own, with scripts that are installed before Play. A game that the agent has
+ * left running is stopped first; one that the user plays goes on.
+ */
+export const withNewGame = (toolbox: Toolbox, purpose: string, work: Work): Promise<CallToolResult> =>
+  withPlay(toolbox, purpose, async (studioId) => {
+    const studio = toolbox.studio.forWindow(studioId)
+    const { state } = await studio.getStudioState()
+    if (!state || !isPlayState(state)) return work(studioId)
+    if (!studio.hasStartedPlay()) {
+      toolbox.context.leavePlayToUser?.()
+      return errorResult(
+        `${purpose} did not run: a game is already running in Studio, and the user started it. Ask the user to press Stop, or look at that game with get_console_output and execute_luau.`,
+      )
+    }
+    const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+    if (!stopped.ok)
+      return errorResult(`${purpose} did not run: the game that was running did not stop. ${stopped.error}`)
+    const result = await work(studioId)
+    const text = '(Play was running, so it was stopped first.)'
+    return { ...result, content: [...result.content, { type: 'text', text }] }
+  })

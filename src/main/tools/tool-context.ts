@@ -48,6 +48,8 @@ export interface ToolServerContext {
     call: { name: string; input: unknown; toolUseId: string },
     run: () => ReturnType<ToolRunner>,
   ): ReturnType<ToolRunner>
+  /** Called when a tool that was to start Play has found the user playing: Play stays on after the run. */
+  leavePlayToUser?(): void
   /** Admits the tools that start Play. */
   wrapHandler?(tool: string, run: ToolRunner): ToolRunner
 }

@@ -18,6 +18,9 @@ export function createToolbox(
   services = sharedToolServices,
 ) {
   const studio = context.windowId ? client.forWindow(context.windowId) : client
+  /** The data model that the user looks at, unless the agent names one. */
+  const preferredDataModel = async (wanted?: string): Promise<string> =>
+    wanted ?? (await studio.getStudioState()).state?.datamodelType ?? 'Edit'
 
   return {
     context,
@@ -26,9 +29,18 @@ export function createToolbox(
     /** Reaches the run's window, however many places are open. */
     studio,
 
-    /** The data model that the user looks at, unless the agent names one. */
-    async preferredDataModel(wanted?: string): Promise<string> {
-      return wanted ?? (await studio.getStudioState()).state?.datamodelType ?? 'Edit'
+    preferredDataModel,
+
+    /** Works in the preferred data model. An agent that named none is told when it is the one of a running game. */
+    async inDataModel(
+      wanted: string | undefined,
+      work: (dataModel: string) => Promise<CallToolResult>,
+    ): Promise<CallToolResult> {
+      const dataModel = await preferredDataModel(wanted)
+      const result = await work(dataModel)
+      if (wanted || dataModel === 'Edit') return result
+      const text = `(The game is running, so this call worked in its ${dataModel} data model, not in the saved place: changes there end with Play.${dataModel === 'Client' ? ' Server scripts and server storage exist only in Server.' : ''})`
+      return { ...result, content: [...result.content, { type: 'text', text }] }
     },
 
     /** For the Studio tools that want a window's id; none when no place is open. */

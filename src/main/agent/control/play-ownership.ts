@@ -142,6 +142,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       if (hold?.owner === owner && !hold.cleanup && !playHandlers.has(owner)) hold = undefined
     },
 
+    /** When the user already played: the owner's end must not stop that game. */
+    leaveToUser(owner: PlayOwner) {
+      if (hold?.owner === owner && !hold.cleanup) hold = undefined
+    },
+
     /** Returns Studio to Edit when the ended run holds Play. */
     runEnded(run: ActiveRun) {
       if (hold?.owner === run) void cleanupOwnedPlay(hold)

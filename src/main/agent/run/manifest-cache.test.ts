@@ -4,7 +4,8 @@ import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
 import { type CoreState, createCoreState } from '../core-state.ts'
 import { createManifestCache, type ManifestCache } from './manifest-cache.ts'
 
-const studio = await scriptedStudio(() => 'ok')
+let mode: string
+const studio = await scriptedStudio(() => `Current Studio Mode: ${mode}`)
 let state: CoreState
 /** Studio's answers, by the name of the place. */
 let reads: ((place: string) => void)[]
@@ -12,19 +13,25 @@ let manifests: ManifestCache
 
 const known = async () => (await manifests.projectContext())?.place
 
+/** Until Studio has told its mode. */
+const begun = (count: number) => vi.waitFor(() => expect(reads).toHaveLength(count), { interval: 0 })
+
 const open = (placeId: string) => {
   state.snapshot = { connected: true, placeId } as typeof state.snapshot
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
+  mode = 'Edit'
   state = createCoreState()
   state.studio = studio
   reads = []
   manifests = createManifestCache({
     state,
     collect: () =>
-      new Promise((done) => reads.push((place) => done({ ok: true, manifest: { place } as ProjectManifest }))),
+      new Promise((done) =>
+        reads.push((place) => done({ ok: true, manifest: { place, studioMode: mode } as ProjectManifest })),
+      ),
   })
   open('w1')
 })
@@ -32,12 +39,14 @@ afterEach(() => void vi.useRealTimers())
 
 test('one reading serves all runs of a minute, until the place changes', async () => {
   const both = Promise.all([known(), known()])
+  await begun(1)
   reads[0]?.('first')
   expect(await both).toEqual(['first', 'first'])
   vi.advanceTimersByTime(1)
   manifests.outdate()
   vi.advanceTimersByTime(1)
   const next = known()
+  await begun(2)
   reads[1]?.('second')
   expect(await next).toBe('second')
 
@@ -46,7 +55,18 @@ test('one reading serves all runs of a minute, until the place changes', async (
   expect(reads).toHaveLength(2)
   vi.advanceTimersByTime(1)
   void known()
-  expect(reads).toHaveLength(3)
+  await begun(3)
+})
+
+test('a place is read anew once Play has begun or ended', async () => {
+  for (const [index, next] of ['Edit', 'Play', 'Edit'].entries()) {
+    mode = next
+    const place = known()
+    await begun(index + 1)
+    reads[index]?.(`in ${next}`)
+    expect(await place).toBe(`in ${next}`)
+    expect(await known()).toBe(`in ${next}`)
+  }
 })
 
 test('nobody waits for a Studio that is away', async () => {

@@ -22,7 +22,11 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
   let reading: Promise<void> | undefined
   let changedAt = Number.NEGATIVE_INFINITY
 
-  async function read(studio: StudioLink, placeId: string | null) {
+  /** Reads the place anew when the manifest is old, when the place has changed, and when Play has begun or ended. */
+  async function update(studio: StudioLink, placeId: string | null) {
+    const { state: mode } = await studio.getStudioState()
+    const isCurrent = known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < MANIFEST_TTL_MS
+    if (isCurrent && known?.manifest.studioMode === mode?.mode) return
     const begunAt = now()
     try {
       const read = await collect(studio)
@@ -38,9 +42,7 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
       const { studio, snapshot } = state
       if (!studio || !snapshot?.connected) return undefined
       const { placeId } = snapshot
-      if (known?.placeId === placeId && known.begunAt > changedAt && now() - known.at < MANIFEST_TTL_MS)
-        return known.manifest
-      reading ??= read(linkToWindow(studio, placeId), placeId).finally(() => {
+      reading ??= update(linkToWindow(studio, placeId), placeId).finally(() => {
         reading = undefined
       })
       await raceWithTimeout(reading, MANIFEST_WAIT_MS, undefined)

@@ -142,6 +142,7 @@ export function createRunContext({
     onFindings: (toolUseId, found) => findings.set(toolUseId, found),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
     unchangedSinceLastRun: (tool) => verification.unchangedSinceLastRun(tool),
+    leavePlayToUser: () => play.leaveToUser(run),
     wrapHandler: (tool, handler) => play.wrapHandler(run, tool, handler, errorResult),
   }
 

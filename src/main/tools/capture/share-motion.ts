@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { capturePlayMotion } from '../../capture/motion.ts'
-import { withPlay } from '../play-guards.ts'
+import { withNewGame } from '../play-guards.ts'
 import { expectedText, tool, worldPoint } from '../tool.ts'
 import type { ChatSurface } from '../tool-context.ts'
 import { errorResult, textResult } from '../tool-result.ts'
@@ -25,7 +25,7 @@ export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
       look_at_position: worldPoint.describe('[x, y, z] the camera points at.'),
     },
     run: ({ label, ...shot }) =>
-      withPlay(toolbox, 'share_play_motion', async (studioId) => {
+      withNewGame(toolbox, 'share_play_motion', async (studioId) => {
         const { studio, context } = toolbox
         const options = { ...shot, signal: context.signal, saveMotionGif: chat.saveMotionGif }
         const clip = await capturePlayMotion(studio, studioId, options)

@@ -2,6 +2,7 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../../lsp/luau-validation.ts'
+import { changeSavedPlace } from '../../studio/data-model.ts'
 import { luauString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
 import { pathSegments } from '../../studio/paths.ts'
@@ -71,11 +72,12 @@ const attributesField = z.looseObject({}).optional().describe('Attribute values:
 
 const instancePath = z.string().describe('Dot path of the instance, e.g. "game.Workspace.Arena.SpawnPart".')
 
-export function instanceTools({ studio, preferredDataModel }: Toolbox): ToolGroup {
-  const runInEdit = async (chunk: Chunk): Promise<CallToolResult> =>
-    chunk.ok
-      ? toToolResult(await studio.call('execute_luau', { code: chunk.code, datamodel_type: 'Edit' }))
-      : errorResult(chunk.error)
+export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
+  async function runInEdit(chunk: Chunk): Promise<CallToolResult> {
+    if (!chunk.ok) return errorResult(chunk.error)
+    const reply = await changeSavedPlace(studio, chunk.code)
+    return toToolResult(reply.ok ? { ...reply, text: reply.text + studio.takePlayStoppedNote() } : reply)
+  }
 
   return {
     create_instance: tool({
@@ -133,8 +135,8 @@ export function instanceTools({ studio, preferredDataModel }: Toolbox): ToolGrou
             `Not run: the code has SYNTAX errors. Fix and re-call:\n${formatDiagnostics(validation.syntaxErrors)}`,
           )
         }
-        return toToolResult(
-          await studio.call('execute_luau', { code, datamodel_type: await preferredDataModel(datamodel_type) }),
+        return inDataModel(datamodel_type, async (dataModel) =>
+          toToolResult(await studio.call('execute_luau', { code, datamodel_type: dataModel })),
         )
       },
     }),

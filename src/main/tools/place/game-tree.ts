@@ -10,7 +10,7 @@ const GAME_TREE_DEFAULT_LIMIT = 200
 /** Without a path the engine's own services come too and are dropped afterwards. */
 const GAME_TREE_UNSCOPED_SCAN = 800
 
-export const gameTreeTool = ({ studio, preferredDataModel }: Toolbox) =>
+export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
   tool({
     description:
       'List the instance hierarchy, one line per instance: game.Path (Class), with the number of unexplored children. Answers "what is in this model" and "does this folder contain X" across many instances. Without path, engine-internal services are left out. For the properties of one instance use read_instance; for scripts use script_search and script_grep.',
@@ -26,26 +26,27 @@ export const gameTreeTool = ({ studio, preferredDataModel }: Toolbox) =>
       datamodel_type: dataModelField,
     },
     maxResultChars: LONG_RESULT_CHARS,
-    async run({
+    run: ({
       path: given = '',
       instance_type,
       keywords,
       max_depth,
       head_limit = GAME_TREE_DEFAULT_LIMIT,
-      datamodel_type,
-    }) {
-      const path = belowGame(given)
-      const limit = Math.max(head_limit, 1)
-      const reply = await studio.call('search_game_tree', {
-        datamodel_type: await preferredDataModel(datamodel_type),
-        ...(path && { path }),
-        ...(instance_type && { instance_type }),
-        ...(keywords && { keywords }),
-        ...(max_depth !== undefined && { max_depth }),
-        head_limit: path ? limit : Math.min(limit * 3, GAME_TREE_UNSCOPED_SCAN),
-      })
-      const nodes = gameTreeNodes(reply)
-      if (!nodes) return toToolResult(prefixResultPaths(reply))
-      return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTruncated(reply) }))
-    },
+      datamodel_type: wanted,
+    }) =>
+      inDataModel(wanted, async (datamodel_type) => {
+        const path = belowGame(given)
+        const limit = Math.max(head_limit, 1)
+        const reply = await studio.call('search_game_tree', {
+          datamodel_type,
+          ...(path && { path }),
+          ...(instance_type && { instance_type }),
+          ...(keywords && { keywords }),
+          ...(max_depth !== undefined && { max_depth }),
+          head_limit: path ? limit : Math.min(limit * 3, GAME_TREE_UNSCOPED_SCAN),
+        })
+        const nodes = gameTreeNodes(reply)
+        if (!nodes) return toToolResult(prefixResultPaths(reply))
+        return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTruncated(reply) }))
+      }),
   })

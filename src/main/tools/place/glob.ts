@@ -12,7 +12,7 @@ const GLOB_SCAN_LIMIT = 500
 const scanNote = (root?: string) =>
   `\nOnly the first ${GLOB_SCAN_LIMIT} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
 
-export const globTool = ({ studio, preferredDataModel }: Toolbox) =>
+export const globTool = ({ studio, inDataModel }: Toolbox) =>
   tool({
     description:
       'Find instances by path pattern: * is one name segment, ** is any depth, e.g. "Workspace/**/*Tree" or "ServerScriptService/*Manager". Returns paths and class names only; read one of them with read_instance. For script contents use script_grep.',
@@ -27,44 +27,41 @@ export const globTool = ({ studio, preferredDataModel }: Toolbox) =>
       max_results: wholeNumber().optional().describe('1-100, default 50.'),
       datamodel_type: dataModelField,
     },
-    async run({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type }) {
-      const limit = clamp(max_results, 1, 100)
-      const scope = {
-        datamodel_type: await preferredDataModel(datamodel_type),
-        max_depth: 10,
-        head_limit: GLOB_SCAN_LIMIT,
-      }
-      const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
+    run: ({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type: wanted }) =>
+      inDataModel(wanted, async (datamodel_type) => {
+        const limit = clamp(max_results, 1, 100)
+        const scope = { datamodel_type, max_depth: 10, head_limit: GLOB_SCAN_LIMIT }
+        const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
 
-      const { service, closer } = globSearch(pattern)
-      const reply = await scan(service ? { path: service } : {})
-      let nodes = gameTreeNodes(reply)
-      if (!nodes) return toToolResult(reply)
-      let note = nodes.length >= GLOB_SCAN_LIMIT ? scanNote(service) : ''
-      if (note && closer) {
-        const found = gameTreeNodes(await scan({ ...closer })) ?? []
-        if (found.length > 0) note = found.length >= GLOB_SCAN_LIMIT ? scanNote(closer.path) : ''
-        const known = new Set(found.map(({ fullPath }) => fullPath))
-        nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
-      }
+        const { service, closer } = globSearch(pattern)
+        const reply = await scan(service ? { path: service } : {})
+        let nodes = gameTreeNodes(reply)
+        if (!nodes) return toToolResult(reply)
+        let note = nodes.length >= GLOB_SCAN_LIMIT ? scanNote(service) : ''
+        if (note && closer) {
+          const found = gameTreeNodes(await scan({ ...closer })) ?? []
+          if (found.length > 0) note = found.length >= GLOB_SCAN_LIMIT ? scanNote(closer.path) : ''
+          const known = new Set(found.map(({ fullPath }) => fullPath))
+          nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
+        }
 
-      const isMatch = ({ fullPath, className = '' }: GameTreeNode) =>
-        fullPath &&
-        className !== 'DataModel' &&
-        pathMatchesGlob(fullPath, pattern) &&
-        (!className || className.includes(wantedClass))
-      const matches = nodes.filter(isMatch)
-      if (matches.length === 0) {
-        const withClass = wantedClass && ` with class ${wantedClass}`
-        return textResult(
-          `No matches for "${pattern}"${withClass}. Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.${note}`,
-        )
-      }
-      const lines = matches
-        .slice(0, limit)
-        .map(({ fullPath = '', className }) => `${toScriptReadPath(fullPath)} (${className || 'Instance'})`)
-      const rest = matches.length - limit
-      const more = rest > 0 ? `\n… ${rest} more matches — narrow the pattern or raise max_results.` : ''
-      return textResult(lines.join('\n') + more + note)
-    },
+        const isMatch = ({ fullPath, className = '' }: GameTreeNode) =>
+          fullPath &&
+          className !== 'DataModel' &&
+          pathMatchesGlob(fullPath, pattern) &&
+          (!className || className.includes(wantedClass))
+        const matches = nodes.filter(isMatch)
+        if (matches.length === 0) {
+          const withClass = wantedClass && ` with class ${wantedClass}`
+          return textResult(
+            `No matches for "${pattern}"${withClass}. Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.${note}`,
+          )
+        }
+        const lines = matches
+          .slice(0, limit)
+          .map(({ fullPath = '', className }) => `${toScriptReadPath(fullPath)} (${className || 'Instance'})`)
+        const rest = matches.length - limit
+        const more = rest > 0 ? `\n… ${rest} more matches — narrow the pattern or raise max_results.` : ''
+        return textResult(lines.join('\n') + more + note)
+      }),
   })

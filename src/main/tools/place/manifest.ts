@@ -1,5 +1,6 @@
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { StudioLink } from '../../studio/client.ts'
+import { wholePlaceModel } from '../../studio/data-model.ts'
 import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
 import type { ProjectManifest } from '../../studio/project-manifest.ts'
@@ -7,12 +8,15 @@ import type { ProjectManifest } from '../../studio/project-manifest.ts'
 const SCRIPT_HEAD_LIMIT = 1000
 const MANIFEST_MAX_BYTES = 90_000
 
+/** What stands under Players was copied there for one game. */
+const isSaved = (path: string) => isContentPath(path) && !/^Players(?:\.|$)/.test(path)
+
 /** What the place is made of: its services and all its scripts. */
 export async function collectManifest(
   studio: Pick<StudioLink, 'call' | 'getStudioState'>,
 ): Promise<Outcome<{ manifest: ProjectManifest }>> {
   const { state } = await studio.getStudioState()
-  const datamodelType = state?.datamodelType ?? 'Edit'
+  const datamodelType = wholePlaceModel(state)
   const search = (input: Record<string, unknown>) =>
     studio.call('search_game_tree', { ...input, datamodel_type: datamodelType })
 
@@ -31,12 +35,12 @@ export async function collectManifest(
     availableDataModels: state?.availableDataModels ?? [],
     datamodelType,
     containers: top.flatMap(({ fullPath = '', className = '', unexploredChildCount = 0, childSummary }) =>
-      CONTENT_SERVICES.includes(fullPath) && unexploredChildCount > 0
+      CONTENT_SERVICES.includes(fullPath) && isSaved(fullPath) && unexploredChildCount > 0
         ? { path: fullPath, className, children: summaryText(childSummary) || `${unexploredChildCount} children` }
         : [],
     ),
     scripts: (gameTreeNodes(inventory) ?? []).flatMap(({ fullPath = '', className = '' }) =>
-      isContentPath(fullPath) ? { path: toScriptReadPath(fullPath), className } : [],
+      isSaved(fullPath) ? { path: toScriptReadPath(fullPath), className } : [],
     ),
     truncated,
     notes: truncated ? ['script inventory truncated at the head_limit; narrow with game_tree if needed'] : [],

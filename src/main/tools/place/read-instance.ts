@@ -40,7 +40,7 @@ end
 return table.concat(lines, "\\n")`
 
 export function readInstanceTool(toolbox: Toolbox) {
-  const { studio, preferredDataModel } = toolbox
+  const { studio, inDataModel } = toolbox
   const { annotateModelBoundingBox } = createAnnotations(toolbox)
 
   return tool({
@@ -63,15 +63,17 @@ export function readInstanceTool(toolbox: Toolbox) {
       const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
       if (!summary.ok) return toToolResult(summary)
       const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
-      let text = summary.text
-      if (names.length > 0) {
-        const code = buildReadPropertiesCode(path, names)
-        const read = await studio.call('execute_luau', { code, datamodel_type: await preferredDataModel() })
-        text += read.ok
-          ? `\n\nproperties (read directly):\n${returnedString(read.text).trim()}`
-          : `\n\n(direct property read failed: ${read.error})`
-      }
-      return textResult(truncateTextTail(text, INSPECT_MAX_CHARS).text)
+      const result = (properties = '') =>
+        textResult(truncateTextTail(summary.text + properties, INSPECT_MAX_CHARS).text)
+      if (names.length === 0) return result()
+      return inDataModel(undefined, async (datamodel_type) => {
+        const read = await studio.call('execute_luau', { code: buildReadPropertiesCode(path, names), datamodel_type })
+        return result(
+          read.ok
+            ? `\n\nproperties (read directly):\n${returnedString(read.text).trim()}`
+            : `\n\n(direct property read failed: ${read.error})`,
+        )
+      })
     },
   })
 }

@@ -3,7 +3,12 @@ import { connectTools, openStudioTools } from '../tool-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openStudioTools>>
 let findings: unknown[] = []
+/** How often Play was left to the user. */
+let left = 0
 const context = {
+  leavePlayToUser() {
+    left += 1
+  },
   onFindings: (toolUseId: string, found: object) => void findings.push([toolUseId, found]),
   unchangedSinceLastRun: (tool: string) => tool === 'playtest',
 }
@@ -60,6 +65,22 @@ test('an edit waits for the end of a test instead of ending it', async () => {
     'Play was running',
   )
   expect((await tested).isError).toBe(false)
+})
+
+test("a test stops the agent's own game first, and leaves that of the user alone", async () => {
+  const test = { ...ask, client_code: verdictOf('PASS') }
+  await place.ask('start_stop_play', { is_start: true })
+  expect(await place.ask('playtest', test)).toMatch(
+    /^Verification: PASSED .*\(Play was running, so it was stopped first/s,
+  )
+
+  const [window] = place.studio.windows
+  await window?.place.start()
+  left = 0
+  expect(await place.ask('playtest', test)).toMatch(/^Error: playtest did not run: a game is already running in Studio/)
+  expect(left).toBe(1)
+  expect((await place.client.getStudioState()).state?.mode).toBe('Play')
+  await window?.place.stop()
 })
 
 test('a model that cannot see gets no pictures', async () => {
