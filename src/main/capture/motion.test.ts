@@ -46,14 +46,12 @@ test.each([false, true])('the game says when to film (strings quoted: %s)', asyn
   expect(await leftInPlace()).toBe('0')
 })
 
-test.each([
-  ['is restarted for client code, which it would never run', `${SIGNAL}task.wait(1) signal:Fire("start")`, 1],
-  ['is filmed as it is without client code', '', 0],
-])('a game that already runs %s', async (_, client_code, restarts) => {
-  await place.client.call('start_stop_play', { is_start: true, studio_id: place.studioId })
-  place.studio.requests.length = 0
-  expect(await film({ client_code })).toMatchObject({ ok: true })
-  expect(place.studio.requests.filter(({ arguments: a }) => a.is_start === true)).toHaveLength(restarts)
+test('a game that already runs is left alone', async () => {
+  const play = (is_start: boolean) => place.client.call('start_stop_play', { is_start, studio_id: place.studioId })
+  await play(true)
+  expect(await film()).toMatchObject({ ok: false })
+  expect((await place.client.getStudioState()).state?.mode).toBe('Play')
+  await play(false)
   expect(await leftInPlace()).toBe('0')
 })
 

@@ -105,13 +105,10 @@ async function playAndRecord(
 ): Promise<Recording> {
   if (options.signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
   const setPlay = (isStart: boolean) => studio.call('start_stop_play', { is_start: isStart, studio_id: studioId })
-  let started = await setPlay(true)
-  // A game that was already running has none of the scripts that were just installed.
-  if (started.ok && started.text === ALREADY_PLAYING && options.client_code?.trim()) {
-    await setPlay(false)
-    started = await setPlay(true)
-  }
+  const started = await setPlay(true)
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
+  // That game has none of the scripts that were just installed, and belongs to the user.
+  if (started.text === ALREADY_PLAYING) return refuse('Studio is already in Play.')
   const recording = await record(studio, studioId, deadline, options)
   await setPlay(false)
   return recording

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { resolveImageIds } from '../assets/image-ids.ts'
+import { collectManifest } from '../tools/place/manifest.ts'
+import { connectTools } from '../tools/tool-fixture.ts'
+import { rollbackAppliedEdit } from './script-edits.ts'
+import { scriptedStudio } from './scripted-studio-fixture.ts'
+
+const TREE = [
+  { fullPath: 'ServerScriptService.Main', className: 'Script' },
+  { fullPath: 'Players.Ann.PlayerGui.Menu', className: 'LocalScript' },
+]
+
+/** Locks the saved place while the game runs. */
+async function playingStudio() {
+  let isPlaying = true
+  const studio = await scriptedStudio((tool, { datamodel_type, is_start }) => {
+    if (tool === 'list_roblox_studios') return '{"studios":[{"id":"w1","name":"Obby","active":true}]}'
+    if (tool === 'get_studio_state') {
+      return isPlaying
+        ? '- Current Studio Mode: Play\n- Available DataModels: Client, Server\n- Focused DataModel in the viewport: Client'
+        : '- Current Studio Mode: Edit\n- Available DataModels: Edit\n- Focused DataModel in the viewport: Edit'
+    }
+    if (tool === 'set_active_studio') return 'ok'
+    if (tool === 'start_stop_play') {
+      isPlaying = is_start === true
+      return 'Game Stopped'
+    }
+    if (isPlaying === (datamodel_type === 'Edit')) return { error: `${datamodel_type} datamodel is not available` }
+    return tool === 'search_game_tree' ? JSON.stringify(TREE) : '7\trbxassetid://8'
+  })
+  return { studio, isPlaying: () => isPlaying }
+}
+
+type Playing = Awaited<ReturnType<typeof playingStudio>>['studio']
+
+test.each<[string, boolean, (studio: Playing) => Promise<unknown>, unknown]>([
+  [
+    'an instance tool',
+    false,
+    async (studio) => (await connectTools(studio)).ask('delete_instance', { description: 'a', path: 'Workspace.Door' }),
+    expect.stringContaining('(Play was running, so it was stopped first'),
+  ],
+  [
+    'the undo of a created script',
+    false,
+    (studio) => rollbackAppliedEdit(studio, { kind: 'create', targetFile: 'a', source: '', className: 'Script' }),
+    { ok: true },
+  ],
+  ['a search for pictures', true, (studio) => resolveImageIds(studio, ['7']), { ok: true }],
+  [
+    'a look at the whole place',
+    true,
+    collectManifest,
+    { manifest: { datamodelType: 'Server', scripts: [{ path: 'game.ServerScriptService.Main' }] } },
+  ],
+])('while the saved place is locked, %s works (Play goes on: %s)', async (_, goesOn, use, result) => {
+  const { studio, isPlaying } = await playingStudio()
+  expect({ result: await use(studio) }).toMatchObject({ result })
+  expect(isPlaying()).toBe(goesOn)
+})
