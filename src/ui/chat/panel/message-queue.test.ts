@@ -90,14 +90,18 @@ test('what the agent was handed and never read is there again when its chat is c
   expect(again.get().queued).toMatchObject([{ text: 'make it red', restored: true }])
 })
 
-test('what could not go out without a network goes once there is one', async () => {
+test.each([
+  ['no internet', { online: false }, { online: true }, { noInternetOpen: true }],
+  ['no Studio', { connStatus: 'waiting' }, { connStatus: 'connected' }, { offlineSendBlocked: 1 }],
+] as const)('with %s a queued message stays and shows why, and is sent afterwards', async (_, lost, found, refusal) => {
   const { page, panel, queued } = await startBusy()
   panel.addAttachments([PICTURE])
   await page.say(panel, 'like this')
-  await page.after(() => panel.update({ online: false }))
+  await page.after(() => panel.update(lost))
   await page.after(() => page.main.finish(page.run()))
   expect(queued()).toEqual(['like this'])
-  await page.after(() => panel.update({ online: true }))
+  expect(panel.get()).toMatchObject(refusal)
+  await page.after(() => panel.update(found))
   expect(queued()).toEqual([])
   expect(page.run().task).toBe('like this')
 })
