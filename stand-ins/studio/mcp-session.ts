@@ -2,7 +2,7 @@
 
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Faults, ToolFault } from './faults.ts'
-import type { StudioWindow } from './start-studio.ts'
+import type { StudioWindow } from './place.ts'
 import { captureTools } from './tools/capture.ts'
 import { creationTools } from './tools/creation.ts'
 import { playTools } from './tools/play.ts'

@@ -180,6 +180,11 @@ export async function openPlace({
 
 export type Place = Awaited<ReturnType<typeof openPlace>>
 
+export interface StudioWindow {
+  id: string
+  place: Place
+}
+
 /** The way into Luau loses what stands behind a NUL, and is safe for plain letters. */
 const asciiJson = (value: unknown) =>
   JSON.stringify(value).replace(/[\u007f-\uffff]/g, (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`)

@@ -7,17 +7,12 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { noFaults } from './faults.ts'
 import { type StudioRequest, serveMcp } from './mcp-session.ts'
-import { openPlace, type PlaceOptions } from './place.ts'
+import { openPlace, type PlaceOptions, type StudioWindow } from './place.ts'
 import { starterPlace } from './starter-place.ts'
 
 export interface StudioOptions {
   /** The places that are open at first, each in a window of its own: the starter place when left out. */
   places?: PlaceOptions[]
-}
-
-export interface StudioWindow {
-  id: string
-  place: Awaited<ReturnType<typeof openPlace>>
 }
 
 const MCP_PROGRAM = join(import.meta.dirname, 'studio-mcp.mjs')

@@ -5,8 +5,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
 import { createPlayChange } from './play-change.ts'
-import { isPlayState, isStudioTimeout, parseStudioState, type StudioResult } from './result.ts'
-import { openWindows } from './studio-windows.ts'
+import { isPlayState, isStudioTimeout, parseStudioState, parseStudioWindows, type StudioResult } from './result.ts'
 
 const TIMING = {
   /** How long a Studio that stopped answering is waited for. */
@@ -130,7 +129,7 @@ export function createStudioClient({
 
   /** The window that Studio calls active, else the first: often none is marked until one has been chosen. */
   async function activeStudioId(): Promise<string | undefined> {
-    const windows = await openWindows({ call })
+    const windows = parseStudioWindows(await call('list_roblox_studios', {}))
     return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 

@@ -1,6 +1,6 @@
 import { errorMessage } from '../../shared/outcome.ts'
 import { isRecord } from '../../shared/outside-data.ts'
-import type { StudioState } from '../../shared/studio.ts'
+import type { StudioState, StudioWindow } from '../../shared/studio.ts'
 import { returnedString } from './luau.ts'
 
 /**
@@ -114,6 +114,16 @@ export function parseStudioState(text: string): StudioState {
     datamodelType: focusedDataModel || availableDataModels[0] || 'Edit',
     raw: text,
   }
+}
+
+/** The windows in a reply of Studio's "list_roblox_studios"; none when Studio does not tell. */
+export function parseStudioWindows(reply: StudioResult): StudioWindow[] {
+  if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
+  return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({
+    id: String(id ?? ''),
+    name: String(name ?? ''),
+    active: Boolean(active),
+  }))
 }
 
 export const isPlayState = ({ availableDataModels, mode }: StudioState): boolean =>

@@ -1,8 +1,8 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
-import { isRecord } from '../../shared/outside-data.ts'
 import { isPlaceKey } from '../../shared/place-keys.ts'
 import type { StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient, StudioLink } from './client.ts'
+import { parseStudioWindows } from './result.ts'
 
 type WindowId = string | null | undefined
 
@@ -14,13 +14,7 @@ export async function openWindows(
   studio: Pick<StudioLink, 'call'>,
   options?: { timeout: number },
 ): Promise<StudioWindow[]> {
-  const reply = await studio.call('list_roblox_studios', {}, options)
-  if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
-  return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({
-    id: String(id ?? ''),
-    name: String(name ?? ''),
-    active: Boolean(active),
-  }))
+  return parseStudioWindows(await studio.call('list_roblox_studios', {}, options))
 }
 
 /** Reaches the window for which something was meant, however many places are open. */

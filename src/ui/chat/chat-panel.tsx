@@ -1,14 +1,9 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
-import type { ModelChoice } from '../../shared/models.ts'
-import type { Readiness } from '../../shared/studio.ts'
 import { useAuthState } from '../base/account.ts'
-import type { Theme } from '../base/appearance.ts'
-import type { Keybindings } from '../base/keybindings.ts'
-import type { RailTab } from '../base/rail-tab.ts'
 import { useFields, useStore } from '../base/store.ts'
-import type { ConnectionStatus } from '../base/studio-connection.ts'
 import { PanelMediaActiveContext } from '../transcript/panel-context.ts'
 import styles from './chat-panel.module.css'
+import type { ChatPanelProps } from './chat-panel-props.ts'
 import { ChatRail } from './chat-rail.tsx'
 import { addComposerFiles, imageFilesOf } from './composer/attachments.ts'
 import { Composer } from './composer/composer.tsx'
@@ -26,58 +21,10 @@ import { errorInLog, useNotices } from './notices/use-notices.ts'
 import type { ChatController } from './panel/controller.ts'
 import { needsInputLabel } from './panel/panel-state.ts'
 import { useChatController } from './panel/use-chat-controller.ts'
-import type { PanelStatus } from './panel-status.ts'
 import { useChatShortcuts } from './shortcuts.ts'
 import { StartScreen, startStatusOf } from './start-screen/start-screen.tsx'
 import { SubagentsLine } from './subagents-line.tsx'
 import { useFileDrop } from './use-file-drop.ts'
-
-export interface ChatPanelProps {
-  /** None for a new chat, until its first message is sent. */
-  chatId: string | null
-  panelId: string
-  /** On screen. The others live on out of sight. */
-  panelActive: boolean
-  /** The chat is being deleted. */
-  isLeaving: boolean
-  /** Where a new chat is filed. */
-  projectId: string
-  projectName: string
-  /** No chat was ever written. */
-  firstRun: boolean
-  /** The place that is open in Studio. */
-  placeKey: string | null
-  placeName: string
-  theme: Theme
-  connStatus: ConnectionStatus
-  readiness?: Readiness
-  availableModels: ModelChoice[]
-  defaultModel?: string
-  studioPlayActive: boolean
-  keybindings: Keybindings
-  /** Null while the rail is closed or this chat out of sight. */
-  rail: RailPlace | null
-
-  // These stay the same for the life of the panel.
-  onChatCreated: (chatId: string) => void
-  onChatUpdated: () => void
-  /** At every change of any of it, all in one call: a hidden panel that reports itself idle is closed. */
-  onStatusChange: (status: PanelStatus) => void
-  /** The user goes on in a new chat while this one works. */
-  onBackgroundSend: () => void
-  onOpenMemory?: () => void
-  onOpenPlanRail: () => void
-  /** With the row that started the subagent, or `SUBAGENTS_LIST_REQUEST` for all of them. */
-  onOpenDelegate: (id: string) => void
-  onPlansChange: (hasPlans: boolean) => void
-}
-
-/** Where the chat on screen draws its plans and subagents. */
-export interface RailPlace {
-  element: HTMLElement
-  tab: RailTab
-  openDelegateRequest: { id: string; nonce: number } | null
-}
 
 /** One chat: what was said in it, what waits for an answer, and where the next message is written. */
 export function ChatPanel(props: ChatPanelProps) {

@@ -2,11 +2,11 @@ import { type RefObject, useEffect, useMemo } from 'react'
 import { createPortal } from 'react-dom'
 import { useFields, useStore } from '../base/store.ts'
 import { derivePlanList, type PlanListItem } from '../transcript/cards/plan-list.ts'
-import type { ChatPanelProps, RailPlace } from './chat-panel.tsx'
+import type { ChatPanelProps, RailPlace } from './chat-panel-props.ts'
 import { focusField } from './composer/focus.ts'
 import { RightRailPanel } from './lazy-transcript.ts'
 import type { ChatController } from './panel/controller.ts'
-import { canBuildPlan } from './panel/panel-state.ts'
+import { canBuildPlan } from './panel/plans.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
   panel: ChatController

@@ -1,6 +1,6 @@
 import type { ChatPanelState } from '../panel/controller.ts'
-import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
-import { isMutatingReview } from '../panel/reviews.ts'
+import { shownPlanMode } from '../panel/panel-state.ts'
+import { isMutatingReview, isTurnInProgress } from '../panel/reviews.ts'
 
 /** What the empty field invites to write. */
 export function placeholderOf(state: ChatPanelState, isFirstRun: boolean): string {

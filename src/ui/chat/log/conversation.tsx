@@ -5,8 +5,9 @@ import { OfferActionContext, PlanSwitchExitContext, TranscriptActionsContext } f
 import { nextPlanningWaitAt, resolveWaitingLive } from '../../transcript/steps/live-status.ts'
 import { Transcript } from '../../transcript/turns/transcript.tsx'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
-import { isTurnInProgress, shownPlanMode } from '../panel/panel-state.ts'
+import { shownPlanMode } from '../panel/panel-state.ts'
 import { latestPlanSwitchId } from '../panel/plan-mode.ts'
+import { isTurnInProgress } from '../panel/reviews.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 

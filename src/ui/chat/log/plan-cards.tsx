@@ -5,7 +5,7 @@ import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
-import { canBuildPlan } from '../panel/panel-state.ts'
+import { canBuildPlan } from '../panel/plans.ts'
 
 /** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
 export function useProgressCard(panel: ChatController, inProgress: boolean): ReactNode {

@@ -1,9 +1,6 @@
 import type { ReviewRecord } from '../../../shared/reviews.ts'
 import type { PanelStatus } from '../panel-status.ts'
 import type { ChatPanelState } from './controller.ts'
-import type { CurrentRunState } from './current-run.ts'
-import type { PlansState } from './plans.ts'
-import { isMutatingReview, type ReviewsState } from './reviews.ts'
 
 const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
   edit: 'Approve script edit',
@@ -48,22 +45,6 @@ export function panelStatusOf(state: ChatPanelState): PanelStatus {
     isEmptied: isEmptied(state),
   }
 }
-
-/** A proposed plan has been neither built nor discarded, whether a run waits for that or not. */
-export const isPlanPending = ({ review, pendingPlanDraft }: ReviewsState & PlansState): boolean =>
-  review?.review.kind === 'plan' || pendingPlanDraft !== undefined
-
-/** A revised plan can be built only once its run has ended: until then the agent may still be changing it. */
-export const canBuildPlan = ({
-  review,
-  pendingPlanDraft,
-  isLive,
-}: ReviewsState & PlansState & CurrentRunState): boolean =>
-  review?.review.kind === 'plan' || (pendingPlanDraft !== undefined && !isLive)
-
-/** The agent works, or asks in the middle of its work; what is written now goes to this turn. */
-export const isTurnInProgress = ({ busy, review }: CurrentRunState & ReviewsState): boolean =>
-  busy && review?.review.kind !== 'plan' && !isMutatingReview(review)
 
 /** Plan mode as the user has set it, though the agent may learn of it only with the next message. */
 export const shownPlanMode = ({ planMode, planModeNext }: ChatPanelState): boolean => planModeNext ?? planMode

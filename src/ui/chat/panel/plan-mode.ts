@@ -3,8 +3,7 @@ import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import { isTurnInProgress } from './panel-state.ts'
-import type { Reviews } from './reviews.ts'
+import { isTurnInProgress, type Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
 
 /** The text of the row that marks where plan mode was turned on. */

@@ -6,11 +6,10 @@ import { change, createStore } from '../../base/store.ts'
 import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
-import type { CurrentRun } from './current-run.ts'
-import { canBuildPlan, isPlanPending } from './panel-state.ts'
+import type { CurrentRun, CurrentRunState } from './current-run.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { Problems } from './problems.ts'
-import type { Reviews } from './reviews.ts'
+import type { Reviews, ReviewsState } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
 
 /** A proposed plan that waits for Build or Discard. */
@@ -30,6 +29,18 @@ export interface PlansState {
   pendingPlanDraft?: PendingPlanDraft
   activePlan?: ActivePlan
 }
+
+/** A proposed plan has been neither built nor discarded, whether a run waits for that or not. */
+const isPlanPending = ({ review, pendingPlanDraft }: ReviewsState & PlansState): boolean =>
+  review?.review.kind === 'plan' || pendingPlanDraft !== undefined
+
+/** A revised plan can be built only once its run has ended: until then the agent may still be changing it. */
+export const canBuildPlan = ({
+  review,
+  pendingPlanDraft,
+  isLive,
+}: ReviewsState & PlansState & Pick<CurrentRunState, 'isLive'>): boolean =>
+  review?.review.kind === 'plan' || (pendingPlanDraft !== undefined && !isLive)
 
 const draftOf = ({ planSummary, planDescription, planBody, planSteps }: Partial<PlanDocument>): PendingPlanDraft => ({
   summary: planSummary ?? '',

@@ -4,7 +4,7 @@ import { tesselyn } from '../../base/bridges.ts'
 import { useOnlineStatus } from '../../base/online-status.ts'
 import { useStackInfo } from '../../base/stack-info.ts'
 import { useFields } from '../../base/store.ts'
-import type { ChatPanelProps } from '../chat-panel.tsx'
+import type { ChatPanelProps } from '../chat-panel-props.ts'
 import { type ChatController, createChatController } from './controller.ts'
 import { panelStatusOf } from './panel-state.ts'
 

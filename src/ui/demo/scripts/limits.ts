@@ -1,6 +1,5 @@
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
-import type { ScriptOptions } from './play.ts'
-import type { Stage } from './stage.ts'
+import type { ScriptOptions, Stage } from './stage.ts'
 
 const TICK_MS = 50
 const TICKS = 400

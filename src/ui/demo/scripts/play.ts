@@ -8,16 +8,9 @@ import { bossNight, handoff } from './night-waves.ts'
 import { proposeShop, switchToPlanning } from './planning.ts'
 import { playtestDoor } from './playtest.ts'
 import { buildSandbags } from './sandbag.ts'
-import { createStage, type Stage } from './stage.ts'
+import { createStage, type ScriptOptions, type Stage } from './stage.ts'
 import { courtyard, facility } from './subagents.ts'
 import { fixWaves } from './wave-fix.ts'
-
-export interface ScriptOptions {
-  task: string
-  /** Scripts may be changed without a card. */
-  mayEditUnasked: boolean
-  isTooShortToCompact: boolean
-}
 
 interface Script {
   when: RegExp

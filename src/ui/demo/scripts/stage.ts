@@ -2,6 +2,14 @@ import type { AgentEvent } from '../../../shared/agent-events.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
 import type { Run } from '../runs.ts'
 
+/** What a script is told about the message that it answers. */
+export interface ScriptOptions {
+  task: string
+  /** Scripts may be changed without a card. */
+  mayEditUnasked: boolean
+  isTooShortToCompact: boolean
+}
+
 interface StageOptions {
   /** Stretches the script's times. */
   slow: number

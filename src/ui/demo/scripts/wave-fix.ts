@@ -3,8 +3,7 @@ import { CALL_REJECTED } from '../../../shared/chats.ts'
 import type { ReviewEvent } from '../../../shared/reviews.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import { sampleEdit } from '../sample-edit.ts'
-import type { ScriptOptions } from './play.ts'
-import { checklistAt, type Stage, streamed } from './stage.ts'
+import { checklistAt, type ScriptOptions, type Stage, streamed } from './stage.ts'
 
 const FIRST_STEP_MS = 300
 const STEP_MS = 420

@@ -10,7 +10,7 @@ import { CHATS_VISIBLE_STEP, visibleChats } from './chat-rows.ts'
 import type { ChatStatus } from './chat-status.ts'
 import { Renamable } from './renamable.tsx'
 import styles from './sidebar.module.css'
-import type { SidebarActions } from './sidebar.tsx'
+import type { SidebarActions } from './sidebar-actions.ts'
 
 export const projectMenu = createRowMenu<ChatGroup>()
 

@@ -7,7 +7,8 @@ import { DEFAULT_KEYBINDINGS } from '../../base/keybindings.ts'
 import { readPref } from '../../base/prefs.ts'
 import { TooltipProvider } from '../../controls/tooltip.tsx'
 import { accessibilityFindings } from '../../testing/accessibility-fixture.ts'
-import { Sidebar, type SidebarActions, type SidebarProps } from './sidebar.tsx'
+import { Sidebar, type SidebarProps } from './sidebar.tsx'
+import type { SidebarActions } from './sidebar-actions.ts'
 
 beforeEach(() => localStorage.clear())
 

@@ -17,29 +17,9 @@ import { NewProjectDialog } from './new-project-dialog.tsx'
 import { ProjectMenu } from './project-menu.tsx'
 import { ProjectSection } from './project-section.tsx'
 import styles from './sidebar.module.css'
+import type { SidebarActions } from './sidebar-actions.ts'
 import { SettingsMenu } from './sidebar-footer.tsx'
 import { useOpenProjects, useSeenErrors } from './sidebar-state.ts'
-
-/** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
-export interface SidebarActions {
-  onSelectChat: (chatId: string) => void
-  onNewChat: () => void
-  onOpenSearch: () => void
-  onOpenWhatsNew: () => void
-  onOpenMemory: (projectId: string, projectName: string) => void
-  onExportChat: (chatId: string) => void
-  onExportChatMarkdown: (chatId: string) => void
-  onRenameChat: (chatId: string, title: string) => void
-  onDeleteChat: (chatId: string) => void
-  onMoveChat: (chatId: string, projectId: string, projectName: string) => void
-  onCreateProject: (name: string) => void
-  onRenameProject: (projectId: string, name: string) => void
-  onDeleteProject: (projectId: string) => void
-  onMergeProject: (fromProjectId: string, toProjectId: string) => void
-  onLinkPlace: (projectId: string) => void
-  onUnlinkPlace: (projectId: string, placeKey: string) => void
-  onNewChatInProject: (projectId: string, projectName: string) => void
-}
 
 export interface SidebarProps {
   /** In the order in which they are shown. */
