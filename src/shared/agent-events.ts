@@ -118,5 +118,12 @@ export interface RunRequest {
   preferLocalApiKey?: boolean
 }
 
+/**
+ * Lets the agent go on with a turn that was cut off. As the task of a run it continues the chat's last turn in its
+ * session, without a new message of the user.
+ */
+export const AUTO_CONTINUE_PROMPT =
+  "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
+
 /** Stands before the backend's reason for refusing a run, which is written for the user. */
 export const RUN_REFUSED = 'Run refused: '

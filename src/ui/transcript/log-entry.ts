@@ -12,6 +12,8 @@ export type LogKind =
   | 'plan'
   | 'plan-mode'
   | 'compaction'
+  /** A further run went on with the turn after it had been cut off. */
+  | 'continuation'
   | 'system'
 
 export interface MessageImage {

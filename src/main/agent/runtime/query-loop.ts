@@ -1,5 +1,5 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
-import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { type AgentEvent, AUTO_CONTINUE_PROMPT } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { isAbortError, sleep } from '../../../shared/timing.ts'
 import { type Conversation, userMessage } from './conversation.ts'
@@ -17,9 +17,6 @@ const SAME_FAILURE_MS = 60_000
 /** The runtime would retry a wrong key for three minutes. After this many refusals the run fails. */
 const MAX_KEY_REFUSALS = 3
 const RETRY_PAUSE_MS = 400
-
-const AUTO_CONTINUE_PROMPT =
-  "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
 
 /** News which show that the provider answers again. */
 const ANSWERS: ReadonlySet<RunNews['type']> = new Set(['model-call-started', 'assistant-text', 'tool-call'])

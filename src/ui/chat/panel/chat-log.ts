@@ -105,7 +105,8 @@ export function createChatLog(options: ChatLogOptions) {
   function timesOf(kind: LogKind): Pick<LogEntry, 'createdAt' | 'pausedMs'> {
     const createdAt = Date.now()
     const lastAt = rows().reduce((latest, row) => Math.max(latest, row.createdAt), 0)
-    const pausedMs = kind === 'user' ? 0 : time.pausedMs(lastAt, createdAt)
+    const restedMs = kind === 'continuation' ? createdAt - lastAt : time.pausedMs(lastAt, createdAt)
+    const pausedMs = kind === 'user' ? 0 : restedMs
     return { createdAt, ...(pausedMs > 0 && { pausedMs }) }
   }
 

@@ -11,6 +11,8 @@ export interface CurrentRunState {
   activeRunId?: string
   /** The run has not ended, though it may wait for an answer to its plan. */
   isLive: boolean
+  /** Studio cut the run off. Whether its turn goes on is decided once Studio is back. */
+  isCutOff: boolean
   /** The model has answered since the run began or went on. */
   modelReached: boolean
   /** What a run waits for before the model can answer. */
@@ -31,7 +33,7 @@ const RESTING: Partial<CurrentRunState> = {
 
 /** The run that a chat's panel follows. */
 export function createCurrentRun() {
-  const state = createStore<CurrentRunState>({ busy: false, isLive: false, modelReached: false })
+  const state = createStore<CurrentRunState>({ busy: false, isLive: false, isCutOff: false, modelReached: false })
   const work = (fields: Partial<CurrentRunState>) =>
     change(state, {
       ...fields,
@@ -44,7 +46,7 @@ export function createCurrentRun() {
 
   return {
     state,
-    begin: (runId: string) => work({ activeRunId: runId, isLive: true }),
+    begin: (runId: string) => work({ activeRunId: runId, isLive: true, isCutOff: false }),
     /** After it waited for the user; unless it ended meanwhile. */
     goOn: () => state.get().isLive && work({}),
     /** Joins a run of an earlier page. The model counts as reached, so a Stop does not take the message back. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { writeAutoKeep } from '../../base/prefs.ts'
+import { writeAutoKeep, writePref } from '../../base/prefs.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
@@ -78,7 +78,7 @@ test('after a restart only the messages behind the last edit can be undone', asy
   expect([askedToUndo(), shown(again)]).toEqual([[], shown(panel)])
 })
 
-test('what a turn did that Retry replaced is undone or warned of, also after a reload', async () => {
+test('what a turn did before and after it was cut off is undone or warned of together, also after a reload', async () => {
   const { page, panel, askedToUndo } = await startWithTurns({})
   await page.say(panel, 'go')
   const failed = page.run()
@@ -93,16 +93,31 @@ test('what a turn did that Retry replaced is undone or warned of, also after a r
     )
   })
   await page.after(panel.retry)
-  const retried = page.run()
-  await page.after(() => page.main.finish(retried))
+  const continued = page.run()
+  await page.after(() => {
+    page.main.applyEdit(continued)
+    page.main.finish(continued)
+  })
   page.reload()
   const again = await page.open(failed.chatId)
   expect(again.lastingChanges(again.get().log[0]?.id ?? '')).toEqual(['instance'])
-  expect(again.pendingEdits()).toMatchObject([{ added: 2, userIdx: 0 }])
+  expect(again.pendingEdits()).toMatchObject([{ userIdx: 0 }, { userIdx: 0 }])
   again.askToUndoEdits()
   await page.after(again.undo)
-  expect(again.pendingEdits()).toEqual([])
-  expect(askedToUndo()).toEqual([[failed.runId, retried.runId]])
+  expect(shown(again)).toEqual([])
+  expect(askedToUndo()).toEqual([[failed.runId, continued.runId]])
+})
+
+test('turns that Retry replaced in earlier versions are still undone', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({ go: 0 })
+  const replaced = { runIds: ['replaced'], editedRunIds: ['replaced'], lasting: ['instance'] }
+  writePref(`replacedTurns.${panel.get().chatId}`, [replaced])
+  const [message] = panel.get().log
+  panel.askToUndo(0)
+  expect(panel.lastingChanges(message?.id ?? '')).toEqual(['instance'])
+  page.main.answer({ 'agent:listUndoableRuns': () => ['replaced'] })
+  await page.after(panel.undo)
+  expect(askedToUndo()).toEqual([['replaced', message?.runId]])
 })
 
 test('edits are kept once and for all, or each as it lands', async () => {

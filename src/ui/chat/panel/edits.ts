@@ -39,7 +39,10 @@ export interface EditsState {
   lostRunIds: readonly string[]
 }
 
-/** A turn that Retry replaced: its rows are gone, but not what it changed in Studio. */
+/**
+ * A turn whose rows Retry has taken out of the chat although it had changed something in Studio. Only earlier versions did
+ * that; their chats still need it for Undo.
+ */
 interface ReplacedTurn extends PlaceChanges {
   /** The row behind which it stood; none at the chat's beginning. */
   behind?: string
@@ -62,8 +65,7 @@ export interface EditsOptions {
   giveUpPlanning(): Promise<void>
 }
 
-const runIdsOf = (rows: readonly LogEntry[]) =>
-  rows.flatMap(({ kind, runId }) => (kind === 'user' && runId ? runId : []))
+const runIdsOf = (rows: readonly LogEntry[]) => rows.flatMap(({ runId }) => runId ?? [])
 
 const joinTurns = (turns: readonly ReplacedTurn[]): ReplacedTurn => ({
   runIds: [...new Set(turns.flatMap(({ runIds }) => runIds))],
@@ -111,7 +113,7 @@ export function createEdits(options: EditsOptions) {
     return next < 0 ? rows.length : next
   }
 
-  /** They belong to the message that took the turn's place; without one there is nothing to undo them from. */
+  /** The pending edits of a replaced turn count as those of the message that follows in its place, if there is one. */
   function editsOfReplaced({ behind, edits = [] }: ReplacedTurn): PendingEdit[] {
     const index = rowIndex(behind) + 1
     const userIdx = log.rows()[index]?.kind === 'user' ? index : -1
@@ -217,14 +219,6 @@ export function createEdits(options: EditsOptions) {
         const refusal = await undoToMessage(undoTarget).catch(() => NOTHING_UNDONE)
         if (refusal) problems.recordError(refusal)
       })
-    },
-
-    /** Remembers the runs and edits of the rows that Retry is about to remove. */
-    replace(rows: readonly LogEntry[]) {
-      const index = rowIndex(rows[0]?.id)
-      const older = readReplaced().filter((turn) => !isFrom(index, turn))
-      const edits = pendingEdits().filter(({ userIdx }) => userIdx >= index || userIdx < 0)
-      writePref(replacedKey(), [...older, { ...workFrom(index), edits, behind: log.rows()[index - 1]?.id }])
     },
   }
 }

@@ -146,6 +146,15 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       draft.giveBack(messageOf(message.text, message.attachments))
     },
 
+    /** What the run was handed and has not read waits like any other message now. */
+    runEnded() {
+      const { queued } = state.get()
+      const unread = queued.filter(({ delivered }) => delivered)
+      if (unread.length === 0) return
+      set(queued.map((message) => ({ ...message, delivered: undefined })))
+      for (const { id } of unread) outbox.forget(id)
+    },
+
     /** The agent may still read a message that it was handed, so then all wait until its run has ended. */
     returnQueueToComposer() {
       const { queued } = state.get()

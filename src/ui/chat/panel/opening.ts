@@ -53,7 +53,9 @@ export interface OpeningOptions {
 
 /** The error with which the chat ended, unless it went on since. */
 function lastErrorOf(messages: readonly ChatMessage[]) {
-  const last = messages.findLast(({ role }) => ['error', 'user', 'compaction', 'assistant'].includes(role))
+  const last = messages.findLast(({ role }) =>
+    ['error', 'user', 'compaction', 'continuation', 'assistant'].includes(role),
+  )
   if (last?.role !== 'error') return undefined
   const { text, rawError = text, retryTask, runId } = last
   return errorNotice(rawError, { retryTask, runId })

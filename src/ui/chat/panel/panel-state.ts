@@ -26,7 +26,7 @@ const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPan
 
 /** Something still goes on without the user: such a chat must not be closed. */
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
-  isAtWork(state) || state.queued.some(({ restored }) => !restored)
+  isAtWork(state) || state.isCutOff || state.queued.some(({ restored }) => !restored)
 
 /** Only system rows are left. Such a chat is not listed, so its panel must hand its draft on. */
 const isEmptied = (state: ChatPanelState): boolean =>

@@ -1,21 +1,30 @@
+import { change, type Store } from '../../base/store.ts'
 import { parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
+import type { PanelInputs } from './inputs.ts'
 import type { Plans } from './plans.ts'
 import type { Problems } from './problems.ts'
 import type { FailedTurn, Sending } from './sending.ts'
 
 /** A turn that was cut off longer ago is the user's to take up again. */
 const RESUME_WITHIN_MS = 10 * 60_000
+/**
+ * An outage is told within this time after it has cut a run off. When none is told, Studio was back before the run's end
+ * arrived here.
+ */
+const OUTAGE_TOLD_WITHIN_MS = 15_000
 const TELL_AGAIN_MS = 1200
 const LOST_CONNECTION = 'Lost connection to Studio.'
 
 /** The turn that was running when Studio disconnected. */
-interface DisconnectStop extends FailedTurn {
+interface CutOffTurn extends FailedTurn {
   at: number
+  placeKey?: string
 }
 
 export interface ReconnectOptions {
+  inputs: Store<PanelInputs>
   log: ChatLog
   run: CurrentRun
   plans: Plans
@@ -24,9 +33,10 @@ export interface ReconnectOptions {
 }
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
-export function createReconnect({ log, run, plans, sending, problems }: ReconnectOptions) {
-  let disconnectStop: DisconnectStop | undefined
-  let timer: ReturnType<typeof setTimeout> | undefined
+export function createReconnect({ inputs, log, run, plans, sending, problems }: ReconnectOptions) {
+  let cutOffTurn: CutOffTurn | undefined
+  let noticeTimer: ReturnType<typeof setTimeout> | undefined
+  let outageTimer: ReturnType<typeof setTimeout> | undefined
 
   /** Studio is connected, so a notice that says otherwise is out of date. */
   function clearLostConnection() {
@@ -36,38 +46,54 @@ export function createReconnect({ log, run, plans, sending, problems }: Reconnec
     if (isOver) problems.clear()
   }
 
-  return {
-    clearLostConnection,
-    cutOff: (turn: FailedTurn) => {
-      disconnectStop = { ...turn, at: Date.now() }
-    },
+  function canResume(turn: CutOffTurn): boolean {
+    // The user may have gone on with something else.
+    const isLatest = run.state.get().activeRunId === turn.runId
+    const { placeKey } = inputs.get()
+    const isSamePlace = !placeKey || !turn.placeKey || placeKey === turn.placeKey
+    const isRecent = Date.now() - turn.at < RESUME_WITHIN_MS
+    // A plan that the user still reads would be worked out anew.
+    return isLatest && isSamePlace && isRecent && !plans.isPending() && sending.isFree() && Boolean(turn.retryTask)
+  }
 
-    connected() {
-      const turn = disconnectStop
-      disconnectStop = undefined
-      if (!turn) return clearLostConnection()
-      // The user may have undone it or gone on with something else.
-      const isLatest =
-        run.state.get().activeRunId === turn.runId && log.rows().some(({ runId }) => runId === turn.runId)
-      // A plan that the user still reads would be worked out anew.
-      if (
-        !isLatest ||
-        plans.isPending() ||
-        !sending.isFree() ||
-        !turn.retryTask ||
-        Date.now() - turn.at >= RESUME_WITHIN_MS
-      ) {
-        return problems.tell('Studio reconnected', 'neutral')
-      }
-
+  function connected() {
+    clearTimeout(outageTimer)
+    const turn = cutOffTurn
+    cutOffTurn = undefined
+    if (!turn) return clearLostConnection()
+    if (canResume(turn)) {
       const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
       tell()
       void sending.retryTurn(turn)
       // The new run takes the notice away.
-      timer = setTimeout(() => !problems.state.get().composerError && tell(), TELL_AGAIN_MS)
+      noticeTimer = setTimeout(() => !problems.state.get().composerError && tell(), TELL_AGAIN_MS)
+    } else problems.tell('Studio reconnected', 'neutral')
+    change(run.state, { isCutOff: false })
+  }
+
+  return {
+    clearLostConnection,
+    connected,
+
+    /** What waits in the queue stays there until `connected` has decided about this turn. */
+    cutOff(turn: FailedTurn) {
+      cutOffTurn = { ...turn, at: Date.now(), placeKey: inputs.get().placeKey }
+      change(run.state, { isCutOff: true })
+      clearTimeout(outageTimer)
+      outageTimer = setTimeout(() => inputs.get().connStatus === 'connected' && connected(), OUTAGE_TOLD_WITHIN_MS)
     },
 
-    close: () => clearTimeout(timer),
+    /** A turn that was undone does not go on. */
+    rowsRemoved() {
+      if (!cutOffTurn || log.rows().some(({ runId }) => runId === cutOffTurn?.runId)) return
+      cutOffTurn = undefined
+      change(run.state, { isCutOff: false })
+    },
+
+    close() {
+      clearTimeout(noticeTimer)
+      clearTimeout(outageTimer)
+    },
   }
 }
 

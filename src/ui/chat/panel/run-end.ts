@@ -1,5 +1,4 @@
 import { CALL_DISCONNECTED, CALL_STOPPED, RUN_DISCONNECTED, RUN_STOPPED } from '../../../shared/chats.ts'
-import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { LiveText } from './live-text.ts'
@@ -7,7 +6,7 @@ import type { Problems } from './problems.ts'
 import type { Reconnect } from './reconnect.ts'
 import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
-import type { RunStart } from './run-start.ts'
+import { type RunStart, taskOfRow } from './run-start.ts'
 import type { RunWork } from './run-work.ts'
 import type { FailedTurn } from './sending.ts'
 import type { Session } from './session.ts'
@@ -32,7 +31,7 @@ export function runEndEvents(options: RunEndOptions) {
 
   function turnOf(runId: string): FailedTurn {
     const row = log.rows().find((one) => one.runId === runId)
-    return { runId, retryTask: row?.kind === 'compaction' ? COMPACT_COMMAND : row?.text }
+    return { runId, retryTask: row && taskOfRow(row) }
   }
 
   return {

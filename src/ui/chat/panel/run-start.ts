@@ -1,9 +1,10 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import { RUN_REFUSED, type RunRequest } from '../../../shared/agent-events.ts'
+import { AUTO_CONTINUE_PROMPT, RUN_REFUSED, type RunRequest } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
+import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, type Message, messageOf, taskOf } from './draft.ts'
@@ -31,6 +32,16 @@ export interface RunStartOptions {
   prepare(chatId: string): Promise<void>
   settings(): RunSettings
 }
+
+/** What the agent can be asked beside a message of the user, and the row that begins the run in the chat. */
+const OWN_TASKS: readonly { task: string; kind: LogKind; text: string }[] = [
+  { task: COMPACT_COMMAND, kind: 'compaction', text: 'manual' },
+  { task: AUTO_CONTINUE_PROMPT, kind: 'continuation', text: '' },
+]
+const ownTask = (task: string) => OWN_TASKS.find((own) => own.task === task)
+
+/** The task of the run that this row began. */
+export const taskOfRow = ({ kind, text }: LogEntry): string => OWN_TASKS.find((own) => own.kind === kind)?.task ?? text
 
 /** A message between the user and the agent. */
 interface Start {
@@ -60,7 +71,7 @@ export function createRunStart(options: RunStartOptions) {
   }
 
   function giveBack({ rowId, message }: Start) {
-    if (message.text !== COMPACT_COMMAND) draft.giveBack(message)
+    if (!ownTask(message.text)) draft.giveBack(message)
     outbox.forget(rowId)
   }
 
@@ -84,14 +95,9 @@ export function createRunStart(options: RunStartOptions) {
 
     const { model, allowAll, effort, thinking, panelId, allowWithoutStudio } = settings()
     if (!model) return { raw: 'No model selected', canRetry: true }
-    if (task === COMPACT_COMMAND) log.appendLog('compaction', 'manual', { runId, model }, rowId)
-    else
-      log.appendLog(
-        'user',
-        task,
-        { runId, model, ...(saved.images.length > 0 && { attachments: saved.images }) },
-        rowId,
-      )
+    const { kind, text } = ownTask(task) ?? { kind: 'user', text: task }
+    const attachments = saved.images.length > 0 && { attachments: saved.images }
+    log.appendLog(kind, text, { runId, model, ...attachments }, rowId)
 
     start.isHandedOver = true
     const { sessionId, resumeAt } = session.begin()
@@ -120,12 +126,16 @@ export function createRunStart(options: RunStartOptions) {
     }
   }
 
-  /** Takes back a message that the agent has not answered. False when there is already something to keep. */
+  /** Takes back what the agent has not answered. False when there is already something to keep. */
   function revertPreModelUserMessage(runId: string): boolean {
     const rows = log.rows()
-    const index = rows.findIndex((row) => row.kind === 'user' && row.runId === runId)
+    const index = rows.findIndex((row) => row.kind !== 'compaction' && row.runId === runId)
     const row = rows[index]
     if (!row || rows.slice(index + 1).some(({ kind }) => kind !== 'plan-mode')) return false
+    if (row.kind === 'continuation') {
+      log.removeFrom(row.id)
+      return true
+    }
     outbox.markReturned(row.id, row.text)
     log.removeFrom(row.id)
     if (current?.runId === runId) {
@@ -150,7 +160,7 @@ export function createRunStart(options: RunStartOptions) {
       const retryTask = taskOf(message)
       current = start
       change(state, { sending: true })
-      if (retryTask !== COMPACT_COMMAND) outbox.markSending(rowId, retryTask)
+      if (!ownTask(retryTask)) outbox.markSending(rowId, retryTask)
       const { isLive, activeRunId } = run.state.get()
       // A run that revised its plan may still be writing; its events are dropped from here on, so it is stopped.
       if (isLive && activeRunId) bridge.stop(activeRunId).catch(() => {}) // The new run ends it as well.

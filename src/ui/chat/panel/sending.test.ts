@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { AUTO_CONTINUE_PROMPT } from '../../../shared/agent-events.ts'
+import { workedMs } from '../../transcript/turns/turn-shape.ts'
+import type { ChatController } from './controller.ts'
 import type { PanelInputs } from './inputs.ts'
 import { PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
@@ -145,16 +148,12 @@ test('Stop keeps what the agent has written', async () => {
   ])
 })
 
-test('a failed turn is worked out anew, with what was said during it', async () => {
+test('a failed turn that changed nothing is sent anew, with what was said during it', async () => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'build a shop')
   await page.say(panel, 'with a door')
-  await page.after(() => {
-    page.main.askModel(page.run())
-    page.main.applyEdit(page.run())
-  })
-  const failed = page.run().runId
+  await page.after(() => page.main.askModel(page.run()))
   await page.after(() => page.run().agent.send({ type: 'error', message: 'API Error: 500' }))
   expect(panel.get().composerError).toMatchObject({ retryTask: 'build a shop' })
 
@@ -163,13 +162,6 @@ test('a failed turn is worked out anew, with what was said during it', async () 
   await page.after(() => page.main.askModel(page.run()))
   expect(shown(panel)).toEqual(['user: build a shop', 'assistant: Again', 'user: with a door'])
   expect(page.stored()).toEqual(shown(panel))
-
-  // The first attempt's edits are still in the place.
-  await page.after(() => page.main.finish(page.run()))
-  panel.askToUndo(0)
-  await page.after(panel.undo)
-  expect(page.main.asked('agent:rollbackToRuns').at(-1)?.runIds).toContain(failed)
-  expect(panel.get()).toMatchObject({ input: 'build a shop', log: [] })
 })
 
 test('when Studio is back, the turn that it cut off goes on before anything else', async () => {
@@ -178,13 +170,92 @@ test('when Studio is back, the turn that it cut off goes on before anything else
   await page.say(panel, 'first')
   panel.addAttachments([PICTURE])
   await page.say(panel, 'second')
-  await page.loseStudio(panel)
+  // The run ends before the page hears that Studio is away.
+  await page.after(page.main.loseStudio)
   expect(shown(panel)).toEqual(['user: first', 'system: Stopped: Studio disconnected'])
+  await page.say(panel, 'third')
+  expect(panel.get().queued).toMatchObject([{ text: 'second' }, { text: 'third' }])
 
+  await page.loseStudio(panel)
   await page.findStudio(panel)
   expect(shown(panel)).toEqual(['user: first'])
   await page.after(() => page.main.finish(page.run()))
   expect(shown(panel)).toEqual(['user: first', 'user: second'])
+})
+
+/** A chat whose agent has changed a script and was then cut off. */
+async function startCutOff(cutOff: (page: ReturnType<typeof startPage>, panel: ChatController) => Promise<void>) {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a shop')
+  await page.after(() => {
+    page.run().agent.send({ type: 'session', sessionId: 's' })
+    page.main.applyEdit(page.run())
+  })
+  await page.wait(1000)
+  await cutOff(page, panel)
+  return { page, panel, rows: shown(panel) }
+}
+const failAndRetry = async (page: ReturnType<typeof startPage>, panel: ChatController) => {
+  const { agent } = page.run()
+  await page.after(() => agent.send({ type: 'session', sessionId: 's' }, { type: 'error', message: 'API Error: 500' }))
+  await page.wait(60_000)
+  await page.after(panel.retry)
+}
+
+test.each([
+  ['Studio is back', (page, panel) => page.loseStudio(panel).then(() => page.findStudio(panel))],
+  // Its end arrives when the page has heard already that Studio is back.
+  [
+    'Studio was back at once',
+    (page) =>
+      page
+        .after(page.main.loseStudio)
+        .then(() => page.after(page.main.findStudio))
+        .then(() => page.wait(15_000)),
+  ],
+  ['Retry follows a failure', failAndRetry],
+  ['Retry follows two failures', (page, panel) => failAndRetry(page, panel).then(() => failAndRetry(page, panel))],
+] satisfies [string, Parameters<typeof startCutOff>[0]][])(
+  'a turn that has changed something goes on in its session when %s',
+  async (_, cutOff) => {
+    const { page, panel, rows } = await startCutOff(cutOff)
+    expect(rows.slice(0, 2)).toEqual(['user: build a shop', 'tool-call: edit_script'])
+    expect(page.run()).toMatchObject({ task: AUTO_CONTINUE_PROMPT, sessionId: 's' })
+
+    await page.after(() => {
+      page.run().agent.send({ type: 'assistant-text', text: 'The shop stands.' })
+      page.main.finish(page.run())
+    })
+    expect(shown(panel).filter((row) => row.startsWith('user'))).toEqual(['user: build a shop'])
+    expect(page.stored().filter((row) => !row.startsWith('error'))).toEqual(
+      shown(panel).filter((row) => !row.includes('Failed')),
+    )
+    // The time until the turn went on is no work.
+    const { log } = panel.get()
+    expect(workedMs(log, log.slice(1), Date.now())).toBeLessThan(2000)
+  },
+)
+
+test('a turn does not go on by itself in another place', async () => {
+  const { page, panel, rows } = await startCutOff(async (page, panel) => {
+    await page.loseStudio(panel)
+    panel.update({ placeKey: 'place:2' })
+    await page.findStudio(panel)
+  })
+  expect(rows.at(-1)).toBe('system: Stopped: Studio disconnected')
+  expect(panel.get()).toMatchObject({ busy: false, composerError: { friendly: 'Studio reconnected' } })
+  expect(page.main.asked('agent:run')).toHaveLength(1)
+})
+
+test('a turn that is stopped before it has gone on stays as it was', async () => {
+  const { page, panel, rows } = await startCutOff((page, panel) => page.loseStudio(panel))
+  await page.findStudio(panel)
+  await page.after(panel.stop)
+  expect(shown(panel)).toEqual(rows)
+  expect(panel.get().input).toBe('')
+  await page.say(panel, 'go on')
+  expect(page.run()).toMatchObject({ task: 'go on', sessionId: 's' })
 })
 
 test('the agent still knows the chat when Studio went away before it could begin', async () => {

@@ -18,9 +18,10 @@ export function planSessionAfterRemoval(
   const turns = log.slice(0, index).filter(({ runId }) => runId)
   // Plan feedback lies inside its run, and there is no resume point in the middle of a run.
   if (turns.some(({ runId }) => runId === log[index]?.runId)) return { keepSession: true }
-  // A run that a crash cut off has no chain id. It is forgotten too, so that the agent cannot build on undone work.
   const resumeAt = turns.findLast(({ chainUuid }) => chainUuid)?.chainUuid
-  return resumeAt ? { keepSession: true, resumeAt } : { keepSession: false }
+  // A run that a crash cut off has no chain id. It is forgotten too, so that the agent cannot build on undone work. What
+  // stands before a continuation is not undone.
+  return resumeAt || log[index]?.kind === 'continuation' ? { keepSession: true, resumeAt } : { keepSession: false }
 }
 
 /** The agent's own memory of the chat, with which the next run goes on. */
@@ -84,11 +85,13 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     forgetContextTokens: () => change(state, { contextTokens: undefined }),
     readContextTokens,
 
-    /** Drops the session after a failure that it may have caused, so that the next run starts fresh. */
+    /**
+     * Drops the session after a failure that it may have caused, so that the next run starts fresh. One that the run has
+     * opened is sound, however long the provider was silent.
+     */
     failed(message: string, reason?: string) {
       if (reason === 'disconnect') return
-      const isSuspect =
-        !sessionConfirmed || reason === 'no-progress' || /No message found with message\.uuid/i.test(message)
+      const isSuspect = !sessionConfirmed || /No message found with message\.uuid/i.test(message)
       if (!chatSessionId || !isSuspect) return
       chatSessionId = undefined
       void store()

@@ -1,4 +1,5 @@
-import { outcomeOf } from '../call-outcome.ts'
+import { hasSideEffects } from '../../../shared/tool-names.ts'
+import { type CallOutcome, outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { toolsOfCategory } from '../steps/categories.ts'
 import { toolOf } from '../tool-call.ts'
@@ -28,6 +29,19 @@ export interface PlaceChanges {
   lasting: ChangeKind[]
 }
 
+/** Luau that failed has run up to its error. */
+const mayHaveActed = (tool: string, outcome: CallOutcome): boolean =>
+  outcome === 'done' || outcome === 'unknown' || (outcome === 'failed' && tool === 'execute_luau')
+
+/** Whether the agent has changed anything with these calls, or may have. To do them again would change it twice. */
+export function mayHaveChanged(rows: readonly LogEntry[]): boolean {
+  const resultAt = resultsIn(rows)
+  return rows.some(
+    (row, i) =>
+      row.kind === 'tool-call' && hasSideEffects(toolOf(row)) && mayHaveActed(toolOf(row), outcomeOf(resultAt(i))),
+  )
+}
+
 export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges {
   const resultAt = resultsIn(rows)
   const editedRunIds = new Set<string>()
@@ -40,8 +54,7 @@ export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges {
     const outcome = outcomeOf(resultAt(i))
     if (kind === 'script' && outcome === 'done') {
       if (runId) editedRunIds.add(runId)
-    } else if (outcome === 'done' || outcome === 'unknown' || (kind === 'luau' && outcome === 'failed')) {
-      // Luau that failed has run up to its error.
+    } else if (mayHaveActed(toolOf(row), outcome)) {
       lasting.add(kind)
     }
   }

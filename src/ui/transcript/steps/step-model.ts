@@ -171,6 +171,7 @@ export function buildTranscriptSteps(rows: readonly LogEntry[], children?: Child
       case 'plan':
       case 'plan-mode':
       case 'user':
+      case 'continuation':
       case 'system':
         break
     }
