@@ -141,6 +141,8 @@ export interface OutgoingText {
    * is still on the way out.
    */
   way: 'in' | 'out' | 'returned'
+  /** Of a queued message that the agent was handed: how many of the stored queue stand before it. */
+  behind?: number
 }
 
 const isOutgoingText = (value: unknown): value is OutgoingText =>

@@ -199,6 +199,11 @@ export function createChatController(options: ChatControllerOptions) {
     ...plans.events,
     ...reviewEvents({ log, live, run, reviews, plans }),
     ...runEndEvents({ log, live, run, work, session, reviews, problems, starts, reconnect }),
+    session(event) {
+      session.events.session(event)
+      // The run has paused and asks again. During the pause it took no messages.
+      if (run.state.get().modelReached) next.offerToRun()
+    },
   }
 
   const rules = createStandingRules([

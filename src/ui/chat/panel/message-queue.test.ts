@@ -29,6 +29,17 @@ test('what is said while the agent works reaches it between two steps, in order'
   expect(page.stored()).toEqual(shown(panel))
 })
 
+test('a message typed while the run pauses before a retry reaches the agent with the next query', async () => {
+  const { page, panel, queued } = await startBusy()
+  const refusals = [{ injected: false }]
+  page.main.answer({ 'agent:injectMessage': () => refusals.shift() ?? { injected: true } })
+  await page.say(panel, 'make it red')
+  await page.after(() => page.run().agent.send({ type: 'session', sessionId: 's' }))
+  expect(panel.get().queued).toMatchObject([{ text: 'make it red', delivered: true }])
+  await page.after(() => page.run().agent.send({ type: 'user-message-consumed', count: 1 }))
+  expect(queued()).toEqual([])
+})
+
 test.each([
   ['pictures', () => PICTURE, 'like this'],
   ['the wish to sum up the chat', () => undefined, '/compact'],
@@ -88,6 +99,24 @@ test('what the agent was handed and never read is there again when its chat is c
   await page.close(panel)
   const again = await page.open(panel.get().chatId)
   expect(again.get().queued).toMatchObject([{ text: 'make it red', restored: true }])
+})
+
+test.each([
+  ['reload', false],
+  ['restart', true],
+])('queued messages keep their order over a %s, though the agent was handed some of them', async (_, isRestart) => {
+  const { page, panel, queued } = await startBusy()
+  const texts = ['one', 'two', 'three', 'four', 'five']
+  for (const text of texts) {
+    if (text === 'one' || text === 'four') panel.addAttachments([PICTURE])
+    await page.say(panel, text)
+  }
+  expect(panel.get().queued.map(({ delivered = false }) => delivered)).toEqual([false, true, true, false, true])
+  expect(queued()).toEqual(texts)
+  page.reload()
+  if (isRestart) page.main.loseStudio()
+  const again = await page.open(panel.get().chatId)
+  expect(again.get().queued.map(({ text }) => text)).toEqual(texts)
 })
 
 test.each([

@@ -2,7 +2,12 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { MidRunMessage } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { agentFn } from '../../base/bridges.ts'
-import { readQueuedImageCounts, readQueuedMessages, writeQueuedMessages } from '../../base/chat-memory.ts'
+import {
+  type OutgoingText,
+  readQueuedImageCounts,
+  readQueuedMessages,
+  writeQueuedMessages,
+} from '../../base/chat-memory.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { ChatLog } from './chat-log.ts'
@@ -59,6 +64,9 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
   function set(queued: readonly QueuedMessage[]) {
     change(state, { queued })
     const waiting = queued.filter(({ delivered }) => !delivered)
+    for (const [i, { id, text, delivered }] of queued.entries()) {
+      if (delivered) outbox.markHandedOver(id, text, queued.slice(0, i).filter((one) => waiting.includes(one)).length)
+    }
     writeQueuedMessages(
       draftKey.current(),
       waiting.map(({ text }) => text),
@@ -72,6 +80,16 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
   const update = (id: string, fields: Partial<QueuedMessage>) =>
     set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
 
+  const storedIds = new Set(state.get().queued.map(({ id }) => id))
+  /** Puts a message that the stored queue lacks back to its place, `behind` so many of those that it holds. */
+  function putBack(message: QueuedMessage, behind = 0) {
+    const { queued } = state.get()
+    const before = queued.filter(({ id }) => storedIds.has(id))[behind - 1]
+    const from = before ? queued.indexOf(before) + 1 : 0
+    const next = queued.findIndex(({ id }, i) => i >= from && storedIds.has(id))
+    set(queued.toSpliced(next < 0 ? queued.length : next, 0, message))
+  }
+
   /** Hands a message to the agent that works. An urgent one cuts its current step short. */
   async function tryInjectQueued(message: QueuedMessage, interrupt = false): Promise<boolean> {
     const { id, text, attachments, delivered, restored } = message
@@ -83,10 +101,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     change(state, { offered: [...state.get().offered, id] })
     try {
       const { injected } = await inject(activeRunId, text, interrupt, id)
-      if (injected && find(id)) {
-        outbox.markSending(id, text)
-        update(id, { delivered: true, restored: undefined })
-      }
+      if (injected && find(id)) update(id, { delivered: true, restored: undefined })
       return injected
     } catch {
       return false // It waits for the next chance.
@@ -113,16 +128,15 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     isOffered,
 
     add: (message: Message) => set([...state.get().queued, newMessage(message)]),
-    /** Back from an earlier page. */
-    restore: (text: string) => set([restoredMessage(text), ...state.get().queued]),
+    /** An earlier page has sent this or handed it to the agent, and it did not arrive. */
+    restore: ({ text, behind }: OutgoingText) => putBack(restoredMessage(text), behind),
     /** An earlier page has handed these to the run that is still going. */
     adoptUnread(messages: readonly MidRunMessage[]) {
       if (messages.length === 0) return
-      for (const { id, text } of messages) outbox.markSending(id, text)
-      const others = state
-        .get()
-        .queued.filter((own) => !messages.some(({ id, text }) => id === own.id || text === own.text))
-      set([...messages.map((message) => ({ ...message, attachments: [], delivered: true })), ...others])
+      set(state.get().queued.filter((own) => !messages.some(({ id, text }) => id === own.id || text === own.text)))
+      for (const message of messages) {
+        putBack({ ...message, attachments: [], delivered: true }, outbox.placeInQueue(message.id))
+      }
     },
     /** The user wants it next, wherever it came from. */
     moveToFront(id: string) {

@@ -15,6 +15,8 @@ export interface OutboxOptions {
 export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleInTurn } }: OutboxOptions) {
   const read = () => readOutgoingTexts(draftKey.current())
 
+  const placeInQueue = (id: string) => read().find((text) => text.id === id)?.behind
+
   function put(text: OutgoingText) {
     movingTexts.add(text.id)
     writeOutgoingTexts(draftKey.current(), [...read().filter(({ id }) => id !== text.id), text])
@@ -29,6 +31,11 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
   return {
     /** The text leaves the composer or the queue and goes into this row. */
     markSending: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'in' }),
+    /** The agent has the text but has not read it. Should it never do so, the text goes back to its place in the queue. */
+    markHandedOver(id: string, text: string, behind: number) {
+      if (placeInQueue(id) !== behind || !movingTexts.has(id)) put({ id, text, chatId: chatId(), way: 'in', behind })
+    },
+    placeInQueue,
     /** It has arrived, or nobody waits for it any more. */
     markDelivered(id: string) {
       if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
@@ -54,13 +61,13 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
     /** From a new chat that is gone. */
     adopt: (text: OutgoingText) => writeOutgoingTexts(draftKey.current(), [...read(), text]),
     /** Goes through what was on its way when an earlier page went away, and gives back what is not where it should be. */
-    settleLeftBehind: (isLost: (text: OutgoingText) => Promise<boolean>, giveBack: (text: string) => void) =>
+    settleLeftBehind: (isLost: (text: OutgoingText) => Promise<boolean>, giveBack: (text: OutgoingText) => void) =>
       settleInTurn(async () => {
         for (const text of read().filter(({ id }) => !movingTexts.has(id))) {
           const lost = await isLost(text)
           // Another new chat may have adopted it meanwhile.
           if (!read().some(({ id }) => id === text.id)) continue
-          if (lost) giveBack(text.text)
+          if (lost) giveBack(text)
           forget(text.id)
         }
       }),

@@ -1,5 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import {
+  type OutgoingText,
   readComposerDraft,
   readOutgoingTexts,
   readQueuedMessages,
@@ -13,7 +14,7 @@ import type { DraftKey } from './draft-key.ts'
 import type { Outbox } from './outbox.ts'
 
 /** Finishes what an earlier page was doing when it went away. Each text is either in its chat by now or given back. */
-export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack: (text: string) => void) =>
+export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack: (text: OutgoingText) => void) =>
   outbox.settleLeftBehind(async ({ id, chatId, way }) => {
     if (way !== 'returned') {
       const chat = chatId ? await ipcRetry(() => bridge.getChat(chatId)) : undefined
@@ -33,5 +34,5 @@ export async function adoptOrphanedTexts(bridge: Tesselyn, draftKey: DraftKey, o
     writeQueuedMessages(name, [])
     writeOutgoingTexts(name, [])
   }
-  await recoverOutgoingTexts(bridge, outbox, (text) => draft.giveBack(messageOf(text)))
+  await recoverOutgoingTexts(bridge, outbox, ({ text }) => draft.giveBack(messageOf(text)))
 }
