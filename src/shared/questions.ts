@@ -5,6 +5,9 @@ import type { AskedQuestion, AskQuestionAnswer } from './reviews.ts'
 /** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
 export const FREEFORM_OPTION_ID = '__freeform_other__'
 
+/** Under this id the user's answers also hold what was written in the field below the questions. */
+export const FURTHER_DETAILS_ID = 'further details'
+
 const SKIPPED = 'Questions skipped by the user'
 export const ASK_QUESTION_SKIP_MESSAGE = `${SKIPPED}, continue with the information you already have`
 

@@ -18,8 +18,9 @@ type Result = Pick<LogEntry, 'text' | 'toolError' | 'outcomeUnknown'>
 /** Whether the run ended under the call, so that this text is no answer to it. */
 export const isCutOff = ({ text }: Result): boolean => text === CALL_STOPPED || text === CALL_DISCONNECTED
 
-/** Whether the user turned the call down with words on what to do instead. */
-export const isSentBack = (result?: Result): boolean => result?.text.startsWith(`${CALL_REJECTED}:`) === true
+/** What the user wrote on what to do instead when turning the call down. */
+export const rejectionNoteOf = ({ text }: Result): string | undefined =>
+  text.startsWith(`${CALL_REJECTED}:`) ? text.slice(CALL_REJECTED.length + 1).trim() : undefined
 
 const isDiscardedPlan = ({ text, toolError }: Result): boolean =>
   toolError === true && (text.startsWith(CALL_PLAN_DISCARDED) || text.startsWith(CALL_PLAN_LEFT))
@@ -28,8 +29,8 @@ const isDiscardedPlan = ({ text, toolError }: Result): boolean =>
 export function outcomeOf(result: Result | undefined): CallOutcome {
   if (!result) return 'running'
   if (result.outcomeUnknown) return 'unknown'
-  if (result.text === CALL_REJECTED || isSentBack(result) || isCutOff(result) || isDiscardedPlan(result))
-    return 'never-run'
+  const isRejected = result.text === CALL_REJECTED || rejectionNoteOf(result) !== undefined
+  if (isRejected || isCutOff(result) || isDiscardedPlan(result)) return 'never-run'
   return result.toolError ? 'failed' : 'done'
 }
 

@@ -50,6 +50,26 @@ test('a note on the way to a no leaves the composer once the agent has it', asyn
   expect(page.main.asked('agent:rejectReview').at(-1)).toMatchObject({ message: 'not like this' })
 })
 
+test('details that stand below the questions go along with the answers', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a door')
+  const questions = [{ id: 'colour', prompt: 'Which colour?', options: [], allowMultiple: false }]
+  await page.after(() => void page.main.park(page.run(), { toolName: 'ask_question', kind: 'questions', questions }))
+  panel.setInput('dark as the sea')
+  const answer = { questionId: 'colour', selectedOptionIds: ['blue'] }
+  page.main.failure = (channel) => (channel === 'agent:approveReview' ? 'before' : undefined)
+  await page.after(() => panel.approve([answer]))
+  expect(panel.get().input).toBe('dark as the sea')
+
+  page.main.failure = () => undefined
+  await page.after(() => panel.approve([answer]))
+  expect(panel.get()).toMatchObject({ input: '', review: undefined })
+  expect(page.main.asked('agent:approveReview').at(-1)).toMatchObject({
+    answers: [answer, { freeformText: 'dark as the sea' }],
+  })
+})
+
 test('Stop takes the card away and says what became of the call', async () => {
   const { page, panel } = await startWithCard()
   await page.after(panel.stop)

@@ -1,5 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import { FURTHER_DETAILS_ID } from '../../../shared/questions.ts'
 import type {
   ApproveReviewOptions,
   ApproveReviewResult,
@@ -44,7 +45,8 @@ export interface ReviewsOptions {
 export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
   const state = createStore<ReviewsState>({ mutating: false })
   let resolvedId: string | undefined
-  let sentNote: { toolUseID: string; note: string } | undefined
+  /** What the user wrote in the composer and sent with the answer to a card. */
+  let sentNote: { toolUseID: string; note: string; outcome: ReviewOutcome } | undefined
 
   /** Only the card that was answered goes: the agent's next one may be there by then. */
   function clear(toolUseID: string) {
@@ -94,7 +96,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     if (!review || review.review.kind === 'plan') return false
     const { toolUseID } = review
     const isSent = await decide(async () => {
-      sentNote = note ? { toolUseID, note } : undefined
+      sentNote = note ? { toolUseID, note, outcome: 'rejected' } : undefined
       try {
         await bridge.rejectReview(toolUseID, note)
         clear(toolUseID)
@@ -126,10 +128,18 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     refused,
     approveWith,
 
-    /** A plan is built instead, and questions need answers. */
+    /** A plan is built instead, and questions need answers. What stands in the composer goes along with these. */
     async approve(answers?: AskQuestionAnswer[]): Promise<void> {
-      if (parkedPlan() || (state.get().review?.review.kind === 'questions' && !answers)) return
-      await decide(() => approveWith({ answers }))
+      const { review } = state.get()
+      if (parkedPlan() || !review) return
+      if (review.review.kind !== 'questions') return void (await decide(() => approveWith({ answers })))
+      if (!answers) return
+      const note = draft.content().text
+      const details = { questionId: FURTHER_DETAILS_ID, selectedOptionIds: [], freeformText: note }
+      await decide(() => {
+        sentNote = note ? { toolUseID: review.toolUseID, note, outcome: 'approved' } : undefined
+        return approveWith({ answers: note ? [...answers, details] : answers })
+      })
     },
     reject,
 
@@ -150,7 +160,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       resolvedId = toolUseID
       if (outcome === 'cancelled') clear(toolUseID)
       else settled(toolUseID)
-      if (sentNote?.toolUseID === toolUseID && outcome === 'rejected') draft.drop(sentNote.note)
+      if (sentNote?.toolUseID === toolUseID && outcome === sentNote.outcome) draft.drop(sentNote.note)
     },
     unblock: () => change(state, { approveBlockedMessage: undefined }),
     /** Clears a parked plan review; the plan itself stays pending. */

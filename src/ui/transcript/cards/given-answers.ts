@@ -1,4 +1,4 @@
-import type { ParsedAskQuestionResult } from '../../../shared/questions.ts'
+import { FURTHER_DETAILS_ID, type ParsedAskQuestionResult } from '../../../shared/questions.ts'
 import type { AskedQuestion, AskQuestionAnswer } from '../../../shared/reviews.ts'
 
 export interface AskQuestionTranscriptItem {
@@ -13,6 +13,9 @@ export const buildAskQuestionTranscriptItems = (
 ): AskQuestionTranscriptItem[] =>
   answers.flatMap(({ questionId, selectedOptionIds, freeformText }) => {
     const question = questions.find(({ id }) => id === questionId)
+    if (!question && questionId === FURTHER_DETAILS_ID && freeformText) {
+      return { questionPrompt: 'Further details', selectedAnswers: [freeformText] }
+    }
     if (!question) return []
     const labels = selectedOptionIds.flatMap((id) => question.options.find((option) => option.id === id)?.label ?? [])
     const selectedAnswers = [...labels, freeformText?.trim() ?? ''].filter(Boolean)

@@ -1,7 +1,7 @@
 import { CALL_DISCONNECTED } from '../../../shared/chats.ts'
 import { parseAskQuestionResultText } from '../../../shared/questions.ts'
 import { AssetRowThumbs } from '../assets/asset-row-thumbs.tsx'
-import { isSentBack, outcomeOf } from '../call-outcome.ts'
+import { outcomeOf, rejectionNoteOf } from '../call-outcome.ts'
 import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanSwitchStepExit } from '../cards/plan-mode-marker.tsx'
 import { editDiffOf } from '../edits/edit-preview.ts'
@@ -84,10 +84,22 @@ const UnknownOutcomeRow = ({ op }: { op: ActionOp }) => (
 /** A call that the user turned down, or that a stop cut off. */
 function DiscardedRow({ op }: { op: ActionOp }) {
   const cutOff = op.result?.text === CALL_DISCONNECTED
-  const lead = cutOff ? 'Cancelled' : isSentBack(op.result) ? 'Requested changes' : 'Discarded'
+  const note = op.result && rejectionNoteOf(op.result)
+  const lead = cutOff ? 'Cancelled' : note === undefined ? 'Discarded' : 'Requested changes'
   return (
-    <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
-      <Words lead={lead} detail={<s className={styles.discarded}>{callNoun(op) ?? <ActionTarget op={op} />}</s>} calm />
-    </StepRow>
+    <>
+      <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
+        <Words
+          lead={lead}
+          detail={<s className={styles.discarded}>{callNoun(op) ?? <ActionTarget op={op} />}</s>}
+          calm
+        />
+      </StepRow>
+      {note && (
+        <StepBody>
+          <p className={styles.note}>{note}</p>
+        </StepBody>
+      )}
+    </>
   )
 }

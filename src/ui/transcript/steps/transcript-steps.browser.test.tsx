@@ -25,7 +25,7 @@ const asked = () =>
 test.each<[string, LogEntry[], string]>([
   ['lost with Studio', [read(), result('Studio disconnected')], 'Cancelled Open'],
   ['stopped', [read(), result('Run stopped')], 'Discarded Open'],
-  ['sent back', [edit(), failure('Rejected by user: smaller')], 'Requested changes Open'],
+  ['sent back', [edit(), failure('Rejected by user: smaller')], 'Requested changes Open smaller'],
   ['failed at a change', [edit(), failure('old_string not found')], 'Attempted edit Open'],
   ['failed at a look', [read(), failure('no such script')], 'Read Open'],
   [
@@ -44,6 +44,11 @@ test.each<[string, LogEntry[], string]>([
     'answered',
     [asked(), result('User questions responses:\nQuestion q: Selected option(s) b')],
     'Answer Which door? b',
+  ],
+  [
+    'answered with details',
+    [asked(), result('User questions responses:\nQuestion q: Selected option(s) b\nQuestion further details: of\noak')],
+    'Answers Which door? b Further details of oak',
   ],
   ['compacted', [row('compaction')], 'Compacted conversation'],
 ])('what was %s reads so', async (_, entries, words) => {
