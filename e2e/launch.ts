@@ -13,7 +13,7 @@ import { startAnalytics } from '../stand-ins/backend/analytics.ts'
 import { ACCOUNTS_URL, startBackend } from '../stand-ins/backend/backend.ts'
 import { UPDATE_HOST } from '../stand-ins/backend/releases.ts'
 import { startModel } from '../stand-ins/model/model.ts'
-import { startStudio } from '../stand-ins/studio/start-studio.ts'
+import { type StudioOptions, startStudio } from '../stand-ins/studio/start-studio.ts'
 import { startWeb } from '../stand-ins/web/web.ts'
 import { startApplication } from './application.ts'
 import { openedPage } from './opened-page.ts'
@@ -32,6 +32,8 @@ export interface LaunchOptions {
   keyring?: boolean
   /** The user has a key of their own, for the stand-in model. Left out, they have one unless there is a backend. */
   modelKey?: boolean
+  /** The places that are open in Studio, and how its MCP server behaves. */
+  studio?: StudioOptions
   version?: string
   workingFolder?: string
 }
@@ -104,9 +106,10 @@ export async function launchOrvane(options: LaunchOptions = {}) {
     env = {},
     backend: isRemote = false,
     modelKey = !isRemote,
+    studio: studioOptions,
     ...application
   } = options
-  const [model, studio, analytics] = await Promise.all([startModel(), startStudio(), startAnalytics()])
+  const [model, studio, analytics] = await Promise.all([startModel(), startStudio(studioOptions), startAnalytics()])
   const [web, backend] = await Promise.all([startWeb({ modelUrl: model.url }), startBackend({ modelUrl: model.url })])
   web.host(UPDATE_HOST, backend.releases.answer)
   const openedFile = join(mkdtempSync(join(tmpdir(), 'orvane-opened-')), 'addresses.txt')

@@ -25,6 +25,8 @@ export interface Faults {
   quotedStrings: boolean
   /** What multi_edit does with a text that the script holds several times. */
   repeatedText: RepeatedText
+  /** A newly started MCP program finds Studio's windows only after this long. */
+  attachMs: number
   /** Studio reports a started or stopped game only after this long. */
   playLagMs: number
   /** The Output window gives only this much of its newest text. */
@@ -35,6 +37,7 @@ export const noFaults = (): Faults => ({
   tools: {},
   quotedStrings: false,
   repeatedText: 'refused',
+  attachMs: 0,
   playLagMs: 0,
   consoleCharacters: Number.POSITIVE_INFINITY,
 })

@@ -224,7 +224,10 @@ test('a picture shows the world with the screens over it, also on a large terrai
     local square = Instance.new("Frame")
     square.Size, square.BackgroundColor3 = UDim2.fromOffset(100, 100), Color3.new(0, 0, 1)
     square.Parent = game.Players.LocalPlayer.PlayerGui.ShopGui`)
-  const [block] = await captureTools.screen_capture.run({ capture_id: 'test' }, { place, faults: noFaults() })
+  const [block] = await captureTools.screen_capture.run(
+    { capture_id: 'test' },
+    { place, form: 'current', faults: noFaults() },
+  )
   const image = sharp(Buffer.from((block as { data: string }).data, 'base64'))
   const colorAt = async (left: number, top: number) => [
     ...(await image.clone().extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()),

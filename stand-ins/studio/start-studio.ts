@@ -8,11 +8,14 @@ import { createInterface } from 'node:readline'
 import { noFaults } from './faults.ts'
 import { type StudioRequest, serveMcp } from './mcp-session.ts'
 import { openPlace, type PlaceOptions, type StudioWindow } from './place.ts'
+import { defaultForm, type ServerForm } from './server-form.ts'
 import { starterPlace } from './starter-place.ts'
 
 export interface StudioOptions {
   /** The places that are open at first, each in a window of its own: the starter place when left out. */
   places?: PlaceOptions[]
+  /** How the MCP server behaves. */
+  server?: ServerForm
 }
 
 const MCP_PROGRAM = join(import.meta.dirname, 'studio-mcp.mjs')
@@ -23,36 +26,39 @@ function classOfNew(path: string, source: string): string {
   return /^(?:game\.)?Starter|^(?:game\.)?ReplicatedFirst/.test(path) ? 'LocalScript' : 'Script'
 }
 
-export async function startStudio({ places = [starterPlace()] }: StudioOptions = {}) {
+export async function startStudio({ places = [starterPlace()], server: form = defaultForm() }: StudioOptions = {}) {
   // A user's folder may have these characters, which a command interpreter reads as syntax.
   const folder = mkdtempSync(join(tmpdir(), 'studio (a&b) '))
   const isWindows = process.platform === 'win32'
   const address = isWindows ? `\\\\.\\pipe\\${folder.split('\\').at(-1)}` : join(folder, 'socket')
   const program = join(folder, isWindows ? 'StudioMCP.cmd' : 'StudioMCP')
-  const command = `"${process.execPath}" "${MCP_PROGRAM}" "${address}"`
+  const command = `"${process.execPath}" "${MCP_PROGRAM}" "${address}" ${form}`
   // Code page 65001 makes cmd.exe read the paths as UTF-8.
   const batch = `@chcp 65001 >nul\r\n@${command.replaceAll('%', '%%')}\r\n`
   writeFileSync(program, isWindows ? batch : `#!/bin/sh\nexec ${command}\n`, { mode: 0o755 })
 
   const windows: StudioWindow[] = []
+  const startPages: string[] = []
   const requests: StudioRequest[] = []
   const faults = noFaults()
-  const sockets = new Set<Socket>()
+  const sessions = new Map<Socket, ReturnType<typeof serveMcp>>()
   let opened = 0
 
   const server = createServer((socket) => {
-    sockets.add(socket)
-    socket.on('close', () => sockets.delete(socket)).on('error', () => {})
-    const answer = serveMcp({
+    const session = serveMcp({
+      form,
       windows,
+      startPages,
       requests,
       faults,
       send: (message) => socket.write(`${JSON.stringify(message)}\n`),
       endProgram: () => socket.write('exit\n'),
     })
+    sessions.set(socket, session)
+    socket.on('close', () => sessions.delete(socket)).on('error', () => {})
     // The reader passes the socket's errors on, such as that of a program that was killed.
     createInterface(socket)
-      .on('line', (line) => answer(JSON.parse(line)))
+      .on('line', (line) => session.answer(JSON.parse(line)))
       .on('error', () => {})
   })
   await new Promise<void>((resolve) => server.listen(address, resolve))
@@ -61,6 +67,15 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
     const [window] = windows
     if (!window) throw new Error('No place is open')
     return window.place
+  }
+
+  const announceTools = () => {
+    for (const session of sessions.values()) session.announceTools()
+  }
+
+  const nextId = () => {
+    opened += 1
+    return `studio-${opened}`
   }
 
   const studio = {
@@ -72,10 +87,25 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
     faults,
 
     async openPlace(options: PlaceOptions = {}): Promise<StudioWindow> {
-      opened += 1
-      const window = { id: `studio-${opened}`, place: await openPlace(options) }
+      const window = { id: nextId(), place: await openPlace(options) }
       windows.push(window)
+      announceTools()
       return window
+    },
+
+    /** Opens a window without a place. */
+    openStartPage() {
+      const id = nextId()
+      startPages.push(id)
+      return id
+    },
+
+    /** Closes a window, with all that was in its place. Studio has ended once there is none. */
+    closeWindow(id: string) {
+      const index = windows.findIndex((window) => window.id === id)
+      if (index >= 0) for (const { place } of windows.splice(index, 1)) place.close()
+      else startPages.splice(startPages.indexOf(id), 1)
+      announceTools()
     },
 
     /** The source of a script in the first place, by a path such as "ServerScriptService.Door". */
@@ -98,7 +128,7 @@ export async function startStudio({ places = [starterPlace()] }: StudioOptions =
 
     async close() {
       for (const { place } of windows.splice(0)) place.close()
-      for (const socket of sockets) socket.destroy()
+      for (const socket of sessions.keys()) socket.destroy()
       await new Promise((resolve) => server.close(resolve))
       rmSync(folder, { recursive: true, force: true })
     },

@@ -7,7 +7,7 @@
 import { connect } from 'node:net'
 import { createInterface } from 'node:readline'
 
-const address = process.argv[2] ?? ''
+const [address = '', form] = process.argv.slice(2)
 let studio
 
 const say = (message) => process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', ...message })}\n`)
@@ -30,9 +30,14 @@ function reach() {
   return studio
 }
 
+const NO_STUDIO =
+  form === 'older'
+    ? 'Unable to find an active Studio instance'
+    : 'Unable to reach Roblox Studio right now. Ask the user to confirm Studio is open.'
+
 const withoutStudio = {
   'tools/list': { tools: [] },
-  'tools/call': { isError: true, content: [{ type: 'text', text: 'Unable to find an active Studio instance' }] },
+  'tools/call': { isError: true, content: [{ type: 'text', text: NO_STUDIO }] },
 }
 
 createInterface(process.stdin)
@@ -40,8 +45,11 @@ createInterface(process.stdin)
     const { id, method, params } = JSON.parse(line)
     if (method === 'initialize') {
       const { protocolVersion } = params
-      const serverInfo = { name: 'Roblox_Studio', version: '1.0.0' }
-      say({ id, result: { protocolVersion, capabilities: { tools: {} }, serverInfo } })
+      const serverInfo = { name: 'RobloxStudio', version: '1.0.0' }
+      say({ id, result: { protocolVersion, capabilities: { tools: { listChanged: true } }, serverInfo } })
+    } else if (method === 'notifications/initialized') {
+      // Studio announces its tools only to a program that has reached it.
+      await reach()
     } else if (method === 'ping') {
       say({ id, result: {} })
     } else if (id !== undefined) {

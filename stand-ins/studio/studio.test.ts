@@ -1,6 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { noFaults } from './faults.ts'
 import { type Studio, startStudio } from './start-studio.ts'
 
@@ -20,9 +20,10 @@ afterAll(async () => {
 })
 
 /** Starts the MCP program, as an application does. */
-async function connect() {
-  const client = new Client({ name: 'test', version: '1' })
-  await client.connect(new StdioClientTransport({ command: studio.program }))
+async function connect({ program } = studio, onTools = (_names: string[]) => {}) {
+  const onChanged = (_: unknown, tools: { name: string }[] | null) => onTools((tools ?? []).map(({ name }) => name))
+  const client = new Client({ name: 'test', version: '1' }, { listChanged: { tools: { onChanged } } })
+  await client.connect(new StdioClientTransport({ command: program }))
   clients.push(client)
   return async (name: string, input: Record<string, unknown> = {}) => {
     const reply = await client.callTool({ name, arguments: input })
@@ -86,7 +87,7 @@ test('the place outlives the MCP program', async () => {
   expect(await again('inspect_instance', { path: 'Workspace.Bakery' })).toContain('"className":"Model"')
 })
 
-test('with two windows the caller has to choose one', async () => {
+test('with two windows the caller of an older server has to choose one', async () => {
   await studio.openPlace({ name: 'Obby', placeId: 77, build: 'workspace.Name = "Obby"' })
   const call = await connect()
   expect(await call('get_studio_state')).toBe('ERROR Unable to find an active Studio instance')
@@ -94,4 +95,57 @@ test('with two windows the caller has to choose one', async () => {
   expect(studios[1]).toEqual({ id: expect.any(String), name: 'Obby (placeId: 77)', active: false })
   await call('set_active_studio', { studio_id: studios[1].id })
   expect(await call('execute_luau', { code: 'return workspace.Name' })).toBe('Obby')
+})
+
+test('each call names its window, of which the list tells', async () => {
+  const current = await startStudio({
+    server: 'current',
+    places: [{ name: 'Obby', placeId: 77, universeId: 7, build: 'workspace.Name = "Obby"' }],
+  })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const nameOf = (studio_id?: string) =>
+    call('execute_luau', { code: 'return workspace.Name', datamodel_type: 'Edit', studio_id })
+  expect(await nameOf()).toBe('Obby')
+
+  const second = await current.openPlace({ name: 'Shop' })
+  const startPage = current.openStartPage()
+  expect(JSON.parse(await call('list_roblox_studios')).studios).toMatchObject([
+    { mode: 'Edit', name: 'Obby (placeId: 77)', persistedToCloud: true, placeId: 77, universeId: 7 },
+    { id: second.id, name: 'Shop', persistedToCloud: false, file: expect.stringMatching(/Shop\.rbxl$/) },
+    { id: startPage, mode: 'Unavailable', name: null, state: 'Place is not open' },
+  ])
+  expect(await nameOf()).toMatch(/^ERROR This call is missing the required `studio_id`/)
+  expect(await nameOf(second.id)).toBe('Workspace')
+  expect(await nameOf(startPage)).toMatch(/^ERROR The requested `studio_id` is not connected/)
+  await expect(call('set_active_studio', { studio_id: second.id })).rejects.toThrow('-32601')
+  current.closeWindow(second.id)
+  expect(await nameOf(second.id)).toMatch(/^ERROR The requested `studio_id` is not connected/)
+})
+
+test('tools are offered once a place is open', async () => {
+  const current = await startStudio({ server: 'current', places: [] })
+  onTestFinished(() => current.close())
+  const offered: string[][] = []
+  const call = await connect(current, (names) => offered.push(names))
+  expect(await call('get_studio_state')).toMatch(/^ERROR No Roblox Studio instances are connected/)
+  const { id } = await current.openPlace()
+  await expect.poll(() => offered).toEqual([expect.arrayContaining(['script_read'])])
+  current.closeWindow(id)
+  await expect.poll(() => offered.at(-1)).toEqual([])
+})
+
+test('while the game runs, only its own data models are there', async () => {
+  const current = await startStudio({ server: 'current' })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const run = (datamodel_type?: string) => call('execute_luau', { code: 'return 1', datamodel_type })
+  expect(await run()).toBe('ERROR datamodel_type is required')
+  expect(await run('Server')).toBe('ERROR Server datamodel is not available in Edit mode')
+  await call('start_stop_play', { is_start: true })
+  expect(await run('Edit')).toBe('ERROR Edit datamodel is not available in Play mode')
+  expect(await run('Server')).toBe('1')
+  expect(await call('get_studio_state')).toBe(`- Current Studio Mode: Play
+- Available DataModels: Client, Server
+- Focused DataModel in the viewport: Client`)
 })

@@ -12,7 +12,6 @@ export const captureTools = {
     'Takes a picture of the viewport.',
     z.object({
       capture_id: z.string(),
-      studio_id: z.string().optional(),
       camera_position: point,
       look_at_position: point,
     }),

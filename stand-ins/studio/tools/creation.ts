@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { Place } from '../place.ts'
 import { tool } from './tool.ts'
 
-const studio_id = z.string().optional()
 const size = z.object({ x: z.number(), y: z.number(), z: z.number() }).optional()
 const segmentation = z.string().optional()
 const partNames = z.string().optional()
@@ -14,12 +13,12 @@ const create = async (place: Place, what: string, wish: object) =>
 export const creationTools = {
   generate_mesh: tool(
     'Makes a textured mesh from a description.',
-    z.object({ textPrompt: z.string(), segmentation, partNames, size, maxTriangles: z.int().optional(), studio_id }),
+    z.object({ textPrompt: z.string(), segmentation, partNames, size, maxTriangles: z.int().optional() }),
     ({ textPrompt: prompt, ...wish }, { place }) => create(place, 'model', { ...wish, prompt, isMesh: true }),
   ),
   generate_procedural_model: tool(
     'Builds a model of parts from a description.',
-    z.object({ prompt: z.string(), segmentation, partNames, studio_id }),
+    z.object({ prompt: z.string(), segmentation, partNames }),
     (wish, { place }) => create(place, 'model', wish),
   ),
   generate_material: tool(
@@ -29,18 +28,17 @@ export const creationTools = {
       materialDescription: z.string(),
       baseMaterial: z.string(),
       materialPattern: z.string().optional(),
-      studio_id,
     }),
     (wish, { place }) => create(place, 'material', wish),
   ),
   generate_texture: tool(
     'Gives a mesh a new texture.',
-    z.object({ instance_path: z.string(), textPrompt: z.string(), studio_id }),
+    z.object({ instance_path: z.string(), textPrompt: z.string() }),
     (wish, { place }) => create(place, 'texture', wish),
   ),
   segment_mesh: tool(
     'Splits a mesh into named parts.',
-    z.object({ instance_path: z.string(), parts: z.array(z.string()).min(1).max(5), studio_id }),
+    z.object({ instance_path: z.string(), parts: z.array(z.string()).min(1).max(5) }),
     (wish, { place }) => create(place, 'segments', wish),
   ),
 }

@@ -4,7 +4,7 @@ import type { Place } from '../place.ts'
 import { tool } from './tool.ts'
 
 /** Input goes to the running game, which only exists between Play and Stop. */
-const inGame = { datamodel_type: z.literal('Client').optional(), studio_id: z.string().optional() }
+const inGame = { datamodel_type: z.literal('Client').optional() }
 
 const KEY = z.enum(['keyDown', 'keyUp', 'keyPress', 'textInput', 'wait'])
 const MOUSE = z.enum([
@@ -25,7 +25,7 @@ const press = (place: Place, input: object) => place.ask('input', input)
 export const playTools = {
   start_stop_play: tool(
     'Starts or stops the game.',
-    z.object({ is_start: z.boolean(), studio_id: z.string().optional() }),
+    z.object({ is_start: z.boolean() }),
     async ({ is_start }, { place, faults }) => {
       const change = () => (is_start ? place.start() : place.stop())
       if (faults.playLagMs > 0) setTimeout(() => change().catch(() => {}), faults.playLagMs)

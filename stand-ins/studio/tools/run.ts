@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { side, sidesOf, tool } from './tool.ts'
+import { stateOf } from '../windows.ts'
+import { side, tool } from './tool.ts'
 
 export const runTools = {
   execute_luau: tool(
@@ -18,12 +19,7 @@ export const runTools = {
     return `[TRUNCATED DUE TO LENGTH LIMIT]\n${text.slice(-faults.consoleCharacters)}`
   }),
 
-  get_studio_state: tool('Tells whether the game runs.', z.object({}), async (_, { place }) => {
-    const sides = await sidesOf(place)
-    return [
-      `Current Studio Mode: ${sides.length > 1 ? 'Play' : 'Edit'}`,
-      `Available DataModels: ${sides.join(', ')}`,
-      `Focused DataModel in the viewport: ${sides.at(-1)}`,
-    ].join('\n')
-  }),
+  get_studio_state: tool('Tells whether the game runs.', z.object({}), (_, { place, form }) =>
+    stateOf({ place }, form),
+  ),
 }

@@ -1,8 +1,6 @@
 import { z } from 'zod'
 import { tool } from './tool.ts'
 
-const studio_id = z.string().optional()
-
 /** Numbers of the pictures that were uploaded so far, over all places. */
 let lastUpload = 7_100_000_001
 
@@ -41,7 +39,6 @@ export const toolboxTools = {
     'Inserts an asset into the place.',
     z.object({
       assetId: z.coerce.number(),
-      studio_id,
       parentPath: z.string(),
       assetName: z.string().optional(),
       assetType: z.string().optional(),
@@ -52,7 +49,7 @@ export const toolboxTools = {
 
   upload_image: tool(
     'Publishes pictures as image assets.',
-    z.object({ imagePaths: z.array(z.string()), studio_id }),
+    z.object({ imagePaths: z.array(z.string()) }),
     async ({ imagePaths }) => {
       const ids = await Promise.all(imagePaths.map(upload))
       return JSON.stringify(Object.fromEntries(imagePaths.map((address, index) => [address, ids[index]])))

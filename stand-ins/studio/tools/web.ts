@@ -46,7 +46,6 @@ export const webTools = {
       endpoint: z.string(),
       body: z.string().optional(),
       scopes: z.array(z.string()).optional(),
-      studio_id: z.string().optional(),
     }),
     async ({ method, endpoint, body }, { place }) => {
       const id = GAME.exec(endpoint)?.[1]
