@@ -29,8 +29,8 @@ export interface Faults {
   attachMs: number
   /** Studio reports a started or stopped game only after this long. */
   playLagMs: number
-  /** The Output window gives only this much of its newest text. */
-  consoleCharacters: number
+  /** The Output window gives only this much of its newest text, instead of what it usually does. */
+  consoleCharacters: number | undefined
 }
 
 export const noFaults = (): Faults => ({
@@ -39,5 +39,5 @@ export const noFaults = (): Faults => ({
   repeatedText: 'refused',
   attachMs: 0,
   playLagMs: 0,
-  consoleCharacters: Number.POSITIVE_INFINITY,
+  consoleCharacters: undefined,
 })

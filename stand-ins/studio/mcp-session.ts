@@ -50,6 +50,9 @@ const tools: Record<string, Tool> = {
 
 const METHOD_NOT_FOUND = -32601
 
+/** Studio cuts longer texts without a word. */
+const MAX_REPLY_CHARACTERS = 100_000
+
 /** How long the question for the tools stays unanswered while no place is open. */
 const NO_TOOLS_WAIT_MS = 10_000
 
@@ -199,7 +202,8 @@ export function serveMcp({ form, windows, startPages, requests, faults, send, en
       if (fault.refuses !== undefined) throw new Error(fault.refuses)
       const run = () => (window ? callTool(name, input, window) : windowTool?.run(input))
       const answer = fault.answers ?? (await run()) ?? ''
-      reply({ result: { content: typeof answer === 'string' ? [{ type: 'text', text: answer }] : answer } })
+      const text = typeof answer === 'string' && (form === 'older' ? answer : answer.slice(0, MAX_REPLY_CHARACTERS))
+      reply({ result: { content: typeof text === 'string' ? [{ type: 'text', text }] : answer } })
     } catch (cause) {
       refuse(cause instanceof Error ? cause.message : String(cause))
     }

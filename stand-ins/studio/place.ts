@@ -166,8 +166,8 @@ export async function openPlace({
     wait,
     run,
     /** Presses Play. The server's scripts are at work before the player joins. */
-    async start() {
-      if (await ask('startServer')) await ask('startClient')
+    async start({ clearsConsole = false } = {}) {
+      if (await ask('startServer', { clearsConsole })) await ask('startClient')
     },
     stop: () => ask('stop'),
     close() {

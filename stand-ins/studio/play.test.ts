@@ -229,9 +229,11 @@ test('a picture shows the world with the screens over it, also on a large terrai
     { place, form: 'current', faults: noFaults() },
   )
   const image = sharp(Buffer.from((block as { data: string }).data, 'base64'))
-  const colorAt = async (left: number, top: number) => [
-    ...(await image.clone().extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()),
-  ]
+  const colorAt = async (left: number, top: number) => {
+    const color = await image.clone().extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()
+    // A JPEG keeps colours only roughly.
+    return [...color].map((channel) => Math.round(channel / 5) * 5)
+  }
   expect(await colorAt(640, 100)).toEqual([255, 0, 0])
   expect(await colorAt(50, 100)).toEqual([0, 0, 255])
 })

@@ -40,7 +40,12 @@ test('a script is found, read and edited', async () => {
     `Path: Workspace.Shop.Door.OpenDoor | Line: 3 | local OPEN_SECONDS = 4
 Path: Workspace.Shop.Door.OpenDoor | Line: 4 | local STAYS_OPEN_SECONDS = 5`,
   )
-  const line = { target_file: DOOR, start_line_one_indexed: 5, end_line_one_indexed_inclusive: 5 }
+  const line = {
+    target_file: DOOR,
+    should_read_entire_file: false,
+    start_line_one_indexed: 5,
+    end_line_one_indexed_inclusive: 5,
+  }
   expect(await call('script_read', line)).toBe('     5→local OPEN_SECONDS = 4')
   const edits = [
     { old_string: 'OPEN_SECONDS = 4', new_string: 'OPEN_SECONDS = 2' },

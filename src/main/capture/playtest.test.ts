@@ -162,7 +162,7 @@ test('screenshots are taken at their time and when the test asks, three at most'
   const server_code = `task.wait(2.5) print("PLAYTEST_SHOT") print("PLAYTEST_SHOT") print("PASS a") ${DONE}`
   const screenshot_at_seconds = [5, 0, Number.NaN, -1, 1.5]
   const result = await playtest({ server_code, screenshot_at_seconds, screenshot_on_marker: true })
-  expect(result).toMatchObject({ ok: true, images: Array(3).fill({ type: 'image', mimeType: 'image/png' }) })
+  expect(result).toMatchObject({ ok: true, images: Array(3).fill({ type: 'image', mimeType: 'image/jpeg' }) })
   expect(result.ok && result.text.split('\n\n').at(-2)).toBe(
     'screenshot 1: 0s into Play\nscreenshot 2: 1.5s into Play\nscreenshot 3: PLAYTEST_SHOT #1',
   )

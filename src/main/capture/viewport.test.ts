@@ -62,7 +62,7 @@ test.each([
   [{ screenGuiNames: ['Menu'], setupCode: `${openScreen('Menu')} ${openScreen('Freecam')}` }, 'Menu'],
 ])('in a running game, %j shows only what it should, for the picture alone', async (options, expected) => {
   await setPlay(true)
-  expect(await capture(options)).toBe('image/png')
+  expect(await capture(options)).toBe('image/jpeg')
   expect(seen).toBe(expected)
   expect(waits).toEqual([1500])
   const added = 'setupCode' in options ? ', Menu, Freecam' : ''
@@ -74,8 +74,8 @@ function openScreen(name: string) {
 }
 
 test.each([
-  [{ waitSeconds: -1 }, 'image/png', [2000, 0]],
-  [{ waitSeconds: 25 }, 'image/png', [2000, 10_000]],
+  [{ waitSeconds: -1 }, 'image/jpeg', [2000, 0]],
+  [{ waitSeconds: 25 }, 'image/jpeg', [2000, 10_000]],
   [{ setupCode: 'error("no menu", 0)' }, 'setup_code failed: no menu', [2000]],
   [{ signal: AbortSignal.abort() }, RUN_STOPPED_NO_PLAY, []],
 ])('a game that does not run is started and stopped for %j', async (options, expected, expectedWaits) => {
@@ -95,13 +95,13 @@ test('a stop during the wait takes no picture and still puts the screens back', 
 test('a game that somebody else started goes on, also when Studio did not tell of it', async () => {
   await setPlay(true)
   place.studio.faults.tools.get_studio_state = { refuses: 'busy', times: 1 }
-  expect(await capture()).toBe('image/png')
+  expect(await capture()).toBe('image/jpeg')
   expect(waits).toEqual([1500])
   expect(await isPlaying()).toBe(true)
 })
 
 test.each([
-  ['The viewport is not shown', 'image/png', 2],
+  ['The viewport is not shown', 'image/jpeg', 2],
   ['Studio is busy', 'capture failed: Studio is busy', 1],
 ])('a capture that fails with "%s"', async (refuses, expected, attempts) => {
   await setPlay(true)

@@ -162,7 +162,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     [
       { result: failure('transport', 'it failed 2 times in a row; last: The window is covered') },
       2,
-      { result: { ok: true }, content: [{ type: 'image', mimeType: 'image/png' }] },
+      { result: { ok: true }, content: [{ type: 'image', mimeType: 'image/jpeg' }] },
     ],
   ],
 ])('when %s', async (_, faults, ask, answer) => {

@@ -133,9 +133,12 @@ function requests.sides()
 end
 
 -- Whether it started: a running game stays as it is.
-function requests.startServer()
+function requests.startServer(ask)
 	if open.Server then
 		return false
+	end
+	if ask.clearsConsole then
+		console:clear()
 	end
 	open.Server = play.startServer(open.Edit)
 	return true

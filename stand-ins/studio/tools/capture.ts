@@ -20,9 +20,9 @@ export const captureTools = {
       const { width, height } = scene
       const image = await sharp(drawWorld(scene), { raw: { width, height, channels: 4 } })
         .composite([{ input: Buffer.from(drawScreen(scene)) }])
-        .png()
+        .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
         .toBuffer()
-      return [{ type: 'image', data: image.toString('base64'), mimeType: 'image/png' }]
+      return [{ type: 'image', data: image.toString('base64'), mimeType: 'image/jpeg' }]
     },
   ),
 }

@@ -26,8 +26,8 @@ export const playTools = {
   start_stop_play: tool(
     'Starts or stops the game.',
     z.object({ is_start: z.boolean() }),
-    async ({ is_start }, { place, faults }) => {
-      const change = () => (is_start ? place.start() : place.stop())
+    async ({ is_start }, { place, form, faults }) => {
+      const change = () => (is_start ? place.start({ clearsConsole: form !== 'older' }) : place.stop())
       if (faults.playLagMs > 0) setTimeout(() => change().catch(() => {}), faults.playLagMs)
       else await change()
       return is_start ? 'Game Started' : 'Game Stopped'
@@ -74,7 +74,7 @@ export const playTools = {
           if (action !== 'keyDown') await press(place, { key, isDown: false })
         }
       }
-      return `Performed ${actions.length} keyboard action(s)`
+      return 'Success'
     },
   ),
 
@@ -106,7 +106,7 @@ export const playTools = {
         if (action === 'scrollUp' || action === 'scrollDown')
           await press(place, { scroll: action === 'scrollUp' ? 1 : -1 })
       }
-      return `Performed ${actions.length} mouse action(s)`
+      return 'Success'
     },
   ),
 }

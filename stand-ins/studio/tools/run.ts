@@ -2,6 +2,9 @@ import { z } from 'zod'
 import { stateOf } from '../windows.ts'
 import { side, tool } from './tool.ts'
 
+/** The Output window gives only this much of its newest text; in the older form all of it. */
+const CONSOLE_CHARACTERS = 10_000
+
 export const runTools = {
   execute_luau: tool(
     'Runs Luau in the place and gives what it returns.',
@@ -13,10 +16,10 @@ export const runTools = {
     },
   ),
 
-  get_console_output: tool('Gives the text of the Output window.', z.object({}), async (_, { place, faults }) => {
+  get_console_output: tool('Gives the text of the Output window.', z.object({}), async (_, { place, form, faults }) => {
     const text = String(await place.ask('console'))
-    if (text.length <= faults.consoleCharacters) return text
-    return `[TRUNCATED DUE TO LENGTH LIMIT]\n${text.slice(-faults.consoleCharacters)}`
+    const limit = faults.consoleCharacters ?? (form === 'older' ? Number.POSITIVE_INFINITY : CONSOLE_CHARACTERS)
+    return text.length <= limit ? text : `[TRUNCATED DUE TO LENGTH LIMIT]\n${text.slice(-limit)}`
   }),
 
   get_studio_state: tool('Tells whether the game runs.', z.object({}), (_, { place, form }) =>

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { RepeatedText } from '../faults.ts'
-import type { Place } from '../place.ts'
-import { shownSide, side, tool } from './tool.ts'
+import type { Side } from '../place.ts'
+import { shownSide, side, type ToolContext, tool } from './tool.ts'
 
 interface Edit {
   old_string: string
@@ -21,13 +21,13 @@ function applyEdits(source: string, edits: Edit[], repeated: RepeatedText): stri
   return text
 }
 
-const allScripts = async (place: Place) =>
-  (await place.ask('scripts', { side: 'Edit' })) as { path: string; source: string }[]
+/** Where scripts are read: in the older form as they are edited, also while the game runs. */
+const scriptSide = async ({ place, form }: ToolContext) => (form === 'older' ? 'Edit' : shownSide(place))
 
-/** The source as it is edited, also while the game runs. Players have scripts that exist only there. */
-async function sourceOf(place: Place, path: string) {
-  const source = await place.ask('readScript', { side: 'Edit', path })
-  return source ?? place.ask('readScript', { side: await shownSide(place), path })
+/** In the older form, too, players have scripts that exist only in the running game. */
+async function sourceOf(context: ToolContext, path: string) {
+  const read = (from: Side) => context.place.ask('readScript', { side: from, path })
+  return (await read(await scriptSide(context))) ?? (await read(await shownSide(context.place)))
 }
 
 const MAX_NAMES = 10
@@ -38,24 +38,32 @@ export const scriptTools = {
     'Reads the source of a script, with line numbers.',
     z.object({
       target_file: z.string(),
-      should_read_entire_file: z.boolean().optional(),
+      should_read_entire_file: z.boolean().default(true),
       start_line_one_indexed: z.int().optional(),
       end_line_one_indexed_inclusive: z.int().optional(),
     }),
-    async (input, { place }) => {
-      const source = await sourceOf(place, input.target_file)
+    async (input, context) => {
+      const source = await sourceOf(context, input.target_file)
       if (typeof source !== 'string') throw new Error(`Script not found: ${input.target_file}`)
+      const lines = source.split('\n')
       const isWhole = input.should_read_entire_file
       const start = (!isWhole && input.start_line_one_indexed) || 1
-      const end = isWhole ? undefined : input.end_line_one_indexed_inclusive
-      const lines = source.split('\n').slice(start - 1, end)
-      return lines.map((line, index) => `${String(start + index).padStart(6)}→${line}`).join('\n')
+      const end = (!isWhole && input.end_line_one_indexed_inclusive) || lines.length
+      if (start > lines.length) {
+        throw new Error(`\`start_line_one_indexed\` (${start}) exceeds file length (${lines.length})`)
+      }
+      const listing = lines.slice(start - 1, end).map((line, index) => `${String(start + index).padStart(6)}→${line}`)
+      if (end > lines.length) {
+        listing.push(`Note: Requested to read until line ${end}, but file only has ${lines.length} lines`)
+      }
+      return listing.join('\n')
     },
   ),
 
-  script_search: tool('Finds scripts by name.', z.object({ keywords: z.string() }), async ({ keywords }, { place }) => {
+  script_search: tool('Finds scripts by name.', z.object({ keywords: z.string() }), async ({ keywords }, context) => {
     const words = keywords.toLowerCase().split(/[\s,]+/)
-    const found = (await allScripts(place)).filter(({ path }) => {
+    const scripts = (await context.place.ask('scripts', { side: await scriptSide(context) })) as { path: string }[]
+    const found = scripts.filter(({ path }) => {
       const name = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
       return words.some((word) => word !== '' && name.includes(word))
     })
@@ -69,9 +77,10 @@ export const scriptTools = {
   script_grep: tool(
     'Finds lines in the source of all scripts by a Luau pattern.',
     z.object({ query: z.string() }),
-    async ({ query }, { place }) => {
-      const lines = (await place.ask('grep', { side: 'Edit', query, most: MAX_LINES })) as string[]
-      return lines.length > 0 ? lines.join('\n') : 'No matches found.'
+    async ({ query }, context) => {
+      const search = { side: await scriptSide(context), query, most: MAX_LINES }
+      const lines = (await context.place.ask('grep', search)) as string[]
+      return lines.length > 0 ? lines.join('\n') : 'No matches found for the given query.'
     },
   ),
 

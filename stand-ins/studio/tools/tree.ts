@@ -24,13 +24,16 @@ export const treeTools = {
         side: datamodel_type ?? (await shownSide(place)),
       })) as { nodes: TreeNode[]; cut: boolean }
       const list = JSON.stringify(nodes.map(({ fullPath, name, ...more }) => ({ fullPath, name, ...more })))
-      return cut ? `Output limited to ${search.head_limit} nodes\n${list}` : list
+      return cut ? `Note: Output limited to ${search.head_limit} nodes (results truncated)\n\n${list}` : list
     },
   ),
 
   inspect_instance: tool(
     'Describes one instance: properties, attributes and children.',
     z.object({ path: z.string() }),
-    async ({ path }, { place }) => JSON.stringify(await place.ask('inspect', { side: await shownSide(place), path })),
+    async ({ path }, { place }) => {
+      const found = await place.ask('inspect', { side: await shownSide(place), path })
+      return found ? JSON.stringify(found) : `Error: Could not find any instances at path '${path}'`
+    },
   ),
 }

@@ -71,8 +71,8 @@ test.each([
   ['game.Work*.Map.S*', 'game.Workspace.Map.Say "hi" ]] (Part)'],
   ['**/Leaf', 'game.Workspace.Map.Twin.Leaf (Part)'],
   [
-    'ga*',
-    'No matches for "ga*". Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.',
+    'Wart*',
+    'No matches for "Wart*". Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.',
   ],
   [
     'Workspace/Nowhere/*',

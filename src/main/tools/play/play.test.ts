@@ -98,7 +98,7 @@ test.each([
 test('the player types, presses keys and walks', async () => {
   await play(true)
   const click = { action: 'click', instance_path: 'PlayerGui.Menu.Nickname' }
-  expect(await place.ask('play_input', { kind: 'mouse', actions: [click] })).toBe('Performed 1 mouse action(s)')
+  expect(await place.ask('play_input', { kind: 'mouse', actions: [click] })).toBe('Success')
   const write = { action: 'type', text_inputs: 'Ann' }
   await place.ask('play_input', { kind: 'keyboard', actions: [write, { action: 'press', key_code: 'enter' }] })
   expect(await place.studio.run('return game.Players.LocalPlayer.PlayerGui.Menu.Nickname.Text', 'Client')).toBe('Ann')

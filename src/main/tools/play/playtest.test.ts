@@ -33,7 +33,7 @@ test.each([
     isError,
     content: [
       { type: 'text', text: expect.stringMatching(`^Verification: ${status.toUpperCase()} `) },
-      { type: 'image', mimeType: 'image/png', data: expect.any(String) },
+      { type: 'image', mimeType: 'image/jpeg', data: expect.any(String) },
       { type: 'text', text: expect.stringMatching('^Note: nothing in the place has changed since the last playtest ') },
     ],
   })

@@ -52,7 +52,7 @@ test.each([
     'function (|b")|b")',
     `Luau patterns have no "|" alternation, so each alternative was searched on its own (function ( / b")):\n${DOOR} 9 | print("a|b")`,
   ],
-  ['nowhere(', 'No matches found.'],
+  ['nowhere(', 'No matches found for the given query.'],
 ])('grep %s', async (query, expected) => {
   expect(await place.ask('script_grep', { query })).toBe(expected)
 })

@@ -27,8 +27,15 @@ function methods.GetFullName(self)
 	return instances.fullName(self)
 end
 
+local debugIds = setmetatable({}, { __mode = "k" })
+local lastDebugId = 0
+
 function methods.GetDebugId(self)
-	return string.match(string.format("%p", self), "0x0*(.*)")
+	if not debugIds[self] then
+		lastDebugId += 1
+		debugIds[self] = `0_{lastDebugId}`
+	end
+	return debugIds[self]
 end
 
 function methods.Clone(self)
