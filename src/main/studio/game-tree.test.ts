@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatGameTree } from './game-tree.ts'
+import { formatGameTree, gameTreeNodes, isTruncated } from './game-tree.ts'
+import { normalize } from './result.ts'
 
 const nodes = [
   { fullPath: 'game', name: 'game', className: 'DataModel' },
@@ -31,4 +32,18 @@ test('a listing without lines says why', () => {
   const options = { scoped: false, limit: 9, truncated: false }
   expect(formatGameTree([], options)).toBe('No instances matched.')
   expect(formatGameTree(nodes.slice(2), options)).toMatch(/^No content instances matched\.\n1 engine-internal/)
+})
+
+test.each([
+  ['in a name', 100, 1],
+  ['between two fields', 187, 2],
+  ['nowhere', undefined, 3],
+])('of a list that Studio cut %s the whole entries are read', (_, end, count) => {
+  const list = ['Door', 'A "}]" name', 'Roof'].map((name) => ({
+    fullPath: `Workspace.${name}`,
+    name,
+    className: 'Part',
+  }))
+  const reply = normalize({ content: [{ type: 'text', text: JSON.stringify(list).slice(0, end) }] })
+  expect([gameTreeNodes(reply), isTruncated(reply)]).toEqual([list.slice(0, count), end !== undefined])
 })

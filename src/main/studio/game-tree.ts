@@ -2,6 +2,8 @@ import { isRecord } from '../../shared/outside-data.ts'
 import { isContentPath, toScriptReadPath } from './paths.ts'
 import { type StudioResult, tryJson } from './result.ts'
 
+type StudioSuccess = Extract<StudioResult, { ok: true }>
+
 /** An instance as Studio's "search_game_tree" tells it, with whatever other fields Studio adds. */
 export interface GameTreeNode {
   fullPath?: string
@@ -12,17 +14,29 @@ export interface GameTreeNode {
   [field: string]: unknown
 }
 
-/** The instances of a "search_game_tree" reply; nothing when it failed or holds no list. */
-export function gameTreeNodes(result: StudioResult): GameTreeNode[] | undefined {
-  if (!result.ok) return undefined
-  // Studio may write a remark behind the list as well as in front of it.
-  const list = Array.isArray(result.json) ? result.json : tryJson(result.text.match(/\[.*\]/s)?.[0] ?? '')
-  return Array.isArray(list) ? list.filter(isRecord) : undefined
+/** The list in the reply, when it has its end. Studio may write a remark behind the list as well as in front of it. */
+function wholeList({ json, text }: StudioSuccess): unknown[] | undefined {
+  const list = Array.isArray(json) ? json : tryJson(text.match(/\[.*\]/s)?.[0] ?? '')
+  return Array.isArray(list) ? list : undefined
 }
 
-/** Whether Studio left out instances beyond its limit. */
+/** The whole entries of a list whose end is missing, because Studio cuts long replies. */
+function cutList({ text }: StudioSuccess): unknown[] | undefined {
+  const start = text.indexOf('[')
+  if (start < 0) return undefined
+  for (let end = text.lastIndexOf('}'); end > start; end = text.lastIndexOf('}', end - 1)) {
+    const list = tryJson(`${text.slice(start, end + 1)}]`)
+    if (Array.isArray(list)) return list
+  }
+}
+
+/** The instances of a "search_game_tree" reply; nothing when it failed or holds no list. */
+export const gameTreeNodes = (result: StudioResult): GameTreeNode[] | undefined =>
+  result.ok ? (wholeList(result) ?? cutList(result))?.filter(isRecord) : undefined
+
+/** Whether instances are missing, because of Studio's limit for instances or for the length of a reply. */
 export const isTruncated = (result: StudioResult): boolean =>
-  result.ok && /Output limited to \d+ nodes/i.test(result.text)
+  result.ok && (/Output limited to \d+ nodes/i.test(result.text) || (!wholeList(result) && !!cutList(result)))
 
 /** What a line says already. */
 const IMPLIED = ['fullPath', 'name', 'className', 'parentName', 'unexploredChildCount']

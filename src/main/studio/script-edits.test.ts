@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import type { ScriptEditOp } from '../../shared/reviews.ts'
@@ -14,6 +14,7 @@ import {
   rollbackAppliedEdit,
   type ScriptEditRequest,
 } from './script-edits.ts'
+import { openTestPlace } from './studio-fixture.ts'
 
 const TARGET = 'game.ServerScriptService.Shop'
 
@@ -154,4 +155,22 @@ test('a script that holds something else than the edit should have left is told'
     '\nREAD-BACK MISMATCH: the script in Studio has 2 lines but the edit should leave 3; first difference at line 2. Read the script before claiming this edit worked.',
   )
   expect(diffLineStats('a\nb\n', 'a\nc\nd\n')).toEqual({ added: 2, removed: 1 })
+})
+
+test('a script that is too long for one reply is edited near its end', async () => {
+  const lines = Array.from({ length: 9000 }, (_, index) => `local line${index} = "🌳"`)
+  const place = await openTestPlace(
+    { scripts: [{ path: 'ServerScriptService.Long', className: 'Script', source: lines.join('\n') }] },
+    'current',
+  )
+  onTestFinished(place.close)
+  const targetFile = 'game.ServerScriptService.Long'
+  const planned = await proposeScriptEdit(place.client, { targetFile, edits: [replace('line8999 = "🌳"', 'last = 1')] })
+  if (!planned.ok) throw new Error(planned.error)
+  const expected = [...lines.slice(0, -1), 'local last = 1'].join('\n')
+  expect(planned.proposal.newSource).toBe(expected)
+  expect(await applyProposedEdit(place.client, planned.proposal)).toMatchObject({ ok: true })
+  expect(await place.studio.source(targetFile)).toBe(expected)
+  expect(await readBackNote(place.client, targetFile, expected)).toBe('')
+  expect(await readBackNote(place.client, targetFile, `${expected}\nprint(last)`)).toContain('has 9000 lines')
 })

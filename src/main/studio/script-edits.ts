@@ -9,6 +9,7 @@ import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } 
 import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './paths.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
 import { buildDestroyScriptCode } from './script-luau.ts'
+import { readScriptListing } from './script-source.ts'
 
 export interface ScriptEditRequest {
   targetFile: string
@@ -45,7 +46,7 @@ async function readRawSource(
   studio: Pick<StudioLink, 'call'>,
   targetFile: string,
 ): Promise<Outcome<{ source: string }>> {
-  const reply = await studio.call('script_read', { target_file: targetFile, should_read_entire_file: true })
+  const reply = await readScriptListing(studio, targetFile)
   return reply.ok ? { ok: true, source: stripScriptReadLineNumbers(reply.text) } : refuse(reply.error)
 }
 

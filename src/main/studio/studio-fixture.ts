@@ -1,10 +1,11 @@
 import type { PlaceOptions } from '../../../stand-ins/studio/place.ts'
+import type { ServerForm } from '../../../stand-ins/studio/server-form.ts'
 import { startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { createStudioClient } from './client.ts'
 
 /** For tests: one open place, the link to it, and a clock with which the game's time passes at once. */
-export async function openTestPlace(place: PlaceOptions = {}) {
-  const studio = await startStudio({ places: [place] })
+export async function openTestPlace(place: PlaceOptions = {}, server?: ServerForm) {
+  const studio = await startStudio({ places: [place], server })
   const client = createStudioClient({ command: studio.program, timing: { playSettleMs: 100, probePauseMs: 20 } })
   await client.connect()
   const [window] = studio.windows

@@ -1,16 +1,19 @@
 import { z } from 'zod'
 import { clamp } from '../../../shared/numbers.ts'
-import { type GameTreeNode, gameTreeNodes } from '../../studio/game-tree.ts'
+import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { globSearch, pathMatchesGlob } from '../../studio/glob.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
+import type { StudioResult } from '../../studio/result.ts'
 import { tool, wholeNumber } from '../tool.ts'
 import { textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
 const GLOB_SCAN_LIMIT = 500
 
-const scanNote = (root?: string) =>
-  `\nOnly the first ${GLOB_SCAN_LIMIT} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
+const scanNote = ({ length }: GameTreeNode[], root?: string) =>
+  `\nOnly the first ${length} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
+
+const isPartial = (reply: StudioResult, { length }: GameTreeNode[]) => length >= GLOB_SCAN_LIMIT || isTruncated(reply)
 
 export const globTool = ({ studio, inDataModel }: Toolbox) =>
   tool({
@@ -37,10 +40,11 @@ export const globTool = ({ studio, inDataModel }: Toolbox) =>
         const reply = await scan(service ? { path: service } : {})
         let nodes = gameTreeNodes(reply)
         if (!nodes) return toToolResult(reply)
-        let note = nodes.length >= GLOB_SCAN_LIMIT ? scanNote(service) : ''
+        let note = isPartial(reply, nodes) ? scanNote(nodes, service) : ''
         if (note && closer) {
-          const found = gameTreeNodes(await scan({ ...closer })) ?? []
-          if (found.length > 0) note = found.length >= GLOB_SCAN_LIMIT ? scanNote(closer.path) : ''
+          const closerReply = await scan({ ...closer })
+          const found = gameTreeNodes(closerReply) ?? []
+          if (found.length > 0) note = isPartial(closerReply, found) ? scanNote(found, closer.path) : ''
           const known = new Set(found.map(({ fullPath }) => fullPath))
           nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
         }

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
 import { isPlayState } from '../../studio/result.ts'
+import { readScriptListing } from '../../studio/script-source.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
@@ -28,8 +29,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
   }
 
   async function readWhole(path: string): Promise<string | undefined> {
-    const input = { target_file: toScriptReadPath(path), should_read_entire_file: true }
-    const reply = await studio.call('script_read', input)
+    const reply = await readScriptListing(studio, toScriptReadPath(path))
     return reply.ok ? reply.text : undefined
   }
 
@@ -49,13 +49,17 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
       },
       async run({ target_file, ...range }) {
         const path = toScriptReadPath(target_file)
-        const reply = await studio.call('script_read', { target_file: path, ...scriptReadCallArgs(range) })
-        if (!reply.ok) {
+        const asked = scriptReadCallArgs(range)
+        const reply = asked
+          ? await studio.call('script_read', { target_file: path, ...asked })
+          : await readScriptListing(studio, path)
+        // Beyond the script's end Studio returns an error or no lines; the whole script tells where that end is.
+        const isBeyondEnd = reply.ok ? !hasLines(reply.text) : /exceeds file length/i.test(reply.error)
+        const whole = isBeyondEnd ? await readWhole(path) : undefined
+        if (!reply.ok && whole === undefined) {
           return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
         }
-        // Beyond the script's end Studio answers nothing; the whole script tells where that is.
-        const listing = hasLines(reply.text) ? reply.text : ((await readWhole(path)) ?? reply.text)
-        return textResult(shapeScriptRead(listing, range))
+        return textResult(shapeScriptRead(whole ?? (reply.ok ? reply.text : ''), range))
       },
     }),
 
