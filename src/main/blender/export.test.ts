@@ -43,6 +43,43 @@ hidden.hide_viewport = True`)
     expect(await evaluate('result = hidden.hide_viewport')).toBe(true)
   })
 
+  test('leaves out what is hidden in any way, and evaluates it when it is named', async () => {
+    await build(`
+def box_in_collection(name):
+    collection = bpy.data.collections.new(name)
+    bpy.context.scene.collection.children.link(collection)
+    box = rbox(name, (1, 1, 1), (5, 0, 0), bevel=0)
+    box.modifiers.new("Row", "ARRAY")
+    bpy.context.scene.collection.objects.unlink(box)
+    collection.objects.link(box)
+    return box, collection, bpy.context.view_layer.layer_collection.children[name]
+box_in_collection("Shown")
+box_in_collection("Object")[0].hide_viewport = True
+box_in_collection("Eye")[0].hide_set(True)
+box_in_collection("Collection")[1].hide_viewport = True
+box_in_collection("CollectionEye")[2].hide_viewport = True
+box_in_collection("Excluded")[2].exclude = True`)
+    expect((await exported()).parts.map(({ name }) => name)).toEqual(['Shown'])
+    const HIDDEN = 'result = [obj.name for obj in bpy.data.objects if not obj.visible_get()]'
+    const hidden = await evaluate(HIDDEN)
+    const objects = ['Collection', 'CollectionEye', 'Excluded', 'Eye', 'Object', 'Shown']
+    const { parts } = await exported({ objects })
+    expect(parts).toMatchObject(objects.map((name) => ({ name, center: [5.5, 0, 0], size: [2, 1, 1] })))
+    expect(await evaluate(HIDDEN)).toEqual(hidden)
+  })
+
+  test('cuts with a hidden cutter, also when the code ended in edit mode', async () => {
+    await build(`
+box = rbox("Box", (2, 2, 2), bevel=0)
+cutter = rbox("Cutter", (1, 1, 4), bevel=0)
+cutter.hide_set(True)
+box.modifiers.new("Hole", "BOOLEAN").object = cutter
+bpy.context.view_layer.objects.active = box
+bpy.ops.object.mode_set(mode="EDIT")`)
+    expect((await exported()).parts).toMatchObject([{ name: 'Box', triangles: 32 }])
+    expect(await evaluate('result = box.mode')).toBe('EDIT')
+  })
+
   test('makes a part of each material, with what Roblox can show of it', async () => {
     await build(`
 mat("Plain", "#fff", emit=2, alpha=0.2)
@@ -118,6 +155,29 @@ bpy.context.scene.frame_set(1)`)
 
     await evaluate('bpy.context.scene.frame_set(25)')
     expect((await exported({ scale: 2 })).parts).toEqual(parts)
+  })
+
+  test('bakes what control bones and constraints do, and hangs parts on the bone that carries them', async () => {
+    await build(`${RIGGED_MODEL}
+target = bpy.data.objects.new("Target", None)
+bpy.context.scene.collection.objects.link(target)
+rig.pose.bones["Arms"].constraints.new("COPY_ROTATION").target = target
+target.rotation_euler = math.radians(90), 0, math.radians(60)
+control = rig.pose.bones["Control"]
+action = rig.animation_data.action = bpy.data.actions.new("Lift")
+for frame, height in ((1, 0), (25, 2)):
+    control.location.y = height
+    control.keyframe_insert("location", frame=frame)
+sword = rbox("Sword", (1, 1, 1), (0, 0, 5))
+sword.parent, sword.parent_type, sword.parent_bone = rig, "BONE", "Arms"
+rbox("SwordGem", (1, 1, 1)).parent = sword`)
+    const { parts, animations: [lift] = [] } = await exported({ animations: ['Lift'] })
+    expect(lift?.frames.at(-1)?.poses).toEqual([
+      [0, 0, 0, 0, 0, 0, 1],
+      [0, 2, 0, 0, 0.5, 0, 0.86603],
+    ])
+    const onArms = parts.filter(({ skin = [] }) => skin.flat().every(([bone]) => bone === 1)).map(({ name }) => name)
+    expect(onArms).toEqual(['LeftArm', 'RightArm', 'Sword', 'SwordGem'])
   })
 
   test.each([

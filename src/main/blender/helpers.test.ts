@@ -54,6 +54,18 @@ describe.skipIf(!blenderPath)('the helpers of agent code', () => {
   })
 
   test.each([
+    ['vfx_ring("S", 2, 1', '(0, 0, 1)'],
+    ['vfx_ring("S", 2, height=1', 'face.center'],
+    ['vfx_arc("S", 2, 1', '(0, 0, 1)'],
+    ['vfx_cone("S", 1, 3', 'face.center'],
+    ['vfx_swirl("S", 1, 3, 1', 'face.center'],
+    ['vfx_shell("S", 2', 'face.center'],
+  ])('%s, double_sided=False) shows its only side to the outside, or upward when it is flat', async (call, outside) => {
+    const facing = `all(face.normal.dot(Vector(${outside})) > 0 for face in obj.data.polygons)`
+    expect(await build(`obj = ${call}, double_sided=False)\nresult = ${facing}`)).toBe(true)
+  })
+
+  test.each([
     ['lathe("S", [(1, 0)])', 'lathe needs at least two (radius, height) points.'],
     ['limb("S", (1, 1, 1), (1, 1, 1), 1)', 'limb needs two different points.'],
     ['smooth("Nobody")', 'No such object: Nobody'],

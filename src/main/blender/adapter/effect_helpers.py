@@ -20,6 +20,12 @@ def _around_z(turns, radius, height):
     return math.cos(math.tau * turns) * radius, math.sin(math.tau * turns) * radius, height
 
 
+def _turned_over(obj):
+    """For a surface whose points run such that the front of each face would look inward or down."""
+    obj.data.flip_normals()
+    return obj
+
+
 def _between(start, end, share):
     return start if end is None else start + (end - start) * share
 
@@ -31,7 +37,8 @@ def vfx_ring(name, radius, width=0.5, height=0.0, top_radius=None, segments=48, 
             return _around_z(u, radius + (v - 0.5) * width, 0)
         return _around_z(u, _between(radius, top_radius, v), height * v)
 
-    return vfx_surface(name, point, segments, 1, **surface)
+    ring = vfx_surface(name, point, segments, 1, **surface)
+    return _turned_over(ring) if height == 0 else ring
 
 
 @_helper
@@ -66,4 +73,4 @@ def vfx_shell(name, radius, segments=32, rings=16, dome=False, **surface):
         polar = v * (math.pi / 2 if dome else math.pi)
         return _around_z(u, math.sin(polar) * radius, math.cos(polar) * radius)
 
-    return vfx_surface(name, point, segments, rings, **surface)
+    return _turned_over(vfx_surface(name, point, segments, rings, **surface))

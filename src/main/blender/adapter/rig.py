@@ -9,8 +9,9 @@ MAX_KEYFRAMES = 240
 _MAX_BONE_NAME = 80
 _POSE_CHANNELS = ("location", "rotation_quaternion", "rotation_euler", "rotation_axis_angle", "scale")
 
-# `parent` is an index into the skeleton, or -1. `studs` is the length in studs of a unit along each of the bone's axes.
-_Bone = collections.namedtuple("_Bone", "full_name name parent cf studs")
+# `parent` is an index into the skeleton, or -1. `to_rest` undoes the rest position that the bone has in its parent's
+# space. `studs` is the length in studs of a unit along each of the bone's axes.
+_Bone = collections.namedtuple("_Bone", "full_name name parent to_rest cf studs")
 
 
 def _find_armature(objects):
@@ -56,10 +57,12 @@ def _skeleton(armature, scale):
         if bone.name not in indices:
             ancestor = next((above for above in bone.parent_recursive if above.use_deform), None)
             parent = place(ancestor) if ancestor else -1
+            to_rest = bone.matrix_local.inverted() @ (ancestor.matrix_local if ancestor else Matrix())
             rest = armature.matrix_world @ bone.matrix_local
             name = _short_bone_name(bone.name, [placed.name for placed in skeleton])
             indices[bone.name] = len(skeleton)
-            skeleton.append(_Bone(bone.name, name, parent, _rb_cframe(rest, scale), rest.decompose()[2] * scale))
+            studs = rest.decompose()[2] * scale
+            skeleton.append(_Bone(bone.name, name, parent, to_rest, _rb_cframe(rest, scale), studs))
         return indices[bone.name]
 
     for bone in deforming:
@@ -67,20 +70,32 @@ def _skeleton(armature, scale):
     return skeleton
 
 
-def _bones_by_group(obj, skeleton):
+def _bone_that_carries(obj, armature, indices):
+    """The deform bone that moves an object as a whole, because the object or one of its parents hangs there."""
+    while obj.parent and obj.parent != armature:
+        obj = obj.parent
+    bone = armature.data.bones.get(obj.parent_bone) if obj.parent and obj.parent_type == "BONE" else None
+    above = [bone, *bone.parent_recursive] if bone else []
+    return next((indices[bone.name] for bone in above if bone.name in indices), 0)
+
+
+def _skinning(obj, armature, skeleton):
+    """A function that gives the bones of a vertex of the object, each with its weight."""
     indices = {bone.full_name: index for index, bone in enumerate(skeleton)}
-    return {group.index: indices[group.name] for group in obj.vertex_groups if group.name in indices}
+    bone_of_group = {group.index: indices[group.name] for group in obj.vertex_groups if group.name in indices}
+    unweighted = [[_bone_that_carries(obj, armature, indices), 1]]
 
+    def skin(vertex):
+        weights = [
+            (bone_of_group[entry.group], entry.weight)
+            for entry in vertex.groups
+            if entry.group in bone_of_group and entry.weight > 0.0001
+        ]
+        kept = sorted(weights, key=lambda entry: -entry[1])[:MAX_INFLUENCES]
+        total = sum(weight for _, weight in kept)
+        return [[bone, round(weight / total, 4)] for bone, weight in kept] or unweighted
 
-def _vertex_skin(vertex, bone_of_group):
-    weights = [
-        (bone_of_group[entry.group], entry.weight)
-        for entry in vertex.groups
-        if entry.group in bone_of_group and entry.weight > 0.0001
-    ]
-    kept = sorted(weights, key=lambda entry: -entry[1])[:MAX_INFLUENCES]
-    total = sum(weight for _, weight in kept)
-    return [[bone, round(weight / total, 4)] for bone, weight in kept] or [[0, 1]]
+    return skin
 
 
 def _part_bones(skeleton, center):
@@ -110,22 +125,40 @@ def _assign_action(undo, data, action):
         data.action_slot = data.action_suitable_slots[0]
 
 
-def _pose(armature, bone):
-    translation, rotation, _ = armature.pose.bones[bone.full_name].matrix_basis.decompose()
-    return _rounded(translation * bone.studs, 4) + _rounded(_xyzw(rotation), 5)
+def _poses(armature, skeleton):
+    """How far each bone is from its rest, whatever moves it: its own keys, a constraint, or a bone that deforms nothing."""
+    posed = _evaluated(armature).pose.bones
+    poses = []
+    for bone in skeleton:
+        matrix = posed[bone.full_name].matrix
+        if bone.parent >= 0:
+            matrix = posed[skeleton[bone.parent].full_name].matrix.inverted_safe() @ matrix
+        translation, rotation, _ = (bone.to_rest @ matrix).decompose()
+        poses.append(_rounded(translation * bone.studs, 4) + _rounded(_xyzw(rotation), 5))
+    return poses
+
+
+def _keep_pose(undo, armature):
+    """Otherwise a bone that the next action does not key would keep the last pose of this one."""
+    for bone in armature.pose.bones:
+        for channel in _POSE_CHANNELS:
+            undo.callback(setattr, bone, channel, getattr(bone, channel)[:])
+        for constraint in bone.constraints:
+            undo.callback(setattr, constraint, "influence", constraint.influence)
+        # Rigs switch between their ways of control by such properties.
+        for name, value in bone.items():
+            if isinstance(value, (int, float)):
+                undo.callback(bone.__setitem__, name, value)
 
 
 def _sample_poses(armature, skeleton, action, frames):
     with contextlib.ExitStack() as undo:
-        # Otherwise a bone that the next action does not key would keep the last pose of this one.
-        for pose_bone in armature.pose.bones:
-            for channel in _POSE_CHANNELS:
-                undo.callback(setattr, pose_bone, channel, getattr(pose_bone, channel)[:])
+        _keep_pose(undo, armature)
         _assign_action(undo, armature.animation_data, action)
         samples = []
         for frame in frames:
             bpy.context.scene.frame_set(frame)
-            samples.append([_pose(armature, bone) for bone in skeleton])
+            samples.append(_poses(armature, skeleton))
         return samples
 
 

@@ -48,7 +48,7 @@ def _agent_traceback(error):
 
 def _summary_line(obj):
     materials = ",".join(slot.material.name for slot in obj.material_slots if slot.material) or "-"
-    hidden = " [hidden]" if _is_hidden(obj) else ""
+    hidden = "" if obj.visible_get() else " [hidden]"
     fields = (obj.name, *obj.dimensions, _triangle_count(obj.data), materials, hidden)
     return "%s: %.3g x %.3g x %.3g (X,Y,Z), %d tris, materials %s%s" % fields
 
@@ -86,7 +86,8 @@ def _capture(request):
         output = output[:10000] + "\n...[output truncated]...\n" + output[-8000:]
     answer["output"] = output
     # Whatever state the code left Blender in, its output still has to reach the model.
-    with contextlib.suppress(Exception):
+    with contextlib.suppress(Exception), contextlib.ExitStack() as undo:
+        _leave_edit_mode(undo)
         answer["scene"] = _scene_summary()
         answer["notes"] = earlier_notes + _scene_notes()
     if "result" in NAMESPACE:

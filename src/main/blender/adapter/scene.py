@@ -17,14 +17,10 @@ def _unknown_view(name):
     return "Unknown view %r. Use: %s" % (name, ", ".join(VIEWS))
 
 
-def _is_hidden(obj):
-    return obj.hide_viewport or obj.hide_get()
-
-
 def _mesh_objects(names=None):
     """The named meshes, hidden or not; without names, all visible meshes."""
     if not names:
-        return [obj for obj in bpy.context.scene.objects if obj.type == "MESH" and not _is_hidden(obj)]
+        return [obj for obj in bpy.context.scene.objects if obj.type == "MESH" and obj.visible_get()]
     missing = [name for name in names if name not in bpy.data.objects]
     if missing:
         raise ValueError("No such object(s): " + ", ".join(missing))
@@ -71,9 +67,23 @@ def _override(undo, target, **values):
         setattr(target, name, value)
 
 
+def _leave_edit_mode(undo):
+    """Until the exit stack `undo` closes. In edit mode the mesh is outdated and some modifiers are left out."""
+    active = bpy.context.view_layer.objects.active
+    if active and active.mode == "EDIT":
+        bpy.ops.object.mode_set(mode="OBJECT")
+        undo.callback(bpy.ops.object.mode_set, mode="EDIT")
+
+
 def _enable(undo, objects):
-    """Blender applies neither the modifiers nor the transform of an object that is disabled in the viewport."""
+    """Makes Blender apply the modifiers and the transform of the objects, until the exit stack `undo` closes."""
     undo.callback(lambda: bpy.context.view_layer.update())
+    _leave_edit_mode(undo)
+    root = bpy.context.scene.collection.objects
     for obj in objects:
         if obj.hide_viewport:
             _override(undo, obj, hide_viewport=False)
+        if not obj.visible_get() and obj.name not in root:
+            # Its own collections may all be hidden. The root collection never is.
+            root.link(obj)
+            undo.callback(root.unlink, obj)
