@@ -64,17 +64,24 @@ function friendlyNetworkError(error: unknown): string {
 /** An error of the disk, such as a full one, which must not be blamed on the connection. */
 const isFileError = (error: unknown) => ['open', 'write'].includes((error as NodeJS.ErrnoException)?.syscall ?? '')
 
+const REFUSED_STATUS = 403
+const REFUSED =
+  "Blender's download site refused the download (HTTP 403). Install Blender 4.2 or later yourself, set the environment " +
+  'variable TESSELYN_BLENDER_PATH to its program, and start Orvane again.'
+
 async function requestRest({ asset, file, fetchFn }: DownloadOptions, offset: number, signal: AbortSignal) {
-  const { ok, status, body } = await fetchFn(asset.url, {
-    signal,
-    headers: offset ? { Range: `bytes=${offset}-` } : {},
-  })
+  const request = (url: string) => fetchFn(url, { signal, headers: offset ? { Range: `bytes=${offset}-` } : {} })
+  let response = await request(asset.url)
+  if (response.status === REFUSED_STATUS && asset.fallbackUrl) response = await request(asset.fallbackUrl)
+  const { ok, status, body } = response
+  if (status === REFUSED_STATUS) throw new InstallError(REFUSED)
   if (status === 416) {
     await rm(file, { force: true })
     throw new InstallError('The partial download was out of date.', true)
   }
-  if (!ok)
+  if (!ok) {
     throw new InstallError(`Download failed (HTTP ${status}).`, status === 408 || status === 429 || status >= 500)
+  }
   if (!body) throw new InstallError('The server sent an empty response.', true)
   // A server that ignores the range sends the whole file.
   return { body, resumed: offset > 0 && status !== 200 }

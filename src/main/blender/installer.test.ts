@@ -32,6 +32,7 @@ async function setUp(replies: Reply[] = [], options: Partial<BlenderInstallerOpt
   const rootDir = join(folder.path(), 'blender')
   const kind = options.platform === 'darwin' ? 'dmg' : 'zip'
   const ranges: (string | undefined)[] = []
+  const urls: string[] = []
   const [waits, commands]: [number[], string[]] = [[], []]
   const received = () => expect.poll(() => installer.status()).toMatchObject({ received: FIRST_BYTES })
 
@@ -44,29 +45,36 @@ async function setUp(replies: Reply[] = [], options: Partial<BlenderInstallerOpt
     response.write(bytes.subarray(from, FIRST_BYTES))
     if (reply === 'drops') void received().then(() => response.destroy())
   }
-  const server = createServer(({ headers }, response) => {
+  const server = createServer(({ headers, url = '' }, response) => {
     ranges.push(headers.range)
+    urls.push(url)
     answer(response, headers.range, replies.shift())
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => void server.close().closeAllConnections())
 
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/blender`
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const installer = new BlenderInstaller({
     rootDir,
     platform: 'win32',
-    asset: { url, kind, bytes: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') },
+    asset: {
+      url: `${site}/mirror`,
+      fallbackUrl: `${site}/release`,
+      kind,
+      bytes: bytes.length,
+      sha256: createHash('sha256').update(bytes).digest('hex'),
+    },
     sleep: async (ms) => void waits.push(ms),
     freeBytes: async () => 2e9,
     ...options,
-    run(command, args) {
+    run(command, ...rest) {
       commands.push(command)
-      return (options.run ?? defaultRun)(command, args)
+      return (options.run ?? defaultRun)(command, ...rest)
     },
   })
   const file = join(rootDir, 'download', `blender-5.2.1.${kind}.part`)
   mkdirSync(dirname(file), { recursive: true })
-  return { installer, rootDir, file, bytes, ranges, waits, commands, received }
+  return { installer, rootDir, file, bytes, ranges, urls, waits, commands, received }
 }
 
 const RESUMED = `bytes=${FIRST_BYTES}-`
@@ -90,6 +98,30 @@ test.each<[Reply[], (string | undefined)[]]>([
   expect(readFileSync(installer.exe).equals(PROGRAM)).toBe(true)
   expect(ranges).toEqual(expected)
   expect(existsSync(file)).toBe(false)
+})
+
+test('a refusal of the mirror leads to the other address, and only a refusal', async () => {
+  const { installer, urls } = await setUp(['drops', 403, 503, 403, 403])
+  await installer.install()
+  expect(urls).toEqual(['/mirror', '/mirror', '/release', '/mirror', '/release'])
+  expect(installer.status()).toMatchObject({
+    partialBytes: FIRST_BYTES,
+    message: expect.stringMatching(/refused the download .* TESSELYN_BLENDER_PATH/),
+  })
+  await installer.install()
+  expect(installer.status().state).toBe('ready')
+})
+
+test("unpacks below a folder whose name Windows' tar cannot read", async () => {
+  const { installer } = await setUp([], {
+    rootDir: join(folder.path(), 'Дима', 'blender'),
+    async run(command, args, ...rest) {
+      if (/[^ -~]/.test(args.join())) throw new Error('tar failed: Failed to open')
+      return defaultRun(command, args, ...rest)
+    },
+  })
+  await installer.install()
+  expect(installer.status()).toMatchObject({ state: 'ready' })
 })
 
 const offline = () => Promise.reject(new Error('fetch failed', { cause: new Error('getaddrinfo ENOTFOUND') }))
@@ -148,7 +180,7 @@ test.each(['downloading', 'installing', 'verifying', 'ready'])('a removal while 
   const gate = new AbortController()
   const pauseAt = async (step: string) => (step === stage ? sleep(600_000, gate.signal) : undefined)
   const { installer, rootDir, received } = await setUp(stage === 'downloading' ? ['stalls'] : [], {
-    run: (command, args) => pauseAt('installing').then(() => defaultRun(command, args)),
+    run: (...command) => pauseAt('installing').then(() => defaultRun(...command)),
     verifySignature: () => pauseAt('verifying'),
   })
   const job = installer.install()

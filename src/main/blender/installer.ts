@@ -18,9 +18,9 @@ import {
   defaultFreeBytes,
   defaultRun,
   detachDmg,
+  extractArchive,
   extractDmg,
   type Run,
-  systemTar,
   tryRun,
   verifyMacSignature,
 } from './system-programs.ts'
@@ -186,7 +186,7 @@ export class BlenderInstaller {
     this.current = { state: 'installing', version, step: 'installing' }
     await mkdir(staging, { recursive: true })
     if (kind === 'dmg') await extractDmg(run, file, mount, staging)
-    else await run(systemTar(), ['-xf', file, '-C', staging])
+    else await extractArchive(run, file, staging)
 
     this.current = { state: 'installing', version, step: 'verifying' }
     const app = kind === 'dmg' ? join(staging, 'Blender.app') : staging

@@ -2,17 +2,17 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, statfs } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { cutHead } from '../../shared/text.ts'
 import { InstallError } from './download.ts'
 import { BLENDER_MAC_TEAM_ID } from './release.ts'
 
-/** Runs a program and resolves with all that it printed. */
-export type Run = (command: string, args: string[]) => Promise<string>
+/** Runs a program, in `folder` if there is one, and resolves with all that it printed. */
+export type Run = (command: string, args: string[], folder?: string) => Promise<string>
 
-export const defaultRun: Run = (command, args) =>
+export const defaultRun: Run = (command, args, folder) =>
   new Promise((resolve, reject) => {
-    execFile(command, args, { windowsHide: true, maxBuffer: 8 * 1024 * 1024 }, (error, stdout, stderr) => {
+    execFile(command, args, { cwd: folder, windowsHide: true, maxBuffer: 8 * 1024 * 1024 }, (error, stdout, stderr) => {
       const output = stdout + stderr
       if (error) reject(new Error(`${command} failed: ${cutHead(output.trim(), 300) || error.message}`))
       else resolve(output)
@@ -20,8 +20,14 @@ export const defaultRun: Run = (command, args) =>
   })
 
 /** On Windows by its full path: Git's tar can come first on the PATH, and that one reads no zip archive. */
-export const systemTar = ({ SystemRoot } = process.env) =>
-  SystemRoot ? join(SystemRoot, 'System32', 'tar.exe') : 'tar'
+const systemTar = ({ SystemRoot } = process.env) => (SystemRoot ? join(SystemRoot, 'System32', 'tar.exe') : 'tar')
+
+/**
+ * Unpacks an archive into `dest`, by relative paths: Windows' tar cannot open a path with letters outside the system's
+ * code page, and a user's name often stands in it.
+ */
+export const extractArchive = (run: Run, archive: string, dest: string) =>
+  run(systemTar(), ['-xf', relative(dest, archive)], dest)
 
 export async function defaultFreeBytes(dir: string): Promise<number> {
   let folder = dir
