@@ -82,7 +82,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     expect(readFileSync(join(orvane.dataFolder, 'chat-history.json'), 'utf8')).toContain('"outcomeUnknown":true')
   })
 
-  test('after a crash in a render the next call works, and a looping Blender does not outlive the application', async () => {
+  test('after a crash in a render the next call works, and a calculating Blender does not outlive the application', async () => {
     const orvane = await launchForTest({ blender: true })
     const began = join(orvane.dataFolder, 'blender/output/began')
     orvane.model.script([
@@ -90,7 +90,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
         code: 'import os\nsphere("Ball", 1)\nbpy.app.handlers.render_pre.append(lambda *_: os._exit(1))',
       }),
       call('screenshot', { size: 128 }),
-      call('run_python', { code: `open(${JSON.stringify(began)}, "w").close()\nwhile True: pass` }),
+      call('run_python', { code: `open(${JSON.stringify(began)}, "w").close()\nsum(range(10 ** 15))` }),
     ])
     await startRun(orvane)
     await vi.waitFor(() => expect(existsSync(began)).toBe(true), 180_000)

@@ -8,7 +8,7 @@ import { BlenderSession, STOPPED_REPLY } from './session.ts'
 
 export interface BlenderService {
   /** Rejects when Blender cannot be launched. */
-  request(route: string, body: object, timeoutSec: number): Promise<BlenderReply>
+  request(route: string, body: object, timeoutSec: number, signal?: AbortSignal): Promise<BlenderReply>
 }
 
 /** What a run gets when Blender is available. */

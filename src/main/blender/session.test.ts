@@ -93,6 +93,30 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     expect(children).toHaveLength(2)
   })
 
+  test('a stop ends the code of its run, at once or with its Blender, and no other code', async () => {
+    const { session, children, run } = open({ interruptMs: 3000 })
+    const runOf = (signal: AbortSignal, code: string, timeoutSec?: number) =>
+      session.request('/run', { code }, timeoutSec, signal)
+    const [stopped, stuck, going] = [new AbortController(), new AbortController(), new AbortController()]
+    await runOf(stopped.signal, 'rbox("Kept", (1, 1, 1))')
+    expect(await runOf(stopped.signal, 'while True: pass', 1)).toMatchObject({ ok: false })
+    const waiting = [runOf(stopped.signal, 'rbox("Late", (1, 1, 1))'), runOf(going.signal, 'result = 1')]
+    stopped.abort()
+    expect(await Promise.all(waiting)).toMatchObject([
+      { ok: false },
+      { ok: true, result: '1', scene: [expect.stringContaining('Kept')] },
+    ])
+    expect(await runOf(stopped.signal, 'result = 1')).toMatchObject({ ok: false })
+    expect(children).toHaveLength(1)
+
+    // Code that never returns to Python cannot be interrupted.
+    const calculating = runOf(stuck.signal, 'sum(range(10 ** 15))')
+    setTimeout(() => stuck.abort(), 500)
+    expect(await calculating).toMatchObject({ ok: false })
+    expect(await run('result = 2')).toMatchObject({ ok: true, result: '2', restarted: true })
+    expect(children).toHaveLength(2)
+  })
+
   test('an endless loop times out, and gives way to the next call with the scene intact', async () => {
     const { run, children } = open({ env: { ORVANE_BLENDER_OVERDUE_SECONDS: '0' } })
     expect(await run('rbox("Kept", (1, 1, 1))\nwhile True:\n  try: pass\n  except Exception: pass', 0.5)).toEqual({

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -7,6 +7,7 @@ import { errorMessage, refuse } from '../../shared/outcome.ts'
 import { fieldsOf } from '../../shared/outside-data.ts'
 import { cutTail } from '../../shared/text.ts'
 import { sleep } from '../../shared/timing.ts'
+import { endWithThisProcess } from '../end-with-process.ts'
 import { type BlenderReply, postToAdapter } from './adapter-http.ts'
 import { blenderEnvironment } from './environment.ts'
 import { BLENDER_ADAPTER_VERSION, blenderAdapterSource } from './sources.ts'
@@ -15,10 +16,13 @@ const START_TIMEOUT_MS = 120_000
 const IDLE_SECONDS = 1800
 const STATE_POLL_MS = 250
 const KILL_AFTER_MS = 3000
+/** For code of a stopped run to end by itself. Its Blender is killed then, and the scene is lost. */
+const INTERRUPT_MS = 30_000
 /** The adapter's own time-out answer should arrive first. */
 const ANSWER_GRACE_MS = 15_000
 
 export const STOPPED_REPLY: BlenderReply = refuse('Blender stopped responding.')
+const NOT_BEGUN = refuse('The run was stopped before Blender began with this.')
 
 export interface BlenderSessionOptions {
   blenderPath: string
@@ -29,6 +33,7 @@ export interface BlenderSessionOptions {
   spawnFn?: typeof spawn
   startTimeoutMs?: number
   answerGraceMs?: number
+  interruptMs?: number
 }
 
 /** One Blender process, from its launch to its exit. */
@@ -50,9 +55,17 @@ export class BlenderSession {
   private current?: Launch
   private starting?: Promise<Launch>
   private stops = 0
+  /** The name under which the adapter knows the code of each run. */
+  private readonly callers = new WeakMap<AbortSignal, string>()
 
   constructor(options: BlenderSessionOptions) {
-    this.options = { spawnFn: spawn, startTimeoutMs: START_TIMEOUT_MS, answerGraceMs: ANSWER_GRACE_MS, ...options }
+    this.options = {
+      spawnFn: spawn,
+      startTimeoutMs: START_TIMEOUT_MS,
+      answerGraceMs: ANSWER_GRACE_MS,
+      interruptMs: INTERRUPT_MS,
+      ...options,
+    }
   }
 
   get running(): boolean {
@@ -72,19 +85,24 @@ export class BlenderSession {
     }
   }
 
-  /** Sends the request once more to a new Blender when the adapter is dead. Rejects only when a launch fails. */
-  async request(path: string, body: object = {}, timeoutSec = 120): Promise<BlenderReply> {
+  /**
+   * Sends the request once more to a new Blender when the adapter is dead. Rejects only when a launch fails. The signal
+   * ends agent code, also what still runs after its time-out.
+   */
+  async request(path: string, body: object = {}, timeoutSec = 120, signal?: AbortSignal): Promise<BlenderReply> {
+    const message = signal ? { ...body, caller: this.callerOf(signal) } : body
     const { generation, stops } = this
     const wasStopped = () => this.stops !== stops
     for (const isResend of [false, true]) {
       const launch = await this.start().catch((cause) => (wasStopped() ? undefined : Promise.reject(cause)))
       if (!launch) break
+      if (signal?.aborted) return NOT_BEGUN
       const isSceneLost = isResend || (generation > 0 && this.generation !== generation)
-      const reply = await this.post(launch, path, body, timeoutSec)
+      const reply = await this.post(launch, path, message, timeoutSec)
       if (reply) return isSceneLost ? { ...reply, restarted: true } : reply
       // If it still lived, the same code would run twice.
       this.kill(launch)
-      if (wasStopped()) return { ...STOPPED_REPLY, cutOff: true }
+      if (wasStopped() || signal?.aborted) return { ...STOPPED_REPLY, cutOff: true }
     }
     return STOPPED_REPLY
   }
@@ -102,6 +120,27 @@ export class BlenderSession {
     const timer = setTimeout(() => this.kill(launch), KILL_AFTER_MS).unref()
     await launch.exited
     clearTimeout(timer)
+  }
+
+  private callerOf(signal: AbortSignal): string {
+    const known = this.callers.get(signal)
+    if (known) return known
+    const caller = randomUUID()
+    this.callers.set(signal, caller)
+    signal.addEventListener('abort', () => void this.interrupt(caller), { once: true })
+    return caller
+  }
+
+  private async interrupt(caller: string) {
+    const launch = this.current
+    if (!launch?.port) return
+    const address = { port: launch.port, token: this.token }
+    try {
+      await postToAdapter(address, '/interrupt', { caller }, AbortSignal.timeout(this.options.interruptMs))
+    } catch (cause) {
+      console.warn('[blender] stopped code does not end', { cause: errorMessage(cause) })
+      this.kill(launch)
+    }
   }
 
   private get stateFile() {
@@ -137,6 +176,7 @@ export class BlenderSession {
     const record = (text: string) => {
       launch.lastStderr = cutTail(launch.lastStderr + text, 2000)
     }
+    endWithThisProcess(child)
     for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', record)
     const exited = new Promise<void>((resolve) => {
       const onExit = () => {

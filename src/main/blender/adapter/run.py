@@ -13,13 +13,14 @@ _MAX_SUMMARY_LINES = 40
 _pending_notes = []
 
 
-class _Overdue(BaseException):
-    """Ends agent code that has run past its time-out. "except Exception" does not catch it."""
+class Interrupted(BaseException):
+    """Ends agent code from outside. "except Exception" does not catch it."""
 
 
 def _interrupt_agent_code(_signal, _frame):
-    if _in_agent_code:
-        raise _Overdue()
+    # The signal may arrive when the next job has begun.
+    if _in_agent_code and _running_job.is_interrupted:
+        raise Interrupted("the run was stopped, or this call was past its time-out")
 
 
 @bpy.app.handlers.persistent
@@ -76,9 +77,9 @@ def _capture(request):
             _execute(request.get("code") or "")
     except BaseException as error:
         answer = _refuse(_agent_traceback(error))
-        if isinstance(error, _Overdue):
+        if isinstance(error, Interrupted):
             _pending_notes.append(
-                "An earlier call was still running after its time-out and was interrupted; its work may be incomplete."
+                "An earlier call was interrupted, by a stop or after its time-out; its work may be incomplete."
             )
 
     output = printed.getvalue()

@@ -18,24 +18,32 @@ _STOP = None
 
 _jobs = queue.Queue()
 _running_job = None
+_stopped_callers = set()
 _last_request = time.monotonic()
 
 
 class _Job:
-    def __init__(self, work, timeout):
+    def __init__(self, work, caller, timeout):
         self.work = work
+        self.caller = caller
         self.timeout = timeout
         self.done = threading.Event()
         self.value = None
         self.deadline = math.inf
+        self.is_interrupted = False
 
     def run(self):
         self.deadline = time.monotonic() + self.timeout
         try:
-            self.value = self.work()
+            stopped = self.caller in _stopped_callers
+            self.value = _refuse("The run was stopped before this began.") if stopped else self.work()
         except Exception as error:
             self.value = _refuse(f"{type(error).__name__}: {error}")
         self.done.set()
+
+    def interrupt(self):
+        self.is_interrupted = True
+        _thread.interrupt_main()
 
 
 def _handle(path, request):
@@ -49,12 +57,20 @@ def _handle(path, request):
     return routes[path](request) if path in routes else _refuse("Unknown route " + path)
 
 
-def _on_main(work, timeout):
-    job = _Job(work, timeout)
+def _on_main(work, caller, timeout):
+    job = _Job(work, caller, timeout)
     _jobs.put(job)
     if job.done.wait(timeout):
         return job.value
     return _refuse("Timed out after %ss. The job may still be running; check with a short call." % timeout)
+
+
+def _interrupt(caller):
+    """Returns once no code of a stopped run is left. The application kills a Blender in which that takes too long."""
+    _stopped_callers.add(caller)
+    job = _running_job
+    while job and job.caller == caller and not job.done.wait(0.2):
+        job.interrupt()
 
 
 class _Handler(http.server.BaseHTTPRequestHandler):
@@ -89,8 +105,11 @@ class _Handler(http.server.BaseHTTPRequestHandler):
         if self.path == "/shutdown":
             self.reply(200, {"ok": True})
             _jobs.put(_STOP)
+        elif self.path == "/interrupt":
+            _interrupt(request.get("caller"))
+            self.reply(200, {"ok": True})
         else:
-            self.reply(200, _on_main(lambda: _handle(self.path, request), timeout))
+            self.reply(200, _on_main(lambda: _handle(self.path, request), request.get("caller"), timeout))
 
     do_GET = do_POST = serve
 
@@ -141,7 +160,7 @@ def _watch():
             # The application launches a new Blender and sends the waiting requests again.
             os._exit(1)
         if overdue > OVERDUE_SECONDS:
-            _thread.interrupt_main()
+            job.interrupt()
         time.sleep(0.5)
     _jobs.put(_STOP)
     time.sleep(2)

@@ -55,8 +55,8 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
   let previewFresh = false
 
   /** A failed launch is answered like any other failure. */
-  const ask = (route: string, body: object, timeoutSec: number): Promise<BlenderReply> =>
-    deps.blender.request(route, body, timeoutSec).catch((cause) => refuse(errorMessage(cause)))
+  const ask = (...request: Parameters<BlenderService['request']>): Promise<BlenderReply> =>
+    deps.blender.request(...request).catch((cause) => refuse(errorMessage(cause)))
 
   async function preview(label: string, png: unknown) {
     if (typeof png !== 'string' || !deps.showPreview) return
@@ -76,7 +76,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         timeout_seconds: z.int().min(1).max(600).optional().describe('Default 120.'),
       },
       async run({ code, timeout_seconds = 120 }) {
-        const answer = await ask('/run', { code }, timeout_seconds)
+        const answer = await ask('/run', { code }, timeout_seconds, deps.signal)
         previewFresh = false
         return { ...textResult(formatRunResult(answer)), ...(!answer.ok && { isError: true }) }
       },
