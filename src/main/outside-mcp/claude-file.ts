@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs'
 import { errorMessage } from '../../shared/outcome.ts'
-import { entriesOf, isRecord } from '../../shared/outside-data.ts'
+import { entriesOf, fieldsOf, isRecord } from '../../shared/outside-data.ts'
 import { type WaitOptions, waitForCondition } from '../../shared/timing.ts'
 import {
   type ClientFile,
@@ -10,6 +10,7 @@ import {
   ORVANE_SERVER_NAME,
   readClientText,
   type StashedClaudeEntry,
+  withOwnVariables,
 } from './client-entries.ts'
 import { writeAtomic } from './write-atomic.ts'
 
@@ -78,8 +79,14 @@ export function openClaudeFile(file: string): ClientFile | undefined {
     }),
 
     setOrvaneEntry(entry) {
-      if (entry) ensureServers(config, 'user')[ORVANE_SERVER_NAME] = { type: 'stdio', ...entry }
-      else delete serversOf(config)?.[ORVANE_SERVER_NAME]
+      if (!entry) {
+        delete serversOf(config)?.[ORVANE_SERVER_NAME]
+        return
+      }
+      const servers = ensureServers(config, 'user')
+      const current = fieldsOf(servers[ORVANE_SERVER_NAME])
+      const env = withOwnVariables(current.env, entry.env)
+      servers[ORVANE_SERVER_NAME] = { ...current, type: 'stdio', ...entry, env }
     },
 
     removeNativeEntries() {

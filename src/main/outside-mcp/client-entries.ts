@@ -1,6 +1,7 @@
 // The MCP server entries in the configuration files of Claude Code and Codex.
 import { readFileSync } from 'node:fs'
 import { errorMessage } from '../../shared/outcome.ts'
+import { entriesOf } from '../../shared/outside-data.ts'
 
 export const ORVANE_SERVER_NAME = 'orvane'
 export const NATIVE_NAME = 'roblox-studio'
@@ -10,6 +11,14 @@ export interface OrvaneServerEntry {
   args: string[]
   env: Record<string, string>
 }
+
+export const ORVANE_VARIABLES = ['ORVANE_MCP_SOCKET', 'ORVANE_APP_BUNDLE_ID']
+
+/** The environment of our entry with our own variables set anew, and those that the user added. */
+export const withOwnVariables = (current: unknown, own: OrvaneServerEntry['env']): Record<string, unknown> => ({
+  ...Object.fromEntries(entriesOf(current).filter(([name]) => name in own || !ORVANE_VARIABLES.includes(name))),
+  ...own,
+})
 
 export interface StashedClaudeEntry {
   client: 'claude-code'
@@ -31,7 +40,7 @@ export type StashedNativeEntry = StashedClaudeEntry | StashedCodexEntry
 export interface ClientFile {
   id: StashedNativeEntry['client']
   status(): { orvane: boolean; nativeCount: number }
-  /** Without an entry, ours is removed. */
+  /** What the user has added to our entry stays. Without an entry, ours is removed. */
   setOrvaneEntry(entry?: OrvaneServerEntry): void
   /** Returns the removed entries. */
   removeNativeEntries(): StashedNativeEntry[]

@@ -1,21 +1,28 @@
 import { existsSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { parse, TomlError } from 'smol-toml'
+import { TomlError } from 'smol-toml'
+import { entriesOf, fieldsOf } from '../../shared/outside-data.ts'
 import {
   type ClientFile,
   isNativeStudioMcp,
+  isSameJson,
   NATIVE_NAME,
   ORVANE_SERVER_NAME,
+  ORVANE_VARIABLES,
   type OrvaneServerEntry,
   readClientText,
   type StashedCodexEntry,
+  withOwnVariables,
 } from './client-entries.ts'
 import {
   appendRaw,
   type CodexServerBlock,
   findBlocks,
+  findSettings,
   findTables,
   isBlank,
+  type LineRange,
+  parseToml,
   removeBlock,
   textOfRange,
   tomlKey,
@@ -29,7 +36,7 @@ const BYTE_ORDER_MARK = '\uFEFF'
 /** Only the first line of the parser's message: the rest quotes the file, which may hold keys. */
 function syntaxError(text: string): string | undefined {
   try {
-    parse(text, { integersAsBigInt: true })
+    parseToml(text)
   } catch (cause) {
     if (!(cause instanceof TomlError)) throw cause
     return `${cause.message.split('\n')[0]} (line ${cause.line})`
@@ -56,19 +63,14 @@ function blockIsNative(lines: string[], { name, start, mainEnd }: CodexServerBlo
 
 const nativeBlocks = (lines: string[]) => findBlocks(lines).filter((block) => blockIsNative(lines, block))
 
-const serverToml = (name: string, command: string, args: string[]) => [
-  `[mcp_servers.${name}]`,
-  `command = ${JSON.stringify(command)}`,
-  `args = [${args.map((arg) => JSON.stringify(arg)).join(', ')}]`,
-]
+const tomlValue = (value: unknown): string =>
+  Array.isArray(value) ? `[${value.map(tomlValue).join(', ')}]` : JSON.stringify(value)
 
-const orvaneToml = ({ command, args, env }: OrvaneServerEntry) => ({
-  main: [...serverToml(ORVANE_SERVER_NAME, command, args), 'startup_timeout_sec = 60'],
-  env: [
-    `[mcp_servers.${ORVANE_SERVER_NAME}.env]`,
-    ...Object.entries(env).map(([key, value]) => `${tomlKey(key)} = ${JSON.stringify(value)}`),
-  ],
-})
+const settingsToml = (settings: object) =>
+  Object.entries(settings).map(([key, value]) => `${tomlKey(key)} = ${tomlValue(value)}`)
+
+const HEADER = `[mcp_servers.${ORVANE_SERVER_NAME}]`
+const ENV_HEADER = `[mcp_servers.${ORVANE_SERVER_NAME}.env]`
 
 /** Our table and its sub-tables, each up to its last setting: comments below that are the user's. */
 const orvaneTables = (lines: string[]) =>
@@ -82,16 +84,32 @@ const orvaneTables = (lines: string[]) =>
 const findOrvaneTable = (lines: string[], subTable: string) =>
   orvaneTables(lines).find((table) => table.subTable === subTable)
 
-/** Replaces only the main table and `env`: Codex keeps the user's "Always allow" choices in further sub-tables. */
-function withOrvaneEntry(lines: string[], entry: OrvaneServerEntry): string[] {
-  const wanted = orvaneToml(entry)
+/** Puts the settings at the top of a table, in place of its own lines for them. The user's lines stay below. */
+function replaceSettings(lines: string[], table: LineRange, header: string, settings: object, obsolete: string[]) {
+  const replaced = findSettings(lines, table).filter(({ key }) => key in settings || obsolete.includes(key))
+  const isReplaced = (line: number) => replaced.some(({ start, end }) => line >= start && line < end)
+  const others = lines.slice(table.start + 1, table.end).filter((_, index) => !isReplaced(table.start + 1 + index))
+  const kept = others.every(isBlank) ? [] : others
+  return lines.toSpliced(table.start, table.end - table.start, header, ...settingsToml(settings), ...kept)
+}
+
+/** Changes nothing while our own settings hold: the user may have switched the server off, or set other limits. */
+function withOrvaneEntry(lines: string[], { env: ownEnv, ...command }: OrvaneServerEntry): string[] {
+  const own = { ...command, startup_timeout_sec: 60 }
+  const current = fieldsOf(fieldsOf(parseToml(lines.join('\n')).mcp_servers)[ORVANE_SERVER_NAME])
+  const env = withOwnVariables(current.env, ownEnv)
+  const wanted = { ...own, env }
+  if (entriesOf(wanted).every(([key, value]) => isSameJson(current[key], value))) return lines
+
   const main = findOrvaneTable(lines, '')
-  if (!main) return withOrvaneEntry(appendRaw(lines, wanted.main.join('\n')), entry)
-  const changed = lines.toSpliced(main.start, main.end - main.start, ...wanted.main)
-  const env = findOrvaneTable(changed, 'env')
-  return env
-    ? changed.toSpliced(env.start, env.end - env.start, ...wanted.env)
-    : changed.toSpliced(main.start + wanted.main.length, 0, '', ...wanted.env)
+  const changed = main
+    ? // An environment that stands in the main table gets a table of its own.
+      replaceSettings(lines, main, HEADER, own, ['env'])
+    : appendRaw(lines, [HEADER, ...settingsToml(own)].join('\n'))
+  const envTable = findOrvaneTable(changed, 'env')
+  if (envTable) return replaceSettings(changed, envTable, ENV_HEADER, ownEnv, ORVANE_VARIABLES)
+  const end = findOrvaneTable(changed, '')?.end ?? changed.length
+  return changed.toSpliced(end, 0, '', ENV_HEADER, ...settingsToml(env))
 }
 
 /** Codex's `config.toml`, which need not exist yet; nothing when Codex is not installed. */
@@ -138,7 +156,8 @@ export function openCodexFile(file: string): ClientFile | undefined {
       }),
 
     addNativeEntry(command, args) {
-      if (!findBlock(lines, NATIVE_NAME)) setLines(appendRaw(lines, serverToml(NATIVE_NAME, command, args).join('\n')))
+      const block = [`[mcp_servers.${NATIVE_NAME}]`, ...settingsToml({ command, args })]
+      if (!findBlock(lines, NATIVE_NAME)) setLines(appendRaw(lines, block.join('\n')))
     },
 
     save() {

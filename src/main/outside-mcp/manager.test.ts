@@ -170,6 +170,59 @@ describe("to Orvane's tools and back to Studio's own", () => {
   })
 })
 
+test("Studio's server is not added beside one that the user gave another name", async () => {
+  await createSwitch().setMode('native')
+  expect([readJson(claude), read(codex)]).toEqual([CLAUDE, STUDIO_BLOCK])
+})
+
+describe("the user's own settings in our entry", () => {
+  const older = () => createSwitch({ isPackaged: false, dataFolder: join(home.path(), 'older') })
+  const fresh = () => [readJson(claude).mcpServers.orvane, read(codex)]
+
+  test('survive every start, and a change of our own settings', async () => {
+    await older().setMode('orvane')
+    const [entry, text] = fresh()
+    const mine = { ...entry, timeout: 9, env: { DEBUG: '1', ...entry.env } }
+    writeFileSync(claude, JSON.stringify({ ...CLAUDE, mcpServers: { orvane: mine } }))
+    const codexText = text
+      .replace(/command.*/, "enabled = false # for now\ncommand = '/bin/sh'\ntool_timeout_sec = 600")
+      .replace(/args = \[(.*)\]/, '# the launcher\nargs = [\n  $1, # moved\n]')
+      .replace('.env]\n', '.env]\nDEBUG = "1"\n')
+    writeFileSync(codex, codexText)
+    const written = inodes()
+    await older().start()
+    expect(inodes()).toEqual(written)
+
+    await createSwitch().setMode('orvane')
+    const env = {
+      DEBUG: '1',
+      ORVANE_MCP_SOCKET: join(dataFolder, 'mcp/orvane.sock'),
+      ORVANE_APP_BUNDLE_ID: 'com.tesselyn.app',
+    }
+    const own = { command: '/bin/sh', args: [join(dataFolder, 'mcp/orvane-mcp.sh')], env }
+    expect(readJson(claude).mcpServers.orvane).toEqual({ type: 'stdio', timeout: 9, ...own })
+    expect(codexServers()).toMatchObject({ orvane: { ...own, enabled: false, tool_timeout_sec: 600 } })
+    expect(read(codex)).toMatch(/^enabled = false # for now\ntool_timeout_sec = 600\n# the launcher\n\n/m)
+  })
+
+  test('may be an environment within the main table', async () => {
+    await older().setMode('orvane')
+    writeFileSync(codex, read(codex).replace(/\n\[mcp_servers.orvane.env\].*/s, 'env = { DEBUG = "1" }\n'))
+    expect(await createSwitch().setMode('orvane')).not.toHaveProperty('error')
+    expect(codexServers()).toMatchObject({ orvane: { env: { DEBUG: '1', ORVANE_APP_BUNDLE_ID: 'com.tesselyn.app' } } })
+  })
+
+  test('leave no trace where there are none: an outdated block becomes a new one', async () => {
+    writeFileSync(codex, '')
+    const manager = createSwitch()
+    await manager.setMode('orvane')
+    const wanted = read(codex)
+    writeFileSync(codex, '[mcp_servers."orvane"]\nstartup_timeout_sec = 10\n\ncommand = "sh"\n')
+    await manager.setMode('orvane')
+    expect(read(codex)).toBe(wanted)
+  })
+})
+
 test('comments below our block and the choices that Codex keeps in it survive every start', async () => {
   await createSwitch({ isPackaged: false, dataFolder: join(home.path(), 'older') }).setMode('orvane')
   const choice = '\n[mcp_servers.orvane.tools.playtest]\napproval_mode = "approve"\n'

@@ -58,7 +58,9 @@ export function createExternalMcpManager(options: ExternalMcpManagerOptions) {
       stash = restoreNativeEntries(files, stash)
     } else if (mode === 'native') {
       const { command, args } = studioCommand()
-      if (command) for (const file of files) file.addNativeEntry(command, args)
+      // The user may have added Studio's server under any name.
+      const without = files.filter((file) => file.status().nativeCount === 0)
+      if (command) for (const file of without) file.addNativeEntry(command, args)
     }
 
     // The stash is on disk before a client's file loses an entry.
