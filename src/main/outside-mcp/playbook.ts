@@ -28,7 +28,7 @@ const PLAYBOOK_TAGS = [
 
 const IN_APP_TOOL = new RegExp(`\\b(?:${IN_APP_ONLY_TOOL_NAMES.join('|')})\\b`)
 const IN_APP_RUNTIME =
-  /\bmcp__orvane__|\bSubagents? \(Agent tool\)|<studio_context>|<memory>|<active_skills>|the app already waits|the app runs them/
+  /\bmcp__orvane__|\bSubagents? \(Agent tool\)|<studio_context>|<memory>|<active_skills>|the app already waits|the app runs them|is sent back/
 const IN_APP_LINE = /\b(?:subagents?|Agent call)\b/i
 const CATALOGUE_HEAD = /^- [\w-]+: /
 

@@ -109,7 +109,7 @@ export const VERIFICATION = section(
   the binding. Try the empty case too, such as a click that hits nothing or a slot that holds nothing: it must respond
   visibly.
 
-  Run your checks after your last change and BEFORE you write the final message; a message that comes without them is
+  Run your checks after your last change and BEFORE you write the final message. A message that comes without them is
   sent back, and the user reads it twice. Any execute_luau in Edit counts as a change, also one that only reads: count
   and measure before the checks.
 

@@ -3,7 +3,7 @@ export const SKILL_DESCRIPTIONS = {
   'creating-ui':
     "Interface design from the user's brief: responsive LocalScript builders, accessible controls, real interactions, a look that matches the game. Load it for any UI you create or edit.",
   'ui-pipeline':
-    'The steps from a layout slug over ui_layout_check and visual_check to share_ui_screenshot, for new and for revised UI. To create UI, prefer ui-create, which brings it along.',
+    'The steps by which new or revised UI is built, measured, looked at and shown. They go from a layout slug over ui_layout_check and visual_check to share_ui_screenshot. To create UI, prefer ui-create, which brings it along.',
   'ui-theme-studs':
     'The Studded theme: square brick bevels with a stud texture, plaque titles. Only when <ui_conventions> names Studded as the place theme, never otherwise.',
   'ui-theme-rounded':

@@ -31,6 +31,8 @@ export interface SkillPart {
 export const skillLabel = ({ name, layout }: SkillPart) => (layout ? `${name} (layout: ${layout})` : name)
 
 interface ActivationOptions {
+  /** False for an agent that can never use Blender. */
+  blender?: boolean
   layout?: string
   theme?: string
   icons?: boolean
@@ -82,9 +84,10 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
   }
 
   return {
-    activate(requested, { layout, theme, icons = false } = {}) {
+    activate(requested, { layout, theme, icons = false, blender = true } = {}) {
       const name = currentSkillName(requested)
-      if (!isSkillName(name)) return refuse(`Unknown skill "${name}". Valid skills:\n${listSkills()}`)
+      if (!isSkillName(name) || (name === 'blender' && !blender))
+        return refuse(`Unknown skill "${name}". Valid skills:\n${listSkills()}`)
       if (name === UI_PACK) {
         const look = uiLook(layout, theme && currentSkillName(theme))
         if (!look.ok) return look

@@ -67,6 +67,8 @@ describe.each([...skills, ['layout guides', guides.join('\n')] as const])('%s', 
     expect(unknownRobloxNames(`${before}${after}`.replace(/\S*\/docs\/\S+/g, ''))).toEqual([])
 
     const tools = Object.values(STUDIO_TOOL_NAMES).map(bareToolName)
+    // Where the tool is missing, its sentence is left out, and the one before would go with it.
+    expect(text).not.toMatch(new RegExp(`[.!?]\\s+(?:${tools.join('|')})\\b`))
     const likeTools = name === 'blender' ? /\b(?:blender|read|screen)_[a-z_]+\b(?!\(use)/g : /\b[a-z]+(?:_[a-z]+)+\b/g
     expect(found(text, likeTools).filter((word) => ![...tools, ...ARGUMENTS].includes(word))).toEqual([])
   })

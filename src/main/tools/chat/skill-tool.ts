@@ -12,7 +12,7 @@ const labels = (parts: SkillPart[]) => parts.map(skillLabel).join(', ')
 
 export const activateSkillTool = (
   library: SkillLibrary,
-  { registerActiveSkill, onShapeEvent }: Pick<ToolServerContext, 'registerActiveSkill' | 'onShapeEvent'>,
+  { registerActiveSkill, onShapeEvent, chat }: Pick<ToolServerContext, 'registerActiveSkill' | 'onShapeEvent' | 'chat'>,
   { isBlenderOn }: { isBlenderOn: boolean },
 ) =>
   tool({
@@ -46,7 +46,7 @@ export const activateSkillTool = (
     maxResultChars: LONG_RESULT_CHARS,
     run({ name, for_subagent: isForSubagent, ...options }) {
       if (!name) return textResult(listSkills({ blender: isBlenderOn }))
-      const activation = library.activate(name, options)
+      const activation = library.activate(name, { ...options, blender: isBlenderOn || chat !== undefined })
       if (!activation.ok) return errorResult(activation.error)
 
       // A subagent does not see what the chat has loaded, and what it loads is gone with it.
