@@ -49,10 +49,11 @@ try {
   const toolbox = createToolbox(place.client, toolContext(place.client), {})
   const { blender_run_python } = blenderTools(toolbox, { ...shared, service: session })
   const code = 'result = 1'
+  const { signal } = new AbortController()
   await compare(
     'A small blender_run_python against the bare HTTP call',
     { rounds: 30, aim: 1.2 },
-    () => time(() => blender_run_python?.run({ code }), 10),
+    () => time(() => blender_run_python?.run({ code }, signal), 10),
     () => time(() => postToAdapter({ port, token: session.token }, '/run', { code }), 10),
   )
 

@@ -71,6 +71,11 @@ test.each([true, false])('with memory %s, no text names a tool that the agent la
   expect([readOnly.includes('script_read'), readOnly.includes('execute_luau')]).toEqual([true, false])
 })
 
+test('the skill about Blender is unknown to an agent without its tools', async () => {
+  const { ask } = await connectAgent()
+  expect(await ask('activate_skill', { name: 'blender' })).toMatch(/^Error: Unknown skill "blender"/)
+})
+
 test('library docs come through the core, and the agent judges a visual check itself', async () => {
   const { ask, call } = await connectAgent()
   expect(await ask('library_docs', { library: 'Fusion', query: 'state' })).toContain('From the library.')
@@ -204,6 +209,18 @@ describe('Play', () => {
     expect(await core.play.exitStudioPlay()).toEqual({ ok: true })
     expect(await playtest).toContain('Harness scripts removed.')
     expect(await ask('game_tree')).toBe('Error: This Orvane session has closed.')
+  })
+
+  test('a playtest that the client cancels ends, and the session goes on', async () => {
+    const { client, ask } = await connectAgent()
+    const cancel = new AbortController()
+    const playtest = { name: 'playtest', arguments: { timeout_seconds: 120, server_code: 'task.wait(600)' } }
+    const answer = client.callTool(playtest, undefined, { signal: cancel.signal })
+    await vi.waitFor(async () => expect(await isPlaying()).toBe(true))
+    cancel.abort()
+    await expect(answer).rejects.toThrow()
+    await vi.waitFor(async () => expect(await isPlaying()).toBe(false), 5000)
+    expect(await ask('script_read', { target_file: DOOR })).toContain('shut')
   })
 
   test('a closed session keeps it while Studio does not return to Edit', async () => {

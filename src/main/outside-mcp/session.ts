@@ -77,11 +77,16 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     return play.playModeConflict(owner, qualified(name)) ? PLAY_OWNED : undefined
   }
 
-  async function runAndVerify(name: string, input: ToolInput, handler: ToolRunner, scope?: VerificationScope) {
+  async function runAndVerify(
+    name: string,
+    input: ToolInput,
+    run: () => Promise<CallToolResult>,
+    scope?: VerificationScope,
+  ) {
     const admittedAt = scope?.tracker.captureRevision()
     let result: CallToolResult
     try {
-      result = await handler(input)
+      result = await run()
     } catch (cause) {
       scope?.tracker.onToolDone(name, input, { isError: true }, admittedAt)
       throw cause
@@ -99,7 +104,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (report && confirmedEdit(report) && isAlone) play.released(owner)
   }
 
-  const wrapHandler = (name: string, handler: ToolRunner) => async (given: ToolInput) => {
+  const wrapHandler = (name: string, handler: ToolRunner) => async (given: ToolInput, signal: AbortSignal) => {
     const input = sanitizeExternalInput(name, given)
     if (abort.signal.aborted) return errorResult(SESSION_CLOSED)
     const scope = await verification.lookUpScope()
@@ -110,7 +115,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (!play.holds(owner)) owner.windowId = scope?.placeId
     play.markPlayModeIfNeeded(owner, qualified(name), input)
 
-    const call = runAndVerify(name, input, handler, scope)
+    const call = runAndVerify(name, input, () => handler(input, signal), scope)
     if (PLAY_TOOLS.has(name)) playCalls.add(call)
     try {
       return await call

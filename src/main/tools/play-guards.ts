@@ -13,20 +13,23 @@ export async function withWindow({ resolveStudioId }: Toolbox, purpose: string, 
   return errorResult(`No active Studio place — open a place and reconnect before ${purpose}.`)
 }
 
-/** The same for work that starts Play, which nobody would end for a run that is over. */
-export const withPlay = (toolbox: Toolbox, purpose: string, work: Work): Promise<CallToolResult> =>
+/** The same for work that starts Play, which nobody would end once the call is over. */
+export const withPlay = (toolbox: Toolbox, purpose: string, signal: AbortSignal, work: Work): Promise<CallToolResult> =>
   withWindow(toolbox, purpose, (studioId) =>
-    toolbox.studio.nextPlayUse(async () =>
-      toolbox.context.signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId),
-    ),
+    toolbox.studio.nextPlayUse(async () => (signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId))),
   )
 
 /**
  * The same for work that needs a game of its own, with scripts that are installed before Play. A game that the agent has
  * left running is stopped first; one that the user plays goes on.
  */
-export const withNewGame = (toolbox: Toolbox, purpose: string, work: Work): Promise<CallToolResult> =>
-  withPlay(toolbox, purpose, async (studioId) => {
+export const withNewGame = (
+  toolbox: Toolbox,
+  purpose: string,
+  signal: AbortSignal,
+  work: Work,
+): Promise<CallToolResult> =>
+  withPlay(toolbox, purpose, signal, async (studioId) => {
     const studio = toolbox.studio.forWindow(studioId)
     const { state } = await studio.getStudioState()
     if (!state || !isPlayState(state)) return work(studioId)

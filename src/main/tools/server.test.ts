@@ -37,9 +37,9 @@ test('another agent gets the tools that it may have, in its own words, and those
       readOnlyToolNames: [],
       instructions: 'Read the guide first.',
       describe: (name) => `About ${name}`,
-      wrapHandler: (name, run) => (input) => {
+      wrapHandler: (name, run) => (input, signal) => {
         seen.push(name)
-        return run(input)
+        return run(input, signal)
       },
       extraTools: {
         orvane_guide: tool({

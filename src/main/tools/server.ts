@@ -21,7 +21,7 @@ import { editScriptTool } from './scripts/edit-script.ts'
 import { layoutTemplateTool } from './scripts/layout-template.ts'
 import { scriptTools } from './scripts/scripts.ts'
 import type { ToolServices } from './services.ts'
-import { offerTool, runnerOf, type Tool, type ToolGroup, type ToolRunner } from './tool.ts'
+import { type CallHandler, offerTool, runnerOf, type Tool, type ToolGroup, type ToolRunner } from './tool.ts'
 import type { ToolServerContext } from './tool-context.ts'
 import { createToolbox } from './toolbox.ts'
 
@@ -90,11 +90,17 @@ export function buildStudioToolServer({
     : new McpServer({ name: 'orvane', version: '0.0.0' })
 
   /** The runtime would show the model a check's findings in place of the text. */
-  const keepFindings = (run: ToolRunner) => async (input: Record<string, unknown>, toolUseId: string) => {
-    const { structuredContent, ...result } = await run(input)
-    if (structuredContent) context.onFindings(toolUseId, structuredContent)
-    return result
-  }
+  const keepFindings =
+    (run: ToolRunner): CallHandler =>
+    async (input, { toolUseId, signal }) => {
+      // The run's own calls end with the run. An outside client cancels a single one.
+      const { structuredContent, ...result } = await run(
+        input,
+        outside ? AbortSignal.any([context.signal, signal]) : context.signal,
+      )
+      if (structuredContent) context.onFindings(toolUseId, structuredContent)
+      return result
+    }
 
   // An outside client decides itself when to load the schemas: most of its conversations are not about Roblox.
   const listing = (name: string) => outside && { alwaysLoad: false, readOnly: outside.readOnlyToolNames.includes(name) }
@@ -104,8 +110,8 @@ export function buildStudioToolServer({
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
     const handle = keepFindings(wrap?.(name, run) ?? run)
-    const tracked: typeof handle = (input, toolUseId) =>
-      context.trackCall?.({ name, input, toolUseId }, () => handle(input, toolUseId)) ?? handle(input, toolUseId)
+    const tracked: CallHandler = (input, call) =>
+      context.trackCall?.({ name, input, toolUseId: call.toolUseId }, () => handle(input, call)) ?? handle(input, call)
     offerTool(server, name, { ...tool, description }, tracked, listing(name))
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {

@@ -9,16 +9,25 @@ export interface Tool<Fields extends ZodRawShape = ZodRawShape> {
   input: Fields
   /** For results that the agent runtime would otherwise replace with the head of a saved file. */
   maxResultChars?: number
-  /** Never throws for bad input or a failed call: the error result tells the model what to do next. */
-  run(input: z.output<ZodObject<Fields>>): Promise<CallToolResult> | CallToolResult
+  /**
+   * Never throws for bad input or a failed call: the error result tells the model what to do next. The signal fires when
+   * the result is no longer wanted.
+   */
+  run(input: z.output<ZodObject<Fields>>, signal: AbortSignal): Promise<CallToolResult> | CallToolResult
 }
 
-export type ToolRunner = (input: Record<string, unknown>) => Promise<CallToolResult>
+export type ToolRunner = (input: Record<string, unknown>, signal: AbortSignal) => Promise<CallToolResult>
 
 export const runnerOf =
   (tool: Tool): ToolRunner =>
-  async (input) =>
-    tool.run(input)
+  async (input, signal) =>
+    tool.run(input, signal)
+
+/** Stands in for a tool's own `run`. */
+export type CallHandler = (
+  input: Record<string, unknown>,
+  call: { toolUseId: string; signal: AbortSignal },
+) => Promise<CallToolResult>
 
 /** What a module of tools offers, by their names in the catalogue; these decide the order. */
 export type ToolGroup = Partial<Record<ServerToolName, Tool>>
@@ -26,12 +35,12 @@ export type ToolGroup = Partial<Record<ServerToolName, Tool>>
 /** Gives `run` the types of its fields. */
 export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool => definition
 
-/** Adds the tool to a server of the agent runtime. `run` stands in for the tool's own. */
+/** Adds the tool to a server of the agent runtime. */
 export const offerTool = (
   server: McpServer,
   name: string,
   tool: Tool,
-  run: (input: Record<string, unknown>, toolUseId: string) => Promise<CallToolResult> = runnerOf(tool),
+  handle: CallHandler = (input, { signal }) => runnerOf(tool)(input, signal),
   { alwaysLoad = true, readOnly = false } = {},
 ) =>
   server.registerTool(
@@ -46,7 +55,7 @@ export const offerTool = (
         ...(tool.maxResultChars && { 'anthropic/maxResultSizeChars': tool.maxResultChars }),
       },
     },
-    (input, { _meta }) => run(input, String(_meta?.['claudecode/toolUseId'] ?? '')),
+    (input, { _meta, signal }) => handle(input, { toolUseId: String(_meta?.['claudecode/toolUseId'] ?? ''), signal }),
   )
 
 /** A whole number, told to the model without the bounds that its type has anyway. */

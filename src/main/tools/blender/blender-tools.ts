@@ -15,7 +15,7 @@ import {
 } from './descriptions.ts'
 import { formatImportResult, formatRunResult, formatUploadResult } from './result-texts.ts'
 
-interface BlenderToolDeps extends ImportTarget {
+interface BlenderToolDeps extends Omit<ImportTarget, 'signal'> {
   blender: BlenderService
   outputDir: string
   /** Puts a base64 PNG into the chat. */
@@ -75,8 +75,8 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         code: z.string().describe('Python source to run in Blender.'),
         timeout_seconds: z.int().min(1).max(600).optional().describe('Default 120.'),
       },
-      async run({ code, timeout_seconds = 120 }) {
-        const answer = await ask('/run', { code }, timeout_seconds, deps.signal)
+      async run({ code, timeout_seconds = 120 }, signal) {
+        const answer = await ask('/run', { code }, timeout_seconds, signal)
         previewFresh = false
         return { ...textResult(formatRunResult(answer)), ...(!answer.ok && { isError: true }) }
       },
@@ -109,15 +109,15 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
     blender_import: tool({
       description: IMPORT_DESCRIPTION,
       input: importInput,
-      async run({ name, position, rotation_y, parent_path, scale = 1, animations, ...settings }) {
+      async run({ name, position, rotation_y, parent_path, scale = 1, animations, ...settings }, signal) {
         const answer = await ask('/export', { ...settings, scale, animations: animations || undefined }, 180)
         if (!answer.ok) return errorResult(answer.error ?? 'Blender export failed.')
         const exported = answer as BlenderReply & BlenderExport
         const where = { name, position, rotationY: rotation_y, parentPath: parent_path || 'game.Workspace' }
-        const imported = await importModel(deps, exported, where)
+        const imported = await importModel({ ...deps, signal }, exported, where)
         if (!imported.ok) return errorResult(imported.error)
 
-        if (!previewFresh && !deps.signal.aborted) {
+        if (!previewFresh && !signal.aborted) {
           const shot = await ask('/screenshot', { views: ['iso'], size: 640, objects: settings.objects }, 60)
           await preview(name, shot.png_base64)
         }
@@ -134,11 +134,11 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         name: assetName.optional().describe('Asset name; defaults to the image name.'),
         size: textureEdge.optional().describe('Largest edge in pixels. Default 1024.'),
       },
-      async run({ image, name = image, size = 1024 }) {
+      async run({ image, name = image, size = 1024 }, signal) {
         const answer = await ask('/image', { name: image, size, channels: 4 }, 90)
         if (!answer.ok || typeof answer.b64 !== 'string') return errorResult(answer.error ?? NO_IMAGE)
         const pixels = answer as BlenderReply & BlenderImage
-        const uploaded = await uploadImage(deps, pixels, name)
+        const uploaded = await uploadImage({ ...deps, signal }, pixels, name)
         if (!uploaded.ok) return errorResult(uploaded.error)
         await preview(name, answer.preview_png_base64)
         return withPlayNote(formatUploadResult(image, pixels, uploaded), uploaded.playNote)
@@ -149,11 +149,10 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
 
 /** The Blender tools of a run, connected to its chat and its Studio window. */
 export function blenderTools({ studio, context }: Toolbox, { service, ...shared }: BlenderContext): ToolGroup {
-  const { chat, signal } = context
+  const { chat } = context
   return buildBlenderTools({
     ...shared,
     blender: service,
-    signal,
     showPreview: chat && ((label, base64) => chat.showScreenshot({ label, image: { base64, mimeType: 'image/png' } })),
     async ensureEditMode() {
       await studio.ensureEditMode()

@@ -55,9 +55,9 @@ Reply PASS or FAIL with concrete issues. If FAIL: fix only those, then check aga
 
 export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
   const { studio, context, withFreshness } = toolbox
-  const { chat, signal } = context
+  const { chat } = context
 
-  const capture = (studioId: string, kind: 'judge' | 'share', shot: Shot) =>
+  const capture = (studioId: string, kind: 'judge' | 'share', shot: Shot, signal: AbortSignal) =>
     capturePlayViewport(studio, {
       signal,
       studioId,
@@ -93,9 +93,9 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
             'false: you get the image. true: a separate judge model grades it and you get only its verdict. Default false.',
           ),
       },
-      run: ({ question, independent, ...shot }) =>
-        withPlay(toolbox, 'visual_check', async (studioId) => {
-          const captured = await capture(studioId, 'judge', shot)
+      run: ({ question, independent, ...shot }, signal) =>
+        withPlay(toolbox, 'visual_check', signal, async (studioId) => {
+          const captured = await capture(studioId, 'judge', shot, signal)
           if (!captured.ok) return errorResult(`visual_check: ${captured.error}`)
           if (!independent) return selfGrade(captured.image, question)
 
@@ -130,8 +130,8 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
             'Also replay the layout at these sizes (phone 390x844, tablet 820x1180) after the live check. Roblox is mostly phones: pass ["phone"] for any HUD or menu you build.',
           ),
       },
-      run: ({ viewports = [], ...check }) =>
-        withPlay(toolbox, 'ui_layout_check', async (studioId) => {
+      run: ({ viewports = [], ...check }, signal) =>
+        withPlay(toolbox, 'ui_layout_check', signal, async (studioId) => {
           const checked = await runUiLayoutCheck(studio, {
             signal,
             studioId,
@@ -167,14 +167,14 @@ export function uiCaptureTools(toolbox: Toolbox): ToolGroup {
             'Client Luau that opens event-triggered UI before the capture, for the shot only. Waits inside it do not delay the shot; wait_seconds does. Never EndTest.',
           ),
         },
-        async run({ label, builder_script_path = '', ...shot }) {
+        async run({ label, builder_script_path = '', ...shot }, signal) {
           if (chat.hasSharedUiScreenshotThisRun()) {
             return errorResult(
               'share_ui_screenshot already succeeded once this turn — do not call it again. The user already has the screenshot in chat.',
             )
           }
-          return withPlay(toolbox, 'share_ui_screenshot', async (studioId) => {
-            const captured = await capture(studioId, 'share', shot)
+          return withPlay(toolbox, 'share_ui_screenshot', signal, async (studioId) => {
+            const captured = await capture(studioId, 'share', shot, signal)
             if (!captured.ok) return errorResult(`share_ui_screenshot: ${captured.error}`)
             const caption = label.trim() || 'UI'
             try {

@@ -24,10 +24,10 @@ export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
       ),
       look_at_position: worldPoint.describe('[x, y, z] the camera points at.'),
     },
-    run: ({ label, ...shot }) =>
-      withNewGame(toolbox, 'share_play_motion', async (studioId) => {
-        const { studio, context } = toolbox
-        const options = { ...shot, signal: context.signal, saveMotionGif: chat.saveMotionGif }
+    run: ({ label, ...shot }, signal) =>
+      withNewGame(toolbox, 'share_play_motion', signal, async (studioId) => {
+        const { studio } = toolbox
+        const options = { ...shot, signal, saveMotionGif: chat.saveMotionGif }
         const clip = await capturePlayMotion(studio, studioId, options)
         const warning = clip.warning ? ` ${clip.warning}` : ''
         if (!clip.ok) return errorResult(`share_play_motion: ${clip.error}${warning}`)

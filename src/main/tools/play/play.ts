@@ -48,10 +48,10 @@ export function playTools(toolbox: Toolbox): ToolGroup {
       description:
         'Enter or exit Play mode: the real game with a spawned player, the same as pressing Play in Studio. Nothing that happens in Play persists to the saved place; stopping reverts everything. Start it before play_input or execute_luau against the Server or Client DataModel, and stop it when you have finished testing.',
       input: { is_start: z.boolean().describe('true enters Play mode; false stops it and returns to Edit mode.') },
-      run: ({ is_start }) =>
+      run: ({ is_start }, signal) =>
         withWindow(toolbox, 'starting Play mode', (studio_id) =>
           studio.nextPlayUse(async () => {
-            const aborted = () => context.signal.aborted
+            const aborted = () => signal.aborted
             if (is_start && aborted()) return errorResult(RUN_STOPPED_NO_PLAY)
             const setPlay = (isStart: boolean) => studio.call('start_stop_play', { is_start: isStart, studio_id })
             const changed = await sequencedPlay({ setPlay, inEdit, aborted }, is_start)

@@ -44,13 +44,13 @@ export const playtestTool = (toolbox: Toolbox) =>
           'A screenshot at the moment your code prints "PLAYTEST_SHOT", up to 3: trigger what you want to see, wait a frame or two, then print the marker.',
         ),
     },
-    run: ({ screenshot_at_seconds, screenshot_on_marker, ...test }) =>
-      withNewGame(toolbox, 'playtest', async (studioId) => {
-        const { studio, context, caps, withFreshness } = toolbox
+    run: ({ screenshot_at_seconds, screenshot_on_marker, ...test }, signal) =>
+      withNewGame(toolbox, 'playtest', signal, async (studioId) => {
+        const { studio, caps, withFreshness } = toolbox
         const tested = await runOneShotPlaytest(studio, studioId, {
           ...test,
           ...(caps.vision !== false && { screenshot_at_seconds, screenshot_on_marker }),
-          signal: context.signal,
+          signal,
         })
         if (!tested.ok) return errorResult(tested.error)
         const { verification, text, images = [] } = tested
