@@ -138,6 +138,7 @@ export class BlenderSession {
     try {
       await postToAdapter(address, '/interrupt', { caller }, AbortSignal.timeout(this.options.interruptMs))
     } catch (cause) {
+      if (this.current !== launch) return
       console.warn('[blender] stopped code does not end', { cause: errorMessage(cause) })
       this.kill(launch)
     }
