@@ -50,7 +50,8 @@ bpy.context.view_layer.objects.active = box
 bpy.ops.object.mode_set(mode="EDIT")
 bpy.ops.mesh.select_all(action="SELECT")
 bpy.ops.mesh.subdivide()
-bpy.ops.transform.resize(value=(2, 2, 2))`)
+bpy.ops.transform.resize(value=(2, 2, 2))
+bpy.context.view_layer.objects.active = None`)
     expect(edited.scene).toEqual(['Box: 6 x 4 x 12 (X,Y,Z), 48 tris, materials Red'])
   })
 

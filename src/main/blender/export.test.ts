@@ -77,7 +77,7 @@ box.modifiers.new("Hole", "BOOLEAN").object = cutter
 bpy.context.view_layer.objects.active = box
 bpy.ops.object.mode_set(mode="EDIT")`)
     expect((await exported()).parts).toMatchObject([{ name: 'Box', triangles: 32 }])
-    expect(await evaluate('result = box.mode')).toBe('EDIT')
+    expect(await evaluate('result = bpy.context.mode')).toBe('EDIT_MESH')
   })
 
   test('makes a part of each material, with what Roblox can show of it', async () => {

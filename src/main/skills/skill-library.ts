@@ -86,8 +86,9 @@ export function createSkillLibrary(texts = readSkillTexts()): SkillLibrary {
   return {
     activate(requested, { layout, theme, icons = false, blender = true } = {}) {
       const name = currentSkillName(requested)
-      if (!isSkillName(name) || (name === 'blender' && !blender))
+      if (!isSkillName(name) || (name === 'blender' && !blender)) {
         return refuse(`Unknown skill "${name}". Valid skills:\n${listSkills()}`)
+      }
       if (name === UI_PACK) {
         const look = uiLook(layout, theme && currentSkillName(theme))
         if (!look.ok) return look

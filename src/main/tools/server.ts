@@ -93,11 +93,9 @@ export function buildStudioToolServer({
   const keepFindings =
     (run: ToolRunner): CallHandler =>
     async (input, { toolUseId, signal }) => {
-      // The run's own calls end with the run. An outside client cancels a single one.
-      const { structuredContent, ...result } = await run(
-        input,
-        outside ? AbortSignal.any([context.signal, signal]) : context.signal,
-      )
+      // An outside client can cancel a single call. The calls of a run end with the run.
+      const ending = outside ? AbortSignal.any([context.signal, signal]) : context.signal
+      const { structuredContent, ...result } = await run(input, ending)
       if (structuredContent) context.onFindings(toolUseId, structuredContent)
       return result
     }

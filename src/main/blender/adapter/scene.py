@@ -69,8 +69,11 @@ def _override(undo, target, **values):
 
 def _leave_edit_mode(undo):
     """Until the exit stack `undo` closes. In edit mode the mesh is outdated and some modifiers are left out."""
-    active = bpy.context.view_layer.objects.active
-    if active and active.mode == "EDIT":
+    objects = bpy.context.view_layer.objects
+    edited = next((obj for obj in objects if obj.mode == "EDIT"), None)
+    if edited:
+        # Code may have made another object the active one since.
+        _override(undo, objects, active=edited)
         bpy.ops.object.mode_set(mode="OBJECT")
         undo.callback(bpy.ops.object.mode_set, mode="EDIT")
 
