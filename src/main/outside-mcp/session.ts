@@ -1,8 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
-import { bareToolName, MEMORY_TOOL_NAMES, READ_ONLY_TOOL_NAMES, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
+import {
+  bareToolName,
+  MEMORY_TOOL_NAMES,
+  PLAY_TOOLS,
+  READ_ONLY_TOOL_NAMES,
+  STUDIO_TOOL_NAMES,
+} from '../../shared/tool-names.ts'
 import { EXECUTE_SOURCE_WRITE_DENIAL, writesScriptSource } from '../agent/control/luau-source-writes.ts'
-import { confirmedEdit, PLAY_TOOLS } from '../agent/control/play-ownership.ts'
+import { confirmedEdit } from '../agent/control/play-ownership.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { StudioClient } from '../studio/client.ts'

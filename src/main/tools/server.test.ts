@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { bareToolName, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import { bareToolName, PLAY_TOOLS, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
 import type { BlenderContext } from '../blender/runtime.ts'
 import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
+import { createToolServices } from './services.ts'
 import { tool } from './tool.ts'
 import type { ChatSurface } from './tool-context.ts'
-import { connectTools } from './tool-fixture.ts'
+import { connectTools, openStudioTools } from './tool-fixture.ts'
 import { capToolText, textResult } from './tool-result.ts'
 
 const chat = {} as ChatSurface
@@ -25,6 +26,41 @@ test.each([
     // The bounds of a number type would only cost tokens.
     expect(JSON.stringify(inputSchema), name).not.toContain(String(Number.MAX_SAFE_INTEGER))
   }
+})
+
+interface Schema {
+  type?: string
+  enum?: unknown[]
+  properties?: Record<string, Schema>
+  required?: string[]
+  items?: Schema
+}
+
+/** The least that a tool's JSON schema asks for. */
+function leastInput({ type, enum: values, properties = {}, required = [], items = {} }: Schema): unknown {
+  if (values) return values[0]
+  if (type === 'object') return Object.fromEntries(required.map((key) => [key, leastInput(properties[key] ?? {})]))
+  if (type === 'array') return [leastInput(items)]
+  return type === 'string' ? 'Workspace' : type === 'boolean' || 1
+}
+
+test('the tools that claim Play for their run are those that start it', async () => {
+  const { studio, list, call, close } = await openStudioTools(
+    {},
+    {
+      context: { chat: { ...chat, hasSharedUiScreenshotThisRun: () => false } },
+      services: createToolServices({ fetch: async () => Response.json({}) }),
+    },
+  )
+  studio.faults.tools.start_stop_play = { refuses: 'No Play today' }
+  const starting = new Set<string>()
+  for (const { name, inputSchema } of await list()) {
+    studio.requests.length = 0
+    await call(name, leastInput(inputSchema) as Record<string, unknown>)
+    if (studio.requests.some((request) => request.arguments.is_start)) starting.add(name)
+  }
+  await close()
+  expect(starting).toEqual(PLAY_TOOLS)
 })
 
 test('another agent gets the tools that it may have, in its own words, and those of its session', async () => {

@@ -1,4 +1,5 @@
 import { fieldsOf, isRecord, textOf, trimmedText } from '../../../shared/outside-data.ts'
+import { CHECK_OWED_TOOLS } from '../../../shared/tool-names.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../../studio/play-input.ts'
 import { READ_BACK_MARKER } from '../../studio/script-edits.ts'
@@ -15,14 +16,6 @@ import {
 
 type ToolInput = Record<string, unknown>
 
-const SCENE_CHANGE_TOOLS = [
-  'create_instance',
-  'update_instance',
-  'move_instance',
-  'delete_instance',
-  'insert_asset',
-  'deploy_layout_template',
-]
 const LOOK_TOOLS = ['get_console_output', 'screen_capture', 'visual_check', 'ui_layout_check']
 /** Looks that count only when something was seen. */
 const SIGHT_TOOLS = ['screen_capture', 'visual_check']
@@ -165,8 +158,9 @@ export class VerificationTracker {
 
   onToolDone(name: string, input: ToolInput = {}, result?: unknown, admittedAt?: number): void {
     const shown = readResult(result)
-    const changesScene = SCENE_CHANGE_TOOLS.includes(name) || (name === 'execute_luau' && !isRunningGame(input))
-    const changesPlace = changesScene || name === 'edit_script'
+    // Luau in the running game leaves the place as it was.
+    const changesPlace = CHECK_OWED_TOOLS.has(name) && !(name === 'execute_luau' && isRunningGame(input))
+    const changesScene = changesPlace && name !== 'edit_script'
     if (!changesPlace && admittedAt !== undefined && admittedAt !== this.#revision) return
 
     if (

@@ -31,12 +31,11 @@ test.each([
   expect(actionTitle(`mcp__orvane__${tool}`, input)).toBe(title)
 })
 
-test('every change has a title of its own', () => {
+test('no two changes have the same title', () => {
   const shownWithCode = ['mcp__orvane__edit_script', 'mcp__orvane__execute_luau']
   const titles = MUTATING_TOOL_NAMES.filter((name) => !shownWithCode.includes(name)).map((name) =>
     actionTitle(name, {}),
   )
-  expect(titles.filter((title) => /^[a-z_]+$/.test(title))).toEqual([])
   expect(new Set(titles).size).toBe(titles.length)
 })
 

@@ -2,7 +2,7 @@
 
 import { textOf, trimmedText } from '../../../shared/outside-data.ts'
 import type { ActionScript } from '../../../shared/reviews.ts'
-import { bareToolName } from '../../../shared/tool-names.ts'
+import { bareToolName, type ReviewedToolName } from '../../../shared/tool-names.ts'
 import { describeCloudCall } from '../../studio/open-cloud.ts'
 
 type ToolInput = Record<string, unknown>
@@ -26,62 +26,53 @@ function playtestTitle({ timeout_seconds: seconds }: ToolInput): string {
   return `Playtest (${isNumber ? Number(seconds) : 10}s)`
 }
 
+type Title = (text: (field: string) => string, input: ToolInput) => string
+
+/** The model's own words may be wrong, so they never stand alone. */
+const described =
+  (operation: string): Title =>
+  (text) =>
+    text('description') ? `${operation}: ${text('description')}` : operation
+
+const TITLES: Record<Exclude<ReviewedToolName, 'edit_script' | 'execute_luau'>, Title> = {
+  cloud_write: (_, input) => cloudWriteTitle(input),
+  insert_asset(text) {
+    if (text('asset_name')) return `Insert asset “${text('asset_name')}”`
+    return text('asset_id') ? `Insert asset ${text('asset_id')}` : 'Insert asset'
+  },
+  upload_image: (_, input) => uploadTitle(input),
+  generate_model: (text) => `Generate a 3D model: ${text('prompt') || 'unspecified'}`,
+  generate_material: (text) =>
+    text('material_id') ? `Generate material “${text('material_id')}”` : 'Generate material',
+  generate_texture: (text) =>
+    `Re-texture ${text('instance_path') || 'a mesh'}: ${text('text_prompt') || 'unspecified'}`,
+  segment_mesh: (text) => `Split ${text('instance_path') || 'a mesh'} into parts`,
+  blender_run_python: () => 'Run Python in Blender',
+  blender_upload_image: (text) =>
+    text('name') ? `Upload “${text('name')}” to Roblox` : 'Upload a Blender image to Roblox',
+  blender_import: (text) =>
+    text('name') ? `Import “${text('name')}” into Studio` : 'Import the Blender scene into Studio',
+  play_input: (text) =>
+    text('kind') ? `Send ${text('kind')} input to the running game` : 'Send input to the running game',
+  start_stop_play: (_, input) =>
+    input.is_start === true ? 'Start playtest (enter Play mode)' : 'Stop playtest (return to Edit mode)',
+  ui_layout_check: () => 'Measure UI layout in Play',
+  visual_check: (text) => `Visual-check UI: ${text('question') || 'unspecified'}`,
+  share_ui_screenshot: (text) => `Share UI screenshot: ${text('label') || 'UI'}`,
+  share_play_motion: (text) => `Share play motion: ${text('label') || 'Motion'}`,
+  playtest: (_, input) => playtestTitle(input),
+  create_instance: (text, input) => described(`Create ${text('class_name') || 'instance'}`)(text, input),
+  update_instance: described('Update instance'),
+  move_instance: described('Move instance'),
+  delete_instance: described('Delete instance'),
+  deploy_layout_template: (text) => `Deploy ${text('layout') || 'layout'} template`,
+  click_gui: (text) => `Click ${text('instance_path') || 'GUI element'}`,
+}
+
 export function actionTitle(name: string, input: ToolInput): string {
-  const text = (field: string) => trimmedText(input[field])
-  // The model's own words may be wrong, so they never stand alone.
-  const described = (operation: string) => (text('description') ? `${operation}: ${text('description')}` : operation)
   const tool = bareToolName(name)
-  switch (tool) {
-    case 'cloud_write':
-      return cloudWriteTitle(input)
-    case 'insert_asset':
-      if (text('asset_name')) return `Insert asset “${text('asset_name')}”`
-      return text('asset_id') ? `Insert asset ${text('asset_id')}` : 'Insert asset'
-    case 'upload_image':
-      return uploadTitle(input)
-    case 'generate_model':
-      return `Generate a 3D model: ${text('prompt') || 'unspecified'}`
-    case 'generate_material':
-      return text('material_id') ? `Generate material “${text('material_id')}”` : 'Generate material'
-    case 'generate_texture':
-      return `Re-texture ${text('instance_path') || 'a mesh'}: ${text('text_prompt') || 'unspecified'}`
-    case 'segment_mesh':
-      return `Split ${text('instance_path') || 'a mesh'} into parts`
-    case 'blender_run_python':
-      return 'Run Python in Blender'
-    case 'blender_upload_image':
-      return text('name') ? `Upload “${text('name')}” to Roblox` : 'Upload a Blender image to Roblox'
-    case 'blender_import':
-      return text('name') ? `Import “${text('name')}” into Studio` : 'Import the Blender scene into Studio'
-    case 'play_input':
-      return text('kind') ? `Send ${text('kind')} input to the running game` : 'Send input to the running game'
-    case 'start_stop_play':
-      return input.is_start === true ? 'Start playtest (enter Play mode)' : 'Stop playtest (return to Edit mode)'
-    case 'ui_layout_check':
-      return 'Measure UI layout in Play'
-    case 'visual_check':
-      return `Visual-check UI: ${text('question') || 'unspecified'}`
-    case 'share_ui_screenshot':
-      return `Share UI screenshot: ${text('label') || 'UI'}`
-    case 'share_play_motion':
-      return `Share play motion: ${text('label') || 'Motion'}`
-    case 'playtest':
-      return playtestTitle(input)
-    case 'create_instance':
-      return described(`Create ${text('class_name') || 'instance'}`)
-    case 'update_instance':
-      return described('Update instance')
-    case 'move_instance':
-      return described('Move instance')
-    case 'delete_instance':
-      return described('Delete instance')
-    case 'deploy_layout_template':
-      return `Deploy ${text('layout') || 'layout'} template`
-    case 'click_gui':
-      return `Click ${text('instance_path') || 'GUI element'}`
-    default:
-      return tool
-  }
+  const titles: Partial<Record<string, Title>> = TITLES
+  return titles[tool]?.((field) => trimmedText(input[field]), input) ?? tool
 }
 
 const ACCOUNT_NOTE = 'to the Roblox asset server via your Studio login.'

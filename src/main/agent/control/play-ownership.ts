@@ -1,21 +1,11 @@
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { AgentSnapshot, StudioState } from '../../../shared/studio.ts'
-import { bareToolName, MUTATING_TOOL_KINDS } from '../../../shared/tool-names.ts'
+import { bareToolName, MUTATING_TOOL_KINDS, PLAY_TOOLS } from '../../../shared/tool-names.ts'
 import type { RunId } from '../../keys.ts'
 import { isWindowClosed, linkToWindow } from '../../studio/studio-windows.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
-
-/** Besides starting Play itself, these start it when they need it, and drive the game while they work. */
-export const PLAY_TOOLS = new Set([
-  'start_stop_play',
-  'playtest',
-  'visual_check',
-  'ui_layout_check',
-  'share_ui_screenshot',
-  'share_play_motion',
-])
 
 /** Who can hold Play: a run, or the session of another agent, which says itself how it is ended. */
 export interface PlayOwner {
