@@ -166,6 +166,12 @@ export type ServerToolName = ServerTool['name']
 
 export type ReviewedToolName = Extract<ServerTool, ReviewedTool>['name']
 
+type NameIn<Tools extends Named> = Tools[keyof Tools]['name']
+
+/** Every tool of Orvane's, by its bare name. */
+export type ToolName =
+  ServerToolName | NameIn<typeof PLAN_TOOLS> | NameIn<typeof PLAN_READ_TOOLS> | NameIn<typeof RETIRED_TOOLS>
+
 const serverTools: readonly ((UnreviewedTool | ReviewedTool) & { name: ServerToolName })[] = Object.values(SERVER_TOOLS)
 const reviewedTools = serverTools.filter((tool) => 'startsPlay' in tool)
 

@@ -2,6 +2,7 @@ import type { TodoItem } from '../../../shared/plans.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { WaitReason } from '../../transcript/steps/live-status.ts'
+import type { LiveWords } from '../../transcript/steps/tools.ts'
 import { unfinishedChecklist } from './log-rows.ts'
 
 export interface CurrentRunState {
@@ -17,8 +18,8 @@ export interface CurrentRunState {
   modelReached: boolean
   /** What a run waits for before the model can answer. */
   waitReason?: WaitReason
-  /** What the agent is doing in a few words, or false while it writes or asks. */
-  activity?: string | false
+  /** What the agent is doing, or false while it writes or asks. */
+  activity?: LiveWords | false
   runStartedAt?: number
   /** What the agent has set out to do, in its own words. */
   activeChecklist?: TodoItem[]
@@ -55,9 +56,9 @@ export function createCurrentRun() {
     /** The chat was loaded, or has lost rows. */
     restoreChecklist: (rows: readonly LogEntry[]) => change(state, { activeChecklist: unfinishedChecklist(rows) }),
     reachModel: () => change(state, { modelReached: true, waitReason: undefined }),
-    show: (activity?: string | false) => change(state, { activity }),
+    show: (activity?: LiveWords | false) => change(state, { activity }),
     /** The agent has asked the user, who is expected to answer soon. */
-    waitForUser: (activity: string | false) => change(state, { busy: true, activity }),
+    waitForUser: (activity: LiveWords | false) => change(state, { busy: true, activity }),
     /** Nothing to do until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),

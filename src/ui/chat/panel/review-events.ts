@@ -1,4 +1,5 @@
 import { CALL_DISCONNECTED, CALL_STOPPED } from '../../../shared/chats.ts'
+import { ASKING } from '../../transcript/steps/live-status.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { LiveText } from './live-text.ts'
@@ -20,7 +21,7 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
     'review-requested'({ toolUseID, review }, runId) {
       reviews.park({ runId, toolUseID, review })
       if (review.kind !== 'plan') {
-        run.waitForUser(review.kind === 'questions' ? 'Asking Questions' : false)
+        run.waitForUser(review.kind === 'questions' ? ASKING : false)
         return
       }
       plans.proposed(review)

@@ -1,25 +1,9 @@
 import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { type CallOutcome, outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { toolsOfCategory } from '../steps/categories.ts'
+import { type ChangeKind, changeKindOf } from '../steps/tools.ts'
 import { toolOf } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
-
-/** The tools that change the place or the published game, by what they change. Only scripts can be changed back. */
-const CHANGE_TOOLS = {
-  script: ['edit_script', 'deploy_layout_template'],
-  luau: ['execute_luau'],
-  instance: ['create_instance', 'update_instance', 'move_instance', 'delete_instance'],
-  asset: toolsOfCategory('asset'),
-  cloud: ['cloud_write'],
-}
-
-export type ChangeKind = keyof typeof CHANGE_TOOLS
-
-const CHANGE_KINDS = Object.keys(CHANGE_TOOLS) as ChangeKind[]
-
-export const changeKindOf = (tool: string): ChangeKind | undefined =>
-  CHANGE_KINDS.find((kind) => CHANGE_TOOLS[kind].includes(tool))
 
 /** What some rows of a chat did to the place. */
 export interface PlaceChanges {
@@ -71,4 +55,4 @@ const WARNINGS: Record<ChangeKind, string> = {
 
 /** One sentence for each kind of change that an undo leaves. */
 export const undoWarnings = (lasting: readonly ChangeKind[]): string[] =>
-  CHANGE_KINDS.filter((kind) => lasting.includes(kind)).map((kind) => WARNINGS[kind])
+  (Object.keys(WARNINGS) as ChangeKind[]).filter((kind) => lasting.includes(kind)).map((kind) => WARNINGS[kind])

@@ -4,12 +4,12 @@ import { RobloxClassIcon } from '../message/roblox-class-icon.tsx'
 import { str } from '../tool-call.ts'
 import styles from './action-label.module.css'
 import type { ActionOp } from './action-op.ts'
-import { FILE_ICON_TOOLS } from './categories.ts'
 import { DiffStat } from './diff-stat.tsx'
 import { errorCountText } from './play-session.ts'
 import { CategoryIcon } from './row-icons.tsx'
 import { Shimmer, Words } from './step-row.tsx'
-import { failedActionVerb, presentTense } from './wording.ts'
+import { FILE_ICON_TOOLS } from './tools.ts'
+import { failedActionVerb, presentTense } from './verbs.ts'
 
 const pathOf = ({ call, target }: ActionOp) => str(call, 'target_file') ?? str(call, 'path') ?? target
 
@@ -27,7 +27,7 @@ export function ActionGlyph({ op }: { op: ActionOp }) {
 /** A settled call in words. */
 export const ActionRowLabel = ({ op, failed }: { op: ActionOp; failed: boolean }) => (
   <>
-    <Words lead={failed ? failedActionVerb(op.verb) : op.verb} detail={<ActionTarget op={op} />} />
+    <Words lead={failed ? failedActionVerb(op.verb) : op.verb.done} detail={<ActionTarget op={op} />} />
     {!failed && op.result?.diffStat && <DiffStat {...op.result.diffStat} />}
     {!failed && op.playErrors !== undefined && (
       <span>

@@ -2,10 +2,10 @@ import { cutHead } from '../../../shared/text.ts'
 import { outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
 import type { ActionCategory } from './categories.ts'
-import type { Wording } from './wording.ts'
+import type { Action } from './wording.ts'
 
 /** One tool call as the transcript shows it. */
-export interface ActionOp extends Wording {
+export interface ActionOp extends Action {
   call: LogEntry
   /** Missing while the call runs. */
   result?: LogEntry

@@ -6,7 +6,6 @@ import { AskQuestionAnswersCard } from '../cards/answers-card.tsx'
 import { PlanSwitchStepExit } from '../cards/plan-mode-marker.tsx'
 import { editDiffOf } from '../edits/edit-preview.ts'
 import { EditPreviewCard } from '../edits/edit-preview-card.tsx'
-import { changeKindOf } from '../edits/place-changes.ts'
 import { SeenImages } from '../media/seen-images.tsx'
 import { str } from '../tool-call.ts'
 import { ActionDetail } from './action-detail.tsx'
@@ -15,9 +14,11 @@ import { type ActionOp, isDiscarded } from './action-op.ts'
 import styles from './action-row.module.css'
 import { assetThumbIds } from './asset-thumbs.ts'
 import { DelegateRow } from './delegate-row.tsx'
-import { ToolRowIcon } from './row-icons.tsx'
+import { FileIcon } from './row-icons.tsx'
 import { StepBody, StepRow, TranscriptPeekStep, Words } from './step-row.tsx'
-import { attemptedAction, callNoun, showsAsFailed } from './wording.ts'
+import { changeKindOf, showsAsFailed } from './tools.ts'
+import { attemptedAction } from './verbs.ts'
+import { callNoun } from './wording.ts'
 
 /** One settled tool call. */
 export function ActionRow({ op }: { op: ActionOp }) {
@@ -88,7 +89,7 @@ function DiscardedRow({ op }: { op: ActionOp }) {
   const lead = cutOff ? 'Cancelled' : note === undefined ? 'Discarded' : 'Requested changes'
   return (
     <>
-      <StepRow glyph={<ToolRowIcon verb={lead} tool={op.tool} />}>
+      <StepRow glyph={<FileIcon tool={op.tool} />}>
         <Words
           lead={lead}
           detail={<s className={styles.discarded}>{callNoun(op) ?? <ActionTarget op={op} />}</s>}

@@ -1,7 +1,7 @@
 import { assetIdsAmong, parseSearchAssetResultIds, parseToolAssetIds } from '../assets/asset-ids.ts'
 import { toolInput } from '../tool-call.ts'
 import { type ActionOp, isDiscarded } from './action-op.ts'
-import { showsAsFailed } from './wording.ts'
+import { showsAsFailed } from './tools.ts'
 
 const NAMES_ASSETS = new Set(['view_assets', 'insert_asset', 'pick_asset'])
 

@@ -8,7 +8,7 @@ import { TranscriptActionsContext, TranscriptLiveContext } from '../panel-contex
 import { countSteps, lastNestedActivity } from '../subagents/delegations.ts'
 import { type ActionOp, isDiscarded } from './action-op.ts'
 import { Shimmer, StepButton, Words } from './step-row.tsx'
-import { failedActionVerb } from './wording.ts'
+import { failedActionVerb } from './verbs.ts'
 
 const GLYPH = <IconSubagents size={13} />
 
@@ -44,7 +44,7 @@ export function DelegateRow({ op }: { op: ActionOp }) {
   return (
     <StepButton glyph={GLYPH} onClick={open}>
       <Words
-        lead={result.toolError ? failedActionVerb(verb) : verb}
+        lead={result.toolError ? failedActionVerb(verb) : verb.done}
         detail={[target, stepsText, lasted(result.createdAt)].join(' · ')}
       />
     </StepButton>

@@ -1,8 +1,7 @@
 import { AgentWorkingOrb } from '../../effects/orb/agent-working-orb.tsx'
-import { orbStateForLive } from '../../effects/orb/states.ts'
-import { isWaitStatusKey, type LiveStatus } from './live-status.ts'
+import { isWaitStatusKey, type LiveStatus, orbStateForLive } from './live-status.ts'
 import styles from './live-status-line.module.css'
-import { ToolRowIcon } from './row-icons.tsx'
+import { RunningIcon } from './row-icons.tsx'
 import { Shimmer, StepRow, Words } from './step-row.tsx'
 
 interface LiveStatusLineProps {
@@ -16,7 +15,7 @@ export function LiveStatusLine({ status, hideOrb = false }: LiveStatusLineProps)
   const { statusKey, lead, detail, tool, parked, note } = status
   const waits = isWaitStatusKey(statusKey)
   const orb = hideOrb ? undefined : orbStateForLive(status)
-  const icon = !waits && !orb && detail && <ToolRowIcon verb={lead} tool={tool} />
+  const icon = !waits && !orb && tool && <RunningIcon tool={tool} />
   const words = detail === '…' ? <Words lead={`${lead}…`} /> : <Words lead={lead} detail={detail} calm={waits} />
   return (
     <StepRow glyph={parked ? <span className={styles.waitingDot} /> : orb ? <AgentWorkingOrb state={orb} /> : icon}>

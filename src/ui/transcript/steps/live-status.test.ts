@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest'
-import { orbStateForLive } from '../../effects/orb/states.ts'
+import { call } from '../../testing/log-rows-fixture.ts'
 import {
-  LONG_PROGRESS_TOOLS,
-  liveActivityFromCall,
+  ASKING,
   liveActivityFromInputStart,
   nextPlanningWaitAt,
-  progressiveLiveLead,
+  orbStateForLive,
   resolveWaitingLive,
-  softLiveDetail,
-  statusFromActivityLabel,
+  statusOfCall,
 } from './live-status.ts'
-import { describeAction, presentTense } from './wording.ts'
+import { buildActionOp } from './step-model.ts'
+import { LONG_PROGRESS_TOOLS } from './tools.ts'
 
 test.each([
   [0, 'planning', 'Planning next moves…', 'composing', 12_000],
@@ -29,12 +28,10 @@ test.each([
 })
 
 test.each([
-  [{ waitReason: 'provider', activity: 'Reading script…' }, 'waiting-provider', 'connecting'],
+  [{ waitReason: 'provider', activity: ASKING }, 'waiting-provider', 'connecting'],
   [{ waitReason: 'startup' }, 'waiting-startup', 'breathing'],
-  [{ activity: ' Reading  script… ' }, 'activity:Reading  script…', 'working'],
-  [{ activity: 'Reading' }, 'planning', 'composing'],
-  [{ activity: 'Read script…' }, 'planning', 'composing'],
-  [{ activity: false }, 'planning', 'composing'],
+  [{ activity: ASKING }, 'activity:Asking Questions', 'working'],
+  [{}, 'planning', 'composing'],
 ] as const)('a wait with %j', (wait, statusKey, orb) => {
   const status = resolveWaitingLive({ modelReached: true, elapsed: () => 0, ...wait })
   expect(status.statusKey).toBe(statusKey)
@@ -42,44 +39,44 @@ test.each([
 })
 
 test.each([
-  ['propose_plan', 'Writing plan'],
-  ['script_read', 'Reading script…'],
-  ['execute_luau', 'Running Luau…'],
-  ['screen_capture', 'Capturing the viewport'],
-  ['Agent', 'Delegating to sub-agent…'],
-  ['memory_write', undefined],
-])('%s begins as "%s"', (tool, label) => {
-  expect(liveActivityFromInputStart(tool)).toBe(label)
+  ['propose_plan', 'Writing', 'plan'],
+  ['script_read', 'Reading', 'script…'],
+  ['execute_luau', 'Running', 'Luau…'],
+  ['screen_capture', 'Capturing', 'the viewport'],
+  ['Agent', 'Delegating to', 'sub-agent…'],
+  ['ask_question', 'Asking', 'Questions'],
+])('%s begins as "%s %s"', (tool, lead, detail) => {
+  expect(liveActivityFromInputStart(tool)).toEqual({ lead, detail })
 })
 
-test('a questions call keeps its label, which reads back in two parts', () => {
-  const label = liveActivityFromCall('ask_question', {}) ?? ''
-  expect(label).toBe('Asking Questions')
-  expect(statusFromActivityLabel(label)).toMatchObject({ lead: 'Asking', detail: 'Questions' })
+test('a tool whose verb has no running form shows nothing before it is done', () => {
+  expect(liveActivityFromInputStart('memory_write')).toBeUndefined()
+})
+
+const running = (tool: string, input = {}, ms = 0) => statusOfCall(buildActionOp(call(tool, input)), ms, false)
+
+test.each([
+  ['execute_luau', {}, 'Luau…'],
+  ['execute_luau', { description: 'Anchoring every part' }, 'Anchoring every part'],
+  ['create_instance', { name: 'Instance' }, 'Instance'],
+  ['search_asset', {}, 'assets for “”'],
+  ['pick_asset', {}, '…'],
+])('%s with %j shows "%s" while it runs', (tool, input, detail) => {
+  expect(running(tool, input).detail).toBe(detail)
 })
 
 test.each([
-  ['execute_luau', 'Luau code', 'Luau…'],
-  ['execute_luau', 'Anchoring every part', 'Anchoring every part'],
-  ['search_asset', 'assets for “”', 'assets for “”'],
-  ['glob', 'Paths', 'paths…'],
-  ['pick_asset', 'an asset', '…'],
-])('%s with the target "%s" shows "%s"', (tool, target, detail) => {
-  expect(softLiveDetail(tool, target)).toBe(detail)
-})
-
-test.each([
-  ['Reading', 'script_read', 30_000, 'Reading'],
-  ['Running', 'execute_luau', 7999, 'Running'],
-  ['Running', 'execute_luau', 8000, 'Still running'],
-  ['Delegating to', 'Agent', 9000, 'Still working with'],
-  ['Running', 'execute_luau', 20_000, 'Taking longer'],
-])('%s of %s after %i ms', (lead, tool, ms, expected) => {
-  expect(progressiveLiveLead(lead, tool, ms)).toBe(expected)
+  ['script_read', 30_000, 'Reading script…'],
+  ['execute_luau', 7999, 'Running Luau…'],
+  ['execute_luau', 8000, 'Still running Luau…'],
+  ['execute_luau', 20_000, 'Taking longer than expected…'],
+])('%s after %i ms is "%s"', (tool, ms, words) => {
+  const { lead, detail } = running(tool, {}, ms)
+  expect(`${lead} ${detail}`).toBe(words)
 })
 
 test('no call that may take long reads as done while it runs', () => {
-  const leads = [...LONG_PROGRESS_TOOLS].map((text) => presentTense(describeAction({ text }).verb))
+  const leads = [...LONG_PROGRESS_TOOLS].map((tool) => running(tool).lead)
   expect(leads.filter((lead) => !/ing\b/.test(lead))).toEqual([])
 })
 

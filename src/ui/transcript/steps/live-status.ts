@@ -1,5 +1,8 @@
+import type { OrbState } from '../../effects/orb/states.ts'
 import type { ActionOp } from './action-op.ts'
-import { describeAction, presentTense } from './wording.ts'
+import { describeAction, type LiveWords, LONG_PROGRESS_TOOLS, orbOf, wordsWhileWritten } from './tools.ts'
+import { presentTense, VERBS } from './verbs.ts'
+import type { Action } from './wording.ts'
 
 /** The line at the bottom of a running turn: what the agent does right now, or what it waits for. */
 export interface LiveStatus {
@@ -60,8 +63,8 @@ interface Wait {
   startedAt?: number
   /** Active milliseconds between two times. */
   elapsed: (anchor: number, end: number) => number
-  /** The label of a call that the model is writing, or false while it streams text. */
-  activity?: string | false
+  /** What a call does that has begun. */
+  activity?: LiveWords
   waitReason?: WaitReason
   now?: number
 }
@@ -69,137 +72,64 @@ interface Wait {
 /** The status of a run between two calls. */
 export function resolveWaitingLive({ modelReached, startedAt, elapsed, activity, waitReason, now }: Wait): LiveStatus {
   if (waitReason) return WAIT_REASONS[waitReason]
-  const status = activity && statusFromActivityLabel(activity)
-  if (status) return status
+  if (activity) return { statusKey: `activity:${activity.lead} ${activity.detail}`, ...activity }
   const waits = !modelReached && startedAt !== undefined
   return progressivePlanningWait(waits ? elapsed(startedAt, now ?? Date.now()) : 0)
 }
 
-/** Reads a label such as "Reading script…" back into its two parts. */
-export function statusFromActivityLabel(label: string): LiveStatus | undefined {
-  const [whole, lead, detail] = /^(\S+ing)\s+(.+)$/s.exec(label.trim()) ?? []
-  return lead ? { statusKey: `activity:${whole}`, lead, detail } : undefined
+/** Shown while the agent asks the user. */
+export const ASKING: LiveWords = { lead: 'Asking', detail: 'Questions' }
+
+/** What stands after the lead while the call runs. */
+const liveDetail = ({ vague, target }: Action): string => vague ?? (target || '…')
+
+/** What the agent does once a call has begun; nothing for a verb that has no running form. */
+export function liveActivityFromCall(tool: string, input: unknown): LiveWords | undefined {
+  const action = describeAction({ text: tool, toolInput: input })
+  if (action.verb === VERBS.ask) return ASKING
+  const { running } = action.verb
+  return running ? { lead: running, detail: liveDetail(action) } : undefined
 }
 
-/** The label of a call that begins; nothing for a verb that has no running form. */
-export function liveActivityFromCall(tool: string, input: unknown): string | undefined {
-  const { verb, target } = describeAction({ text: tool, toolInput: input })
-  const running = presentTense(verb)
-  if (running === 'Asking Questions') return running
-  return running.endsWith('ing') || running === 'Delegating to'
-    ? `${running} ${softLiveDetail(tool, target)}`
-    : undefined
-}
-
-const WRITTEN_LABELS = new Map([
-  ['propose_plan', 'Writing plan'],
-  ['update_plan', 'Writing plan'],
-  ['edit_script', 'Editing script'],
-  ['look_game', 'Searching games'],
-  ['cloud_read', 'Reading the live game'],
-  ['cloud_write', 'Preparing a live game change'],
-])
-
-/** The label while the model still writes the call's input. */
-export const liveActivityFromInputStart = (tool: string): string | undefined =>
-  WRITTEN_LABELS.get(tool) ?? liveActivityFromCall(tool, {})
-
-/** Targets that name nothing in particular, in lower case. */
-const VAGUE_TARGET = new Set([
-  '',
-  'python in blender',
-  'a blender model',
-  'the blender scene',
-  'a script',
-  'an instance',
-  'instance',
-  'a task',
-  'the place',
-  'paths',
-  'luau code',
-  'an asset',
-  'a model',
-  'a layout template',
-  'a button',
-  'games',
-  'a game link',
-])
-
-const SOFT_DETAILS = new Map(
-  Object.entries({
-    'script…': ['edit_script', 'script_read'],
-    'Luau…': ['execute_luau'],
-    'Python…': ['blender_run_python'],
-    'Blender…': ['blender_import', 'blender_upload_image', 'blender_screenshot'],
-    'sub-agent…': ['Agent'],
-    'instance…': [
-      'create_instance',
-      'update_instance',
-      'move_instance',
-      'delete_instance',
-      'inspect_instance',
-      'read_instance',
-    ],
-    'asset…': [
-      'insert_asset',
-      'upload_image',
-      'generate_model',
-      'generate_material',
-      'generate_texture',
-      'segment_mesh',
-      'view_assets',
-    ],
-    'layout…': ['deploy_layout_template'],
-    'UI…': ['click_gui', 'ui_layout_check'],
-    'paths…': ['glob'],
-    'games…': ['look_game'],
-    'live game…': ['cloud_read', 'cloud_write'],
-    'assets…': ['search_asset'],
-  }).flatMap(([detail, tools]) => tools.map((tool) => [tool, detail] as const)),
-)
-
-/** The target of a running call, or a word for its kind when the target says nothing. */
-export const softLiveDetail = (tool: string, target: string): string =>
-  VAGUE_TARGET.has(target.toLowerCase()) ? (SOFT_DETAILS.get(tool) ?? '…') : target
-
-/** Their calls may take long, and their lead says so. */
-export const LONG_PROGRESS_TOOLS: ReadonlySet<string> = new Set([
-  'generate_model',
-  'generate_material',
-  'generate_texture',
-  'segment_mesh',
-  'blender_run_python',
-  'blender_import',
-  'blender_upload_image',
-  'blender_screenshot',
-  'insert_asset',
-  'upload_image',
-  'playtest',
-  'play_input',
-  'start_stop_play',
-  'execute_luau',
-  'visual_check',
-  'ui_layout_check',
-  'screen_capture',
-  'deploy_layout_template',
-  'Agent',
-])
+/** The same while the model still writes the call's input. */
+export const liveActivityFromInputStart = (tool: string): LiveWords | undefined =>
+  wordsWhileWritten(tool) ?? liveActivityFromCall(tool, {})
 
 const STILL_AFTER_MS = 8000
 const LONGER_AFTER_MS = 20_000
 
-/** The lead of a call that has run this long in active time. */
-export function progressiveLiveLead(lead: string, tool: string | undefined, elapsedMs: number): string {
-  if (!tool || !LONG_PROGRESS_TOOLS.has(tool) || elapsedMs < STILL_AFTER_MS) return lead
-  if (elapsedMs >= LONGER_AFTER_MS) return 'Taking longer'
-  return lead === 'Delegating to' ? 'Still working with' : `Still ${lead.toLowerCase()}`
+/** The words for a call that has run this long in active time. */
+function wordsOfCall(op: ActionOp, elapsedMs: number): LiveWords {
+  const isLong = LONG_PROGRESS_TOOLS.has(op.tool)
+  if (isLong && elapsedMs >= LONGER_AFTER_MS) return { lead: 'Taking longer', detail: 'than expected…' }
+  const running = presentTense(op.verb)
+  const { stillRunning = `Still ${running.toLowerCase()}` } = op.verb
+  return { lead: isLong && elapsedMs >= STILL_AFTER_MS ? stillRunning : running, detail: liveDetail(op) }
 }
 
 /** The status of a call that has run this long in active time, or that waits for the user. */
 export function statusOfCall(op: ActionOp, elapsedMs: number, parked: boolean): LiveStatus {
-  const { call, tool, verb, target, priorFailure } = op
+  const { call, tool, priorFailure } = op
   if (parked) return { statusKey: `waiting-review:${call.id}`, lead: PARKED_LIVE_LEAD, tool, parked }
-  const lead = progressiveLiveLead(presentTense(verb), tool, elapsedMs)
-  const detail = lead === 'Taking longer' ? 'than expected…' : softLiveDetail(tool, target)
-  return { statusKey: call.id, lead, detail, tool, note: priorFailure }
+  return { statusKey: call.id, ...wordsOfCall(op, elapsedMs), tool, note: priorFailure }
+}
+
+const WAIT_ORB = new Map<string, OrbState>([
+  ['planning', 'composing'],
+  ['writing', 'composing'],
+  ['waiting-still', 'weaving'],
+  ['waiting-network', 'connecting'],
+  ['waiting-provider', 'connecting'],
+])
+
+/** The orb of a live status; none while the user has to decide. */
+export function orbStateForLive({
+  statusKey,
+  tool = '',
+  parked,
+}: Pick<LiveStatus, 'statusKey' | 'tool' | 'parked'>): OrbState | undefined {
+  if (parked || statusKey.startsWith('waiting-review')) return undefined
+  const waiting = WAIT_ORB.get(statusKey)
+  if (waiting) return waiting
+  return statusKey.startsWith('waiting-') ? 'breathing' : orbOf(tool)
 }

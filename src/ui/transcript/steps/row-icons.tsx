@@ -10,7 +10,8 @@ import {
   IconSparkle,
   IconTerminal,
 } from '../../base/icons.tsx'
-import { type ActionCategory, FILE_ICON_TOOLS } from './categories.ts'
+import type { ActionCategory } from './categories.ts'
+import { categoryOf, FILE_ICON_TOOLS } from './tools.ts'
 
 const SIZE = 13
 
@@ -34,16 +35,11 @@ export function CategoryIcon({ category }: { category: ActionCategory }) {
   return Icon && <Icon size={SIZE} />
 }
 
-const VERB_ICONS: [verbs: string[], icon?: typeof IconEdit][] = [
-  [['Started', 'Stopped', 'Playtested', 'Mapped', 'Mapping', 'Sent', 'Sending']],
-  [['Ran', 'Running'], IconTerminal],
-  [['Judged', 'Screenshotted', 'Captured', 'Capturing'], IconEye],
-  [['Shared'], IconShare],
-]
+/** Marks a row that names a script or an instance. */
+export const FileIcon = ({ tool }: { tool: string }) => FILE_ICON_TOOLS.has(tool) && <IconFile size={SIZE} />
 
-/** The icon that a lead carries: most need none. */
-export function ToolRowIcon({ verb, tool = '' }: { verb: string; tool?: string }) {
-  const known = VERB_ICONS.find(([verbs]) => verbs.includes(verb))
-  const Icon = known ? known[1] : FILE_ICON_TOOLS.has(tool) && IconFile
-  return Icon ? <Icon size={SIZE} /> : null
+/** Stands where the orb of a running call would: most tools need no icon. */
+export function RunningIcon({ tool }: { tool: string }) {
+  if (categoryOf(tool) === 'luau') return <IconTerminal size={SIZE} />
+  return tool === 'screen_capture' ? <IconEye size={SIZE} /> : <FileIcon tool={tool} />
 }

@@ -3,9 +3,15 @@ import { outcomeOf } from '../call-outcome.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
 import { str, toolOf } from '../tool-call.ts'
 import { type ActionOp, actionsOf, firstErrorLine, type RunItem } from './action-op.ts'
-import { actionFamilyOf, categoryOf, HIDDEN_TRANSCRIPT_TOOL_NAMES, isStandaloneAction } from './categories.ts'
+import { actionFamilyOf } from './categories.ts'
 import { playtestErrorCount, playtestFailure, playtestRan, playtestSeconds } from './play-session.ts'
-import { describeAction, isRealAttemptTool } from './wording.ts'
+import {
+  categoryOf,
+  describeAction,
+  HIDDEN_TRANSCRIPT_TOOL_NAMES,
+  isRealAttemptTool,
+  isStandaloneAction,
+} from './tools.ts'
 
 export type TranscriptStep =
   | { kind: 'note' | 'compaction' | 'screenshot' | 'motion' | 'suggest'; entry: LogEntry }

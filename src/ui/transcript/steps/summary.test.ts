@@ -50,7 +50,7 @@ test.each<[ActionOp[], string]>([
   ],
   [[op('insert_asset')], 'Added 1 asset'],
   [[op('insert_asset', { asset_name: 'Oak' })], 'Added Oak'],
-  [[op('execute_luau', { description: 'Luau code' })], 'Ran Luau'],
+  [[op('execute_luau')], 'Ran Luau'],
   [[op('execute_luau', { description: 'Anchor all' })], 'Ran Luau (Anchor all)'],
   [[op('play_input', { kind: 'mouse' })], 'Sent mouse input'],
   [[op('play_input'), op('start_stop_play')], 'Playtested 2 times'],

@@ -2,7 +2,9 @@ import { outcomeOf } from '../call-outcome.ts'
 import { toolInput } from '../tool-call.ts'
 import type { ActionOp } from './action-op.ts'
 import { type ActionCategory, CATEGORY_ORDER } from './categories.ts'
-import { callNoun, showsAsFailed } from './wording.ts'
+import { showsAsFailed } from './tools.ts'
+import { VERBS } from './verbs.ts'
+import { callNoun } from './wording.ts'
 
 export interface SummaryClause {
   category: ActionCategory | 'not-passed' | 'failed' | 'unknown' | 'cancelled'
@@ -17,8 +19,6 @@ export interface ActionSummary {
   removed: number
 }
 
-const isVagueAsset = (target: string) => /^(?:an asset|a model)?$/i.test(target)
-
 function onePlayClause({ tool, call, target }: ActionOp): string {
   if (tool === 'start_stop_play') return toolInput(call).is_start ? 'started playtest' : 'stopped playtest'
   return tool === 'playtest' ? `playtested ${target}` : `sent ${target || 'play input'}`
@@ -26,25 +26,22 @@ function onePlayClause({ tool, call, target }: ActionOp): string {
 
 type Clause = [one: (op: ActionOp) => string, several: (count: number, ops: ActionOp[]) => string]
 
-const editVerb = (ops: ActionOp[]) => (ops.every((op) => op.verb === 'Created') ? 'Created' : 'Edited')
+const editVerb = (ops: ActionOp[]) => (ops.every(({ verb }) => verb === VERBS.create) ? VERBS.create : VERBS.edit).done
 
 /** Names a single call as its row does. */
-const asWorded = ({ verb, target }: ActionOp) => `${verb.toLowerCase()} ${target}`
+const asWorded = ({ verb, target }: ActionOp) => `${verb.done.toLowerCase()} ${target}`
 
 const CLAUSES: Record<ActionCategory, Clause> = {
   edit: [(op) => `${editVerb([op])} ${op.target}`, (n, ops) => `${editVerb(ops)} ${n} files`],
   file: [(op) => `explored ${op.target}`, (n) => `explored ${n} files`],
   search: [() => 'searched once', (n) => `searched ${n} times`],
   docs: [() => 'read 1 doc', (n) => `read ${n} docs`],
-  luau: [
-    ({ target }) => (target && target !== 'Luau code' ? `ran Luau (${target})` : 'ran Luau'),
-    (n) => `ran Luau ${n} times`,
-  ],
+  luau: [({ target, vague }) => (vague ? 'ran Luau' : `ran Luau (${target})`), (n) => `ran Luau ${n} times`],
   play: [onePlayClause, (n) => `playtested ${n} times`],
   instance: [asWorded, (n) => `changed ${n} instances`],
   command: [() => 'ran 1 command', (n) => `ran ${n} commands`],
   delegate: [(op) => `delegated “${op.target}”`, (n) => `delegated ${n} tasks`],
-  asset: [({ target }) => `added ${isVagueAsset(target) ? '1 asset' : target}`, (n) => `added ${n} assets`],
+  asset: [({ target, vague }) => `added ${vague ? '1 asset' : target}`, (n) => `added ${n} assets`],
   view: [() => 'took 1 screenshot', (n) => `took ${n} screenshots`],
   share: [(op) => `shared ${op.target || 'UI'}`, (n) => `shared ${n} times`],
   memory: [() => 'updated memory', (n) => `updated memory ${n} times`],
@@ -72,7 +69,10 @@ const subjectOf = (op: ActionOp) => callNoun(op) ?? op.target
 
 const NOT_PASSED: Clause = [() => '1 did not pass', (n) => `${n} did not pass`]
 const UNKNOWN: Clause = [(op) => `outcome unknown for ${subjectOf(op)}`, (n) => `outcome unknown for ${n} actions`]
-const FAILED: Clause = [(op) => `attempted ${subjectOf(op) || op.verb.toLowerCase()}`, (n) => `attempted ${n} actions`]
+const FAILED: Clause = [
+  (op) => `attempted ${subjectOf(op) || op.verb.done.toLowerCase()}`,
+  (n) => `attempted ${n} actions`,
+]
 const CANCELLED: Clause = [(op) => `cancelled ${subjectOf(op)}`, (n) => `cancelled ${n} actions`]
 
 function clauseText([one, several]: Clause, ops: ActionOp[]): string | undefined {

@@ -1,153 +1,90 @@
-import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { baseName, str, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
+import { VERBS, type Verb, type VerbName } from './verbs.ts'
 
-/** A tool call in words: what was done, and to what. */
-export interface Wording {
-  verb: string
+/** What a tool call does, and to what. */
+export interface Action {
+  verb: Verb
   target: string
+  /** Set when the target names nothing in particular; stands in its place while the call runs. */
+  vague?: string
 }
 
-type Describe = (call: ToolCall) => [verb: string, target: string]
+export type Describe = (call: ToolCall) => Action
 
-const said =
-  (verb: string, target = ''): Describe =>
-  () => [verb, target]
+export const actionOf = (verb: VerbName, target = '', vague?: string): Action => ({
+  verb: VERBS[verb],
+  target,
+  ...(vague && { vague }),
+})
+
+/** Calls of this tool all read the same. */
+export const said =
+  (verb: VerbName, target?: string, vague?: string): Describe =>
+  () =>
+    actionOf(verb, target, vague)
+
+/** For tools without words of their own. */
+export const saidByName: Describe = (call) => ({ verb: { done: toolOf(call).replaceAll('_', ' ') }, target: '' })
 
 /** Names what the first of these fields holds. */
-const named =
-  (verb: string, keys: string[], fallback: string): Describe =>
-  (call) => [verb, keys.map((key) => str(call, key)).find(Boolean) ?? fallback]
+export const named =
+  (verb: VerbName, keys: string[], fallback: string, vague?: string): Describe =>
+  (call) => {
+    const name = keys.map((key) => str(call, key)).find(Boolean)
+    return name ? actionOf(verb, name) : actionOf(verb, fallback, vague)
+  }
 
 /** Names the last part of the path in this field. */
-const leaf =
-  (verb: string, key: string, fallback: string): Describe =>
-  (call) => [verb, baseName(str(call, key) ?? fallback)]
+export const leaf =
+  (verb: VerbName, key: string, fallback: string, vague: string): Describe =>
+  (call) => {
+    const path = str(call, key)
+    return path ? actionOf(verb, baseName(path)) : actionOf(verb, fallback, vague)
+  }
 
 /** Quotes what was searched for. */
-const sought =
-  (verb: string, what: string, key = 'query'): Describe =>
-  (call) => [verb, `${what} “${str(call, key) ?? ''}”`]
+export const sought =
+  (verb: VerbName, what: string, key = 'query'): Describe =>
+  (call) =>
+    actionOf(verb, `${what} “${str(call, key) ?? ''}”`)
 
-const memory =
-  (verb: string): Describe =>
-  (call) => [verb, `memory: ${str(call, 'name') ?? 'topic'}`]
+export const memoryTopic =
+  (verb: VerbName): Describe =>
+  (call) =>
+    actionOf(verb, `memory: ${str(call, 'name') ?? 'topic'}`)
 
-const readThread: Describe = (call) => [
-  'Read',
-  `DevForum: ${str(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`,
-]
+export const readThread: Describe = (call) =>
+  actionOf('read', `DevForum: ${str(call, 'url')?.split('/t/')[1]?.split('/')[0] ?? 'thread'}`)
 
-const readDocs: Describe = (call) => {
+export const readDocs: Describe = (call) => {
   const url = str(call, 'url')
   if (url?.includes('//devforum.')) return readThread(call)
   const page = url?.split('/').at(-1)?.replace(/\.md$/, '')
-  return ['Read', `${page ?? ''} docs`]
+  return actionOf('read', page ? `${page} docs` : 'docs')
 }
 
-const listOf = (call: ToolCall, key: string): unknown[] => {
+export const searchedLibrary: Describe = (call) => {
+  const library = str(call, 'library') ?? 'library'
+  // An id such as "/owner/name" says the name after its owner.
+  const name = (library.startsWith('/') && library.split('/')[2]) || library
+  return sought('search', `${name} docs for`)(call)
+}
+
+export const listOf = (call: ToolCall, key: string): unknown[] => {
   const list = toolInput(call)[key]
   return Array.isArray(list) ? list : []
 }
 
-const WORDINGS = new Map<string, Describe>(
-  Object.entries({
-    edit_script: (call) => [
-      str(call, 'class_name') ? 'Created' : 'Edited',
-      baseName(str(call, 'target_file') ?? 'a script'),
-    ],
-    script_read: leaf('Read', 'target_file', 'a script'),
-    inspect_instance: named('Read', ['path'], 'an instance'),
-    read_instance: named('Read', ['path'], 'an instance'),
-    glob: named('Matched', ['pattern'], 'paths'),
-    project_manifest: said('Mapped', 'the place'),
-    game_tree: named('Explored', ['path', 'keywords'], 'the tree'),
-    script_search: sought('Searched', 'for', 'keywords'),
-    script_grep: sought('Searched', 'for'),
-    search_asset: sought('Searched', 'assets for'),
-    find_icons: sought('Searched', 'icons for'),
-    find_textures: sought('Searched', 'textures for'),
-    find_look: sought('Searched', 'looks for'),
-    look_game: (call) => ['Searched', gameTarget(call)],
-    cloud_read: (call) => ['Read', cloudCallTarget(str(call, 'endpoint'))],
-    cloud_write: (call) => {
-      const target = cloudCallTarget(str(call, 'endpoint'))
-      if (target === LIVE_SERVERS) return ['Restarted', target]
-      return [target === SERVER_MESSAGE ? 'Sent' : 'Changed', target]
-    },
-    roblox_docs: readDocs,
-    docs_read: readDocs,
-    forum_read: readThread,
-    forum_search: sought('Searched', 'DevForum for'),
-    docs_search: (call) => sought('Searched', str(call, 'source') === 'forum' ? 'DevForum for' : 'docs for')(call),
-    mechanic_reference: sought('Looked up', 'reference'),
-    library_docs: (call) => {
-      const library = str(call, 'library') ?? 'library'
-      // An id such as "/owner/name" says the name after its owner.
-      const name = (library.startsWith('/') && library.split('/')[2]) || library
-      return sought('Searched', `${name} docs for`)(call)
-    },
-    get_studio_state: said('Checked', 'Studio state'),
-    get_console_output: said('Read', 'console output'),
-    execute_luau: named('Ran', ['description'], 'Luau code'),
-    play_input: (call) => ['Sent', `${str(call, 'kind') ?? ''} input`.trim()],
-    start_stop_play: (call) => [toolInput(call).is_start ? 'Started' : 'Stopped', 'playtest'],
-    insert_asset: named('Inserted', ['asset_name', 'asset_id'], 'an asset'),
-    upload_image: (call) => {
-      const numbers = listOf(call, 'attachment_indexes').filter((index) => typeof index === 'number')
-      if (numbers.length === 0) return ['Uploaded', 'attached image(s)']
-      return ['Uploaded', `attachment${numbers.length === 1 ? '' : 's'} ${numbers.join(', ')}`]
-    },
-    generate_model: named('Generated', ['prompt'], 'a model'),
-    generate_material: (call) => ['Generated', `material ${str(call, 'material_id') ?? ''}`.trim()],
-    generate_texture: named('Re-textured', ['instance_path'], 'a mesh'),
-    segment_mesh: named('Split', ['instance_path'], 'a mesh'),
-    blender_run_python: said('Ran', 'Python in Blender'),
-    blender_screenshot: said('Rendered', 'the Blender scene'),
-    blender_import: named('Imported', ['name'], 'a Blender model'),
-    blender_upload_image: named('Uploaded', ['name', 'image'], 'a Blender image'),
-    screen_capture: said('Captured', 'the viewport'),
-    activate_skill: (call) => {
-      const name = str(call, 'name')
-      return ['Loaded', name ? `skill ${name}` : 'skill catalog']
-    },
-    ui_layout_check: said('Measured', 'the UI layout'),
-    visual_check: named('Screenshotted', ['label'], 'the UI'),
-    share_ui_screenshot: named('Shared', ['label'], 'UI screenshot'),
-    share_play_motion: named('Shared', ['label'], 'play motion'),
-    playtest: said('Playtested', 'the game'),
-    update_project_notes: said('Updated', 'project memory'),
-    memory_read: memory('Read'),
-    memory_write: memory('Saved'),
-    memory_delete: memory('Removed'),
-    ask_question: said('Asked'),
-    pick_asset: said('Chose', 'an asset'),
-    create_instance: named('Created', ['name', 'class_name'], 'instance'),
-    move_instance: leaf('Moved', 'path', 'instance'),
-    delete_instance: leaf('Deleted', 'path', 'instance'),
-    update_instance: leaf('Updated', 'path', 'instance'),
-    resolve_image_ids: (call) => ['Resolved', `${listOf(call, 'asset_ids').length} image id(s)`],
-    Agent: named('Delegated', ['description'], 'a task'),
-    enter_plan_mode: said('Switched to', 'plan mode'),
-    propose_plan: said('Proposed', 'a plan'),
-    update_plan: said('Updated', 'the plan'),
-    read_plan: said('Read', 'the plan'),
-    task_list: said('Set', 'checklist'),
-    update_plan_progress: said('Ticked', 'checklist'),
-    suggest_next_steps: said('Suggested', 'next steps'),
-    view_assets: (call) => {
-      const count = listOf(call, 'asset_ids').length
-      if (count === 1) return ['Viewed', 'an asset']
-      return ['Viewed', count > 1 ? `${count} assets` : 'assets']
-    },
-    deploy_layout_template: named('Deployed', ['layout'], 'a layout template'),
-    click_gui: leaf('Clicked', 'instance_path', 'a button'),
-  } satisfies Record<string, Describe>),
-)
+export const uploadedAttachments: Describe = (call) => {
+  const numbers = listOf(call, 'attachment_indexes').filter((index) => typeof index === 'number')
+  if (numbers.length === 0) return actionOf('upload', 'attached image(s)')
+  return actionOf('upload', `attachment${numbers.length === 1 ? '' : 's'} ${numbers.join(', ')}`)
+}
 
-export function describeAction(call: ToolCall): Wording {
-  const tool = toolOf(call)
-  const [verb, target] = WORDINGS.get(tool)?.(call) ?? [tool.replaceAll('_', ' '), '']
-  return { verb, target }
+export const viewedAssets: Describe = (call) => {
+  const count = listOf(call, 'asset_ids').length
+  if (count === 1) return actionOf('view', 'an asset', 'asset…')
+  return actionOf('view', count > 1 ? `${count} assets` : 'assets')
 }
 
 const CHARTS = new Map([
@@ -157,21 +94,20 @@ const CHARTS = new Map([
   ['revisited', 'revisited'],
 ])
 
-function gameTarget(call: ToolCall): string {
+export const searchedGame: Describe = (call) => {
+  const about = (target: string, vague?: string) => actionOf('search', target, vague)
   const chart = str(call, 'chart')
-  if (chart) return `Discover ${CHARTS.get(chart) ?? chart}`
+  if (chart) return about(`Discover ${CHARTS.get(chart) ?? chart}`)
   const query = str(call, 'query')
-  if (query) return `games for “${query}”`
-  if (str(call, 'url')) return 'a game link'
+  if (query) return about(`games for “${query}”`)
+  if (str(call, 'url')) return about('a game link', 'games…')
   const { place_id: placeId, universe_id: universeId } = toolInput(call)
-  if (typeof placeId === 'number') return `place ${placeId}`
-  return typeof universeId === 'number' ? `universe ${universeId}` : 'games'
+  if (typeof placeId === 'number') return about(`place ${placeId}`)
+  return typeof universeId === 'number' ? about(`universe ${universeId}`) : about('games', 'games…')
 }
 
-const LIVE_SERVERS = 'live servers'
-const SERVER_MESSAGE = 'a message to live servers'
-
-const CLOUD_TARGETS: [path: RegExp, target: string][] = [
+/** What a call to the published game's web interface is about, and the verb of a write where "Changed" would be wrong. */
+const CLOUD_TARGETS: [path: RegExp, target: string, write?: VerbName][] = [
   [/^\/analytics-/, 'live analytics'],
   [/^\/game-passes\//, 'game passes'],
   [/^\/developer-products\//, 'developer products'],
@@ -181,7 +117,7 @@ const CLOUD_TARGETS: [path: RegExp, target: string][] = [
   [/^\/virtual-events\//, 'events'],
   [/^\/thumbnail-personalization-api\//, 'thumbnails'],
   [/^\/place-version-history-api\//, 'version history'],
-  [/^\/server-management\//, LIVE_SERVERS],
+  [/^\/server-management\//, 'live servers', 'restart'],
   [/^\/creator-configs-public-api\//, 'live config'],
   [/\/user-restrictions/, 'bans'],
   [/\/secrets/, 'secrets'],
@@ -189,104 +125,24 @@ const CLOUD_TARGETS: [path: RegExp, target: string][] = [
   [/\/groups\//, 'a group'],
   [/\/users\//, 'a player'],
   [/\/instances\//, 'a published instance'],
-  [/:restartServers$/, LIVE_SERVERS],
-  [/:publishMessage$/, SERVER_MESSAGE],
+  [/:restartServers$/, 'live servers', 'restart'],
+  [/:publishMessage$/, 'a message to live servers', 'send'],
   [/\/places\/[^/]+$/, 'live place settings'],
   [/^\/cloud\/v2\/universes\/[^/]+$/, 'live game settings'],
 ]
 
-/** What a call to the published game's web interface is about. */
-export function cloudCallTarget(endpoint = ''): string {
-  const path = endpoint.split('?')[0] ?? ''
-  return CLOUD_TARGETS.find(([pattern]) => pattern.test(path))?.[1] ?? 'the live game'
+const cloudCall = (call: ToolCall) => {
+  const path = str(call, 'endpoint')?.split('?')[0] ?? ''
+  const [, target = 'the live game', write = 'change'] = CLOUD_TARGETS.find(([pattern]) => pattern.test(path)) ?? []
+  return { target, write }
 }
 
-/** Each verb's running form, and how a failed attempt at it is called. */
-const TENSES = new Map<string, [running: string, attempted?: string]>(
-  Object.entries({
-    Edited: ['Editing', 'edit'],
-    Created: ['Creating', 'create'],
-    Read: ['Reading', 'read'],
-    Inspected: ['Inspecting', 'inspect'],
-    Mapped: ['Mapping', 'map'],
-    Explored: ['Exploring', 'explore'],
-    Searched: ['Searching', 'search'],
-    Checked: ['Checking', 'check'],
-    Ran: ['Running', 'run'],
-    Sent: ['Sending', 'send'],
-    Changed: ['Changing', 'change'],
-    Restarted: ['Restarting', 'restart'],
-    Inserted: ['Inserting', 'insert'],
-    Uploaded: ['Uploading', 'upload'],
-    Generated: ['Generating', 'generate'],
-    Captured: ['Capturing', 'capture'],
-    Delegated: ['Delegating to', 'delegate'],
-    Asked: ['Asking Questions', 'ask'],
-    Started: ['Starting', 'start'],
-    Stopped: ['Stopping', 'stop'],
-    Playtested: ['Playtesting', 'playtest'],
-    Screenshotted: ['Screenshotting', 'screenshot'],
-    Shared: ['Sharing', 'share'],
-    Loaded: ['Loading', 'load'],
-    Updated: ['Updating', 'update'],
-    Moved: ['Moving', 'move'],
-    Deleted: ['Deleting', 'delete'],
-    Resolved: ['Resolving', 'resolve'],
-    Proposed: ['Proposing', 'propose'],
-    Suggested: ['Suggesting', 'suggest'],
-    Deployed: ['Deploying', 'deploy'],
-    Clicked: ['Clicking', 'click'],
-    Matched: ['Matching', 'match'],
-    Set: ['Setting', 'set'],
-    Cleared: ['Clearing', 'clear'],
-    Chose: ['Choosing', 'choose'],
-    Ticked: ['Updating', 'update'],
-    Measured: ['Measuring', 'measure'],
-    Imported: ['Importing', 'import'],
-    Rendered: ['Rendering'],
-    'Re-textured': ['Re-texturing'],
-    Split: ['Splitting'],
-  } satisfies Record<string, [string, string?]>),
-)
+export const readCloud: Describe = (call) => actionOf('read', cloudCall(call).target)
 
-export const presentTense = (verb: string): string =>
-  TENSES.get(verb)?.[0] ?? (verb.endsWith('ing') ? verb : `${verb}…`)
+export const wroteCloud: Describe = (call) => {
+  const { target, write } = cloudCall(call)
+  return actionOf(write, target)
+}
 
-/** These have no running form, but can fail. */
-const ATTEMPTS: Record<string, string> = { Saved: 'save', Removed: 'remove' }
-
-export const attemptedAction = (verb: string): string => TENSES.get(verb)?.[1] ?? ATTEMPTS[verb] ?? 'action'
-
-export const failedActionVerb = (verb: string): string =>
-  verb === 'Switched to' ? 'Skipped' : `Attempted ${attemptedAction(verb)}`
-
-const NOUNS = new Map([
-  ['Playtested', 'playtest of'],
-  ['Mapped', 'map of'],
-  ['Explored', 'look at'],
-  ['Measured', 'check of'],
-  ['Screenshotted', 'screenshot of'],
-  ['Captured', 'screenshot of'],
-  ['Rendered', 'render of'],
-  ['Changed', 'change to'],
-  ['Restarted', 'restart of'],
-])
-
-/** Names a call where its verb is left out: the bare target would read "Discarded the game" for a playtest. */
-export const callNoun = ({ verb, target }: Wording): string | undefined =>
-  NOUNS.has(verb) ? `${NOUNS.get(verb)} ${target}` : undefined
-
-/** The plan's tools, which can be declined or refused, and two tools that only stored chats still hold. */
-const OTHER_ATTEMPT_TOOLS = [
-  'enter_plan_mode',
-  'propose_plan',
-  'update_plan',
-  'generate_mesh',
-  'generate_procedural_model',
-]
-
-/** Its failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
-export const isRealAttemptTool = (tool: string): boolean => hasSideEffects(tool) || OTHER_ATTEMPT_TOOLS.includes(tool)
-
-export const showsAsFailed = (tool: string, toolError?: boolean): boolean =>
-  toolError === true && isRealAttemptTool(tool)
+/** Names a call where its verb is left out. */
+export const callNoun = ({ verb, target }: Action): string | undefined => verb.noun && `${verb.noun} ${target}`

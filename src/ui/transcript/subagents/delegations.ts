@@ -4,9 +4,9 @@ import { formatDuration } from '../../base/durations.ts'
 import { sameItems } from '../../base/same-items.ts'
 import { isCutOff } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
-import { isDelegateCall } from '../steps/categories.ts'
 import { partitionByParent } from '../steps/step-model.ts'
-import { describeAction, presentTense } from '../steps/wording.ts'
+import { describeAction, isDelegateCall } from '../steps/tools.ts'
+import { presentTense } from '../steps/verbs.ts'
 import { str } from '../tool-call.ts'
 import { resultsIn } from '../tool-results.ts'
 
@@ -74,7 +74,7 @@ export function lastNestedActivity(subEntries: readonly LogEntry[]): string | un
   const { verb, target } = describeAction(last)
   const done =
     last.toolUseId && subEntries.some((row) => row.kind === 'tool-result' && row.toolUseId === last.toolUseId)
-  return `${done ? verb : presentTense(verb)} ${target}`.trimEnd()
+  return `${done ? verb.done : presentTense(verb)} ${target}`.trimEnd()
 }
 
 /** A subagent's report without what the agent's runtime writes under it. */

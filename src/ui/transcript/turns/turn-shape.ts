@@ -1,7 +1,6 @@
 import { RUN_STOPPED } from '../../../shared/chats.ts'
 import { isCutOff } from '../call-outcome.ts'
 import { isCompactRequest, isMedia, type LogEntry } from '../log-entry.ts'
-import { isDelegateCall } from '../steps/categories.ts'
 import {
   type ChildRows,
   filterChecklistFromChildren,
@@ -9,6 +8,7 @@ import {
   filterParkedPlanEntries,
   partitionByParent,
 } from '../steps/step-model.ts'
+import { isDelegateCall } from '../steps/tools.ts'
 import { toolOf } from '../tool-call.ts'
 
 export interface TurnSituation {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { describeAction, failedActionVerb, presentTense, showsAsFailed } from './wording.ts'
+import { describeAction, showsAsFailed } from './tools.ts'
+import { failedActionVerb, presentTense } from './verbs.ts'
 
 const place = '/cloud/v2/universes/7/places/8'
 
@@ -44,17 +45,17 @@ test.each([
   ['constructor', {}, 'constructor '],
 ])('%s with %j reads "%s"', (text, toolInput, expected) => {
   const { verb, target } = describeAction({ text, toolInput })
-  expect(`${verb} ${target}`).toBe(expected)
+  expect(`${verb.done} ${target}`).toBe(expected)
 })
 
 test.each([
-  ['Asked', 'Asking Questions', 'Attempted ask'],
-  ['Ticked', 'Updating', 'Attempted update'],
-  ['Looked up', 'Looked up…', 'Attempted action'],
-  ['Switched to', 'Switched to…', 'Skipped'],
-  ['Re-textured', 'Re-texturing', 'Attempted action'],
-  ['reading', 'reading', 'Attempted action'],
-])('%s is %s while it runs and %s when it failed', (verb, running, failed) => {
+  ['ask_question', 'Asking Questions', 'Attempted ask'],
+  ['mechanic_reference', 'Looked up…', 'Attempted action'],
+  ['enter_plan_mode', 'Switched to…', 'Skipped'],
+  ['generate_texture', 'Re-texturing', 'Attempted action'],
+  ['constructor', 'constructor…', 'Attempted action'],
+])('%s is %s while it runs and %s when it failed', (text, running, failed) => {
+  const { verb } = describeAction({ text })
   expect([presentTense(verb), failedActionVerb(verb)]).toEqual([running, failed])
 })
 
