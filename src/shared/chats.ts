@@ -51,7 +51,8 @@ export interface ChatMessageExtras extends Partial<PlanDocument> {
   motionId?: string
   frameCount?: number
   planStatuses?: PlanStepStatus[]
-  planStatus?: 'pending' | 'approved' | 'discarded'
+  /** "unanswered": the application was quit while the plan waited, and cannot build it any more. */
+  planStatus?: 'pending' | 'approved' | 'discarded' | 'unanswered'
   tasks?: NextStepTask[]
   offerAction?: 'new_chat' | 'enable_3d'
   resultTitle?: string

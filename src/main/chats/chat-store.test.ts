@@ -210,14 +210,14 @@ test.each([
   expect((await open().get(id))?.messages.at(-1)).toMatchObject({ role, createdAt: 4 })
 })
 
-test('after a restart a plan that waited is discarded, and a built one stays', async () => {
+test('after a restart a plan that waited counts as unanswered, and a built one stays', async () => {
   const { store, id } = await chatWith('user')
   for (const planStatus of ['approved', 'pending'] as const) {
     await store.appendMessage({ chatId: id, role: 'plan', text: 'Bank', planStatus })
   }
   await store.flush()
   const { messages = [] } = (await open().get(id)) ?? {}
-  expect(messages.map(({ planStatus, text }) => planStatus ?? text)).toEqual(['text 0', 'approved', 'discarded'])
+  expect(messages.map(({ planStatus, text }) => planStatus ?? text)).toEqual(['text 0', 'approved', 'unanswered'])
 })
 
 test.each([

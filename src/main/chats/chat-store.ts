@@ -37,7 +37,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
     fileName: 'chat-history.json',
     field: 'chats',
     readItem: readChat,
-    onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted).map(discardPendingPlans),
+    onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted).map(closePendingPlans),
     joinMs: 400,
     onFailing,
     log: {
@@ -223,8 +223,11 @@ function markInterrupted(chat: ChatRecord): ChatRecord {
 }
 
 /** A plan can be built only while the application that proposed it runs. */
-function discardPendingPlans(chat: ChatRecord): ChatRecord {
+function closePendingPlans(chat: ChatRecord): ChatRecord {
   const isPending = ({ planStatus }: ChatMessage) => planStatus === 'pending'
   if (!chat.messages.some(isPending)) return chat
-  return { ...chat, messages: chat.messages.map((one) => (isPending(one) ? { ...one, planStatus: 'discarded' } : one)) }
+  return {
+    ...chat,
+    messages: chat.messages.map((one) => (isPending(one) ? { ...one, planStatus: 'unanswered' } : one)),
+  }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBridges } from '../../bridge/bridge.ts'
 import type { AgentEvent, AgentEventEnvelope } from '../../shared/agent-events.ts'
+import { CALL_PLAN_DISCARDED } from '../../shared/chats.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
 import { readDemoSettings } from './address.ts'
 import { createDemoApplication } from './application.ts'
@@ -111,13 +112,18 @@ test('only what a permission covers goes on by itself', async () => {
   ])
 })
 
-test.each<[string, (page: ReturnType<typeof open>['tesselyn'], id: string) => unknown, boolean]>([
-  ['built', (page, id) => page.approveReview(id, { planApproved: true }), true],
-  ['sent back with remarks', (page, id) => page.approveReview(id, { planFeedback: 'Cheaper' }), false],
-  ['rejected', (page, id) => page.rejectReview(id), false],
-  ['discarded', (page) => page.discardPlanDraft('a'), false],
-  ['left with plan mode', (page) => page.setPlanMode('a', false), false],
-])('a plan that is %s', async (_, answer, isBuilt) => {
+test.each<[string, (page: ReturnType<typeof open>['tesselyn'], id: string) => unknown, string]>([
+  ['built', (page, id) => page.approveReview(id, { planApproved: true }), 'Applied'],
+  [
+    'sent back with remarks',
+    (page, id) => page.approveReview(id, { planFeedback: 'Cheaper' }),
+    'The user wants the plan revised.',
+  ],
+  ['rejected', (page, id) => page.rejectReview(id), CALL_PLAN_DISCARDED],
+  ['discarded', (page) => page.discardPlanDraft('a'), CALL_PLAN_DISCARDED],
+  ['left with plan mode', (page) => page.setPlanMode('a', false), CALL_PLAN_DISCARDED],
+])('a plan that is %s', async (_, answer, lastResult) => {
+  const isBuilt = lastResult === 'Applied'
   const { tesselyn, say, types, all } = open()
   await say('bossnight')
   await pass(3000)
@@ -128,7 +134,7 @@ test.each<[string, (page: ReturnType<typeof open>['tesselyn'], id: string) => un
   await pass(10_000)
   expect(types().includes('plan-approved')).toBe(isBuilt)
   expect(types().includes('plan-discarded')).toBe(!isBuilt)
-  expect(all('tool-result').at(-1)?.preview).toMatch(isBuilt ? /^Applied/ : 'Plan rejected')
+  expect(all('tool-result').at(-1)?.preview).toContain(lastResult)
   expect(types().at(-1)).toBe('done')
 })
 

@@ -32,6 +32,8 @@ const MAP_ROWS: Row[] = [
   {
     id: 'm1',
     role: 'user',
+    // The run is not one of this page, so its edit cannot be undone.
+    runId: 'earlier-run',
     text: 'Give me a short map of this place. Then check if a zombie is alive right now, and fix the wave timer: it keeps jumping back to 0.',
   },
   {

@@ -147,7 +147,7 @@ test.each<[string, Answer]>([
 ])('%s builds nothing when its plan is not approved, and starts over with the next message', async (demo, answer) => {
   const { tesselyn, play } = await open(`demo=${demo}`)
   const { events, all } = await play(answer)
-  expect(all('tool-result').at(-1)).toMatchObject({ isError: true, preview: 'Plan rejected' })
+  expect(all('tool-result').at(-1)).toMatchObject({ isError: true, preview: 'The user discarded this plan.' })
   expect(all('plan-discarded')).toHaveLength(1)
   expect(events.at(-1)?.type).toBe('done')
   expect(await tesselyn.getPlanMode('chat')).toBe(true)

@@ -1,5 +1,5 @@
 // The steps of a demonstration, each sent as the events of a real run. Their times go to the harness as they are.
-import { CALL_REJECTED } from '../../../shared/chats.ts'
+import { CALL_PLAN_DISCARDED, CALL_REJECTED } from '../../../shared/chats.ts'
 import type { PlanDocument, TodoItem } from '../../../shared/plans.ts'
 import { STUDIO_SERVER, STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { chunksOf } from '../scripts/stage.ts'
@@ -148,7 +148,7 @@ export async function reviewPlan(harness: DemoHarness, plan: PlanDocument & { pl
   emit({
     type: 'tool-result',
     isError: !isApproved,
-    preview: isApproved ? 'Plan approved' : 'Plan rejected',
+    preview: isApproved ? 'Plan approved' : CALL_PLAN_DISCARDED,
     toolUseId,
   })
   if (isApproved) {

@@ -1,3 +1,4 @@
+import { CALL_PLAN_DISCARDED } from '../../../shared/chats.ts'
 import type { PlanDocument } from '../../../shared/plans.ts'
 import { STUDIO_TOOL_NAMES as tools } from '../../../shared/tool-names.ts'
 import type { Stage } from './stage.ts'
@@ -26,7 +27,8 @@ export async function proposePlan(
     run.setPlanMode(false)
     send({ type: 'plan-approved', planId, ...plan })
   } else {
-    fail(toolUseId, 'Plan rejected')
+    if (planFeedback) result(toolUseId, 'The user wants the plan revised.')
+    else fail(toolUseId, CALL_PLAN_DISCARDED)
     send({ type: 'plan-discarded', planId })
     if (planFeedback) await wait(FEEDBACK_REPLY_MS)
     say("I'll revise the plan with you.")

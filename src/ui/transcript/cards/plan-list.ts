@@ -11,7 +11,7 @@ export interface PlanListItem {
   steps: string[]
   /** One a step. */
   statuses: PlanStepStatus[]
-  status: 'pending' | 'approved' | 'discarded'
+  status: NonNullable<LogEntry['planStatus']>
   createdAt: number
 }
 

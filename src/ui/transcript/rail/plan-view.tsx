@@ -26,6 +26,7 @@ const STATUS_LABEL: Record<PlanListItem['status'], string> = {
   pending: 'Pending',
   approved: 'Built',
   discarded: 'Discarded',
+  unanswered: 'Not built',
 }
 
 /** The plans of a chat: one as a document, or the list to choose from. */
@@ -92,7 +93,7 @@ function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack 
         <Button size="small" onClick={() => onMention({ id, title: summary })}>
           Reference in prompt
         </Button>
-        {status === 'discarded' && <p className={rail.meta}>Discarded</p>}
+        {(status === 'discarded' || status === 'unanswered') && <p className={rail.meta}>{STATUS_LABEL[status]}</p>}
       </header>
       {body.trim() && <PlanBody text={body} theme={theme} />}
       {steps.length > 0 && (

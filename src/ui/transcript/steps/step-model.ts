@@ -1,5 +1,5 @@
 import { sameItems } from '../../base/same-items.ts'
-import { outcomeOf } from '../call-outcome.ts'
+import { isCutOff, outcomeOf } from '../call-outcome.ts'
 import { isMedia, type LogEntry } from '../log-entry.ts'
 import { str, toolOf } from '../tool-call.ts'
 import { type ActionOp, actionsOf, firstErrorLine, type RunItem } from './action-op.ts'
@@ -79,10 +79,21 @@ function expandableOf({ tool, category, result }: ActionOp): ActionOp['expandabl
   return OPENS_AS_COMMAND.has(tool) ? 'command' : undefined
 }
 
+const resultsOfPlans = new WeakMap<LogEntry, LogEntry>()
+
+/** A run that ends while its plan waits has proposed it all the same. What became of the plan stands with the plan. */
+function settledResult(call: LogEntry, result: LogEntry): LogEntry {
+  if (toolOf(call) !== 'propose_plan' || !isCutOff(result)) return result
+  const settled = resultsOfPlans.get(result) ?? { ...result, text: '', toolError: false }
+  resultsOfPlans.set(result, settled)
+  return settled
+}
+
 const knownOps = new WeakMap<LogEntry, ActionOp>()
 
 /** The same rows always give the same record, so that a row is drawn again only when something happened to it. */
-export function buildActionOp(call: LogEntry, result?: LogEntry, children?: ChildRows): ActionOp {
+export function buildActionOp(call: LogEntry, resultRow?: LogEntry, children?: ChildRows): ActionOp {
+  const result = resultRow && settledResult(call, resultRow)
   const subEntries = children?.get(call.toolUseId ?? '')
   const known = knownOps.get(call)
   if (known && known.result === result && sameItems(known.subEntries ?? [], subEntries ?? [])) return known

@@ -30,6 +30,7 @@ test.each<[ActionOp[], string]>([
   [[op('screen_capture'), op('ui_layout_check')], 'Took 1 screenshot, measured the UI layout'],
   [[op('enter_plan_mode'), op('propose_plan', {}, failure('x'))], 'Switched to plan mode, attempted a plan'],
   [[op('propose_plan', {}, failure('The user discarded this plan. Do not build it.'))], 'Cancelled a plan'],
+  [[op('propose_plan', {}, failure('Run stopped'))], 'Proposed a plan'],
   [[op('enter_plan_mode'), op('propose_plan')], 'Switched to plan mode, proposed a plan'],
   [
     [op('playtest', {}, failure('Verification: INCOMPLETE (0 passed, 0 failed).')), op('playtest')],

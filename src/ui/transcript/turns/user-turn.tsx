@@ -1,4 +1,5 @@
 import { createContext, memo, useContext } from 'react'
+import { extractPlanMentions } from '../../../shared/plan-mentions.ts'
 import { IconUndo } from '../../base/icons.tsx'
 import { IconButton } from '../../controls/button.tsx'
 import type { LogEntry } from '../log-entry.ts'
@@ -32,7 +33,7 @@ export const UserTurn = memo(function UserTurn({ entry, index }: UserTurnProps) 
       <div className={styles.actions}>
         {isNear && (
           <>
-            <CopyButton text={entry.text} />
+            <CopyButton text={extractPlanMentions(entry.text).clean} />
             <UndoButton index={index} />
           </>
         )}
