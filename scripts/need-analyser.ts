@@ -20,7 +20,7 @@ export interface AnalyserRelease {
 
 export const ANALYSER_FOLDER = join(import.meta.dirname, '../resources/luau-lsp')
 
-const VERSION = '1.68.1'
+const VERSION = '1.70.1'
 const REPOSITORY = 'JohnnyMorganz/luau-lsp'
 const STALL_MS = 10_000
 
@@ -31,9 +31,9 @@ const asset = (name: string, sha256: string): Download => ({
 
 /** The macOS program is for both processors, and Windows on ARM runs the x64 one. */
 const ARCHIVES: Partial<Record<string, Download>> = {
-  win32: asset('luau-lsp-win64.zip', '15f2add7c70191c5cd636b047968760f0056893b63be10294453c75430bcb339'),
-  darwin: asset('luau-lsp-macos.zip', 'e32a71823ee47471d931a03e4186ced2b4c43bb785c8fe05de901fe54c6ebe21'),
-  'linux-x64': asset('luau-lsp-linux-x86_64.zip', 'ddb5fe8fd503bbcb76ee439fbd6522efbfe9f0098be5a233401e493c579fc4a9'),
+  win32: asset('luau-lsp-win64.zip', '64225b9738102a30de6ee09fb28e5a3827edc402ecf2a6364af570312468159f'),
+  darwin: asset('luau-lsp-macos.zip', '7d3936e8dec6dc77547abd061d2e950da392562a5f94858b880f23dba50d84cd'),
+  'linux-x64': asset('luau-lsp-linux-x86_64.zip', '1a2ea1ae4f98f8946cefd970a4b54853e11ab4775e6932faa7f60cf920346567'),
 }
 
 const PINNED: AnalyserRelease = {
@@ -41,7 +41,7 @@ const PINNED: AnalyserRelease = {
   archive: ARCHIVES[process.platform] ?? ARCHIVES[`${process.platform}-${process.arch}`],
   definitions: {
     url: `https://raw.githubusercontent.com/${REPOSITORY}/${VERSION}/scripts/globalTypes.None.d.luau`,
-    sha256: 'd72a59c4c99b1c47bc8cec28f2c9e2e73586f3a77598c9b39fb292d510a83fac',
+    sha256: '9ad75109b8dc9197f6d1726208bfa0b12de47c3a43672a4fa43227f0cec609ee',
   },
 }
 

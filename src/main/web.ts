@@ -3,7 +3,8 @@
 export type Fetch = typeof globalThis.fetch
 
 export type WebReply =
-  { answered: true; ok: boolean; status: number; body: string } | { answered: false; ok: false; cause: unknown }
+  | { answered: true; ok: boolean; status: number; headers: Headers; body: string }
+  | { answered: false; ok: false; cause: unknown }
 
 /** In the form in which a tool passes a picture on. */
 export type WebImage = { type: 'image'; data: string; mimeType: string }
@@ -15,7 +16,8 @@ const IMAGE_LIMIT_BYTES = 2_000_000
 export async function fetchText(fetch: Fetch, url: string, timeoutMs: number, init: RequestInit): Promise<WebReply> {
   try {
     const reply = await fetch(url, { ...init, signal: AbortSignal.timeout(timeoutMs) })
-    return { answered: true, ok: reply.ok, status: reply.status, body: await reply.text() }
+    const { ok, status, headers } = reply
+    return { answered: true, ok, status, headers, body: await reply.text() }
   } catch (cause) {
     return { answered: false, ok: false, cause }
   }

@@ -8,6 +8,8 @@ export interface StoreAsset {
   about: string
   /** In Robux; free when left out. */
   price?: number
+  /** InsertService refuses it, because the game's creator does not own it. */
+  isRestricted?: true
   /** Which builder of `luau/assets.luau` makes a model's contents. */
   build?: 'tree' | 'fountain' | 'sword'
 }
@@ -21,7 +23,7 @@ export const STORE_ASSETS: StoreAsset[] = [
   { id: 401005, name: 'Golden Tree', type: 'Model', creator: 'LuxuryBuilds', about: 'A tree of gold.', price: 120, build: 'tree' },
   { id: 402001, name: 'Coin', type: 'Decal', creator: 'IconSmith', about: 'A gold coin seen from the front.' },
   { id: 402003, name: 'Heart', type: 'Decal', creator: 'IconSmith', about: 'A red heart.' },
-  { id: 402005, name: 'Shop Sign', type: 'Decal', creator: 'TownParts', about: 'A painted sign for a shop.' },
+  { id: 402005, name: 'Shop Sign', type: 'Decal', creator: 'TownParts', about: 'A painted sign for a shop.', isRestricted: true },
   { id: 402007, name: 'Tree Icon', type: 'Image', creator: 'IconSmith', about: 'A tree as a flat icon.' },
   { id: 403001, name: 'Coin Pickup', type: 'Audio', creator: 'Roblox', about: 'A short bright chime.' },
   { id: 403002, name: 'Door Creak', type: 'Audio', creator: 'Roblox', about: 'An old door that opens.' },

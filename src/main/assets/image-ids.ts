@@ -20,14 +20,24 @@ local function textureOf(asset)
 	return if image then image.Image else ""
 end
 
+-- InsertService may refuse an asset that the game's creator does not own, which GetObjects still reads.
+local function load(id)
+	local isLoaded, asset = pcall(InsertService.LoadAsset, InsertService, tonumber(id))
+	if isLoaded and asset then return asset end
+	local isRead, objects = pcall(function() return game:GetObjects("rbxassetid://" .. id) end)
+	local folder = Instance.new("Folder")
+	for _, object in if isRead then objects else {} do
+		object.Parent = folder
+	end
+	return folder
+end
+
 local lines = {}
 for _, id in { ${ids.map(luauString).join(', ')} } do
-	local isLoaded, asset = pcall(InsertService.LoadAsset, InsertService, tonumber(id))
-	if isLoaded and asset then
-		local texture = textureOf(asset)
-		if texture ~= "" then table.insert(lines, id .. "\\t" .. texture) end
-		asset:Destroy()
-	end
+	local asset = load(id)
+	local texture = textureOf(asset)
+	if texture ~= "" then table.insert(lines, id .. "\\t" .. texture) end
+	asset:Destroy()
 end
 return table.concat(lines, "\\n")`
 

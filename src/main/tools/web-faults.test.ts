@@ -42,7 +42,7 @@ const CALLS: [string, Record<string, unknown>, number[], Record<keyof typeof FAU
   [
     'docs_search',
     { query: 'Touched', source: 'official' },
-    [12, 15],
+    [12, 15, 15],
     {
       down: `Error: docs search request failed: fetch failed${blocked('create')}`,
       slow: `Error: docs search request failed: timed out${blocked('create')}`,
@@ -64,7 +64,7 @@ const CALLS: [string, Record<string, unknown>, number[], Record<keyof typeof FAU
   [
     'docs_search',
     { query: 'Touched' },
-    [12, 12, 15],
+    [12, 12, 15, 15],
     {
       down: `Error: docs search request failed: fetch failed${blocked('create')}\nThe DevForum is not reachable either.`,
       slow: `Error: docs search request failed: timed out${blocked('create')}\nThe DevForum is not reachable either.`,

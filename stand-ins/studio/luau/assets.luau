@@ -8,7 +8,7 @@ local assets = {}
 local Color3, Vector3 = values.Color3, values.Vector3
 local set = instances.set
 
-export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, build: string? }
+export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, isRestricted: boolean?, build: string? }
 
 local function part(name, size, position, color, material)
 	local made = instances.create("Part")
@@ -137,6 +137,24 @@ function assets.load(id: number): any
 	local decal = instances.create("Decal")
 	set(decal, "Texture", `rbxassetid://{id + 1}`)
 	return model(decal)
+end
+
+-- What a script gets of an asset through InsertService or AssetService.
+function assets.loadOwned(id: number): any
+	local asset = known(id)
+	if asset and asset.isRestricted then
+		error(`Unable to load asset {id}: User is not authorized to access Asset.`, 0)
+	end
+	return assets.load(id)
+end
+
+-- The objects in an asset, without the model around them.
+function assets.objects(address: string): { any }
+	local objects = table.clone(instances.children(assets.load(numberOf(address) or 0)))
+	for _, object in objects do
+		instances.setParent(object, nil)
+	end
+	return objects
 end
 
 -- Puts an asset into the place, as Studio's toolbox does: a model as itself, anything else inside one.

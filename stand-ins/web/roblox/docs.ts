@@ -25,8 +25,9 @@ export const docsRoutes: Route[] = [
       return { body: { results } }
     },
   ],
+  [/^\/docs\/llms\.txt$/, () => ({ body: '- [Physics](/docs/physics.md): How parts move and collide.' })],
   [
-    /^\/docs\/llms\.txt$/,
+    /^\/docs\/reference\/engine\/llms\.txt$/,
     () => ({ body: PAGES.map(({ title, path, summary }) => `- [${title}](${path}.md): ${summary}`).join('\n') }),
   ],
 ]
@@ -75,7 +76,7 @@ export const forumRoutes: Route[] = [
   ],
   [
     /^\/t\/(\d+)\.json$/,
-    ofTopic(({ posts, ...topic }) => ({ ...topic, accepted_answer: { post_number: posts.length } })),
+    ofTopic(({ posts, ...topic }) => ({ ...topic, accepted_answers: [{ post_number: posts.length }] })),
   ],
   [
     /^\/raw\/(\d+)(?:\/(\d+))?$/,

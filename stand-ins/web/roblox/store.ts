@@ -32,8 +32,18 @@ export const economyRoutes: Route[] = [
   ],
 ]
 
+const CSRF_TOKEN = 'stand-in-token'
+
 /** The catalog is the avatar shop: it lists no asset of the Creator Store. */
-export const catalogRoutes: Route[] = [[/^\/v1\/catalog\/items\/details$/, () => ({ body: { data: [] } })]]
+export const catalogRoutes: Route[] = [
+  [
+    /^\/v1\/catalog\/items\/details$/,
+    ({ headers }) =>
+      headers['x-csrf-token'] === CSRF_TOKEN
+        ? { body: { data: [] } }
+        : { ...refusal(403, 0, 'Token Validation Failed'), headers: { 'x-csrf-token': CSRF_TOKEN } },
+  ],
+]
 
 export const assetThumbnailRoutes: Route[] = [
   [

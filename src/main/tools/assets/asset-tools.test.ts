@@ -88,8 +88,8 @@ test('an inserted asset waits outside the world, and its scripts and wrapper are
 test.each([false, true])('decal ids become image ids (strings quoted: %s)', async (quotedStrings) => {
   place.studio.faults.quotedStrings = quotedStrings
   expect(
-    await place.ask('resolve_image_ids', { asset_ids: ['rbxassetid://402001', 'id 500', '402003', '401001'] }),
-  ).toBe('402001 → rbxassetid://402002\n402003 → rbxassetid://402004\n\nCould not resolve: id 500, 401001')
+    await place.ask('resolve_image_ids', { asset_ids: ['rbxassetid://402001', 'id 500', '402005', '401001'] }),
+  ).toBe('402001 → rbxassetid://402002\n402005 → rbxassetid://402006\n\nCould not resolve: id 500, 401001')
   expect(await place.ask('resolve_image_ids', { asset_ids: ['500'] })).toMatch(
     /^No ids resolved\.\n\nCould not resolve: 500\nThe asset may be private/,
   )

@@ -3,7 +3,7 @@ import { openWebTools } from '../web-tools-fixture.ts'
 
 test('each asset gets a line, and a thumbnail when it has a picture', async () => {
   const { web, ask } = await openWebTools()
-  web.script('catalog.roblox.com/v1/catalog/items/details', [{ body: { data: [{ favoriteCount: 9 }] } }])
+  web.script('catalog.roblox.com/v1/catalog/items/details', [{}, { body: { data: [{ favoriteCount: 9 }] } }])
   expect(await ask('view_assets', { asset_ids: [401005, 401005, -1] })).toBe(
     '401005: "Golden Tree" · by LuxuryBuilds · Model · 120 Robux · 9 likes\nThumbnail of 401005:\n<image>',
   )
@@ -20,7 +20,7 @@ test('each asset gets a line, and a thumbnail when it has a picture', async () =
 test('no thumbnail is asked for when the model has no vision', async () => {
   const { web, ask } = await openWebTools({ caps: { vision: false } })
   expect(await ask('view_assets', { asset_ids: [401001] })).toBe('401001: "Oak Tree" · by Greenwood (verified) · Model')
-  expect(web.requests.map(({ host }) => host)).toEqual(['economy.roblox.com', 'catalog.roblox.com'])
+  expect(web.requests.map(({ host }) => host)).not.toContain('thumbnails.roblox.com')
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { refuse } from '../../../shared/outcome.ts'
-import { fieldsOf, numberOf, parseJson, textOf } from '../../../shared/outside-data.ts'
+import { fieldsOf, numberOf, parseJson, recordsIn, textOf } from '../../../shared/outside-data.ts'
 import { cutHead } from '../../../shared/text.ts'
 import { DEVFORUM_ORIGIN } from './docs-urls.ts'
 import { type DocsOutcome, errorText, getDocs, withBlockedHint } from './docs-web.ts'
@@ -38,12 +38,14 @@ export function createDevforumReader({ fetch = globalThis.fetch, now = Date.now 
 
   async function fetchTopicMeta(topicId: string): Promise<TopicMeta> {
     const reply = await getDocs(fetch, `${DEVFORUM_ORIGIN}/t/${topicId}.json`, 'application/json')
-    const { title, created_at, like_count, accepted_answer } = fieldsOf(reply.ok && parseJson(reply.body))
+    const { title, created_at, like_count, ...topic } = fieldsOf(reply.ok && parseJson(reply.body))
+    // The forum's software sends a list today, and sent one answer before.
+    const accepted = recordsIn(topic.accepted_answers)[0] ?? fieldsOf(topic.accepted_answer)
     return {
       title: textOf(title),
       createdAt: textOf(created_at),
       likes: numberOf(like_count) ?? 0,
-      acceptedPost: numberOf(fieldsOf(accepted_answer).post_number) ?? 0,
+      acceptedPost: numberOf(accepted.post_number) ?? 0,
     }
   }
 

@@ -58,7 +58,7 @@ test('only pages of the documentation count as hits', async () => {
   expect(text).toContain(`1. Part\n   url: ${DOCS}/classes/Part.md\n   section: Shape\n   ${'a '.repeat(109)}a…\n`)
 })
 
-test("the site's list of pages stands in for its search, even once it is old", async () => {
+test("the site's lists of pages stand in for its search, even once they are old", async () => {
   const { web, clock, ask } = await openWebTools()
   const list = [
     '- [Physics](/docs/physics): What a BasePart does',
@@ -71,7 +71,13 @@ test("the site's list of pages stands in for its search, even once it is old", a
   web.script(INDEX, [{ body: list.join('\n') }, { status: 500 }])
   web.script(SITE_SEARCH, [{ body: {} }, { body: {} }, { body: { error: 'bad', usage: 'GET' } }])
   const search = () => ask('docs_search', { query: 'BasePart', source: 'official' })
-  const ranked = ['/BasePart.md', '/sizes.md', '/basepart/intro.md', '/physics.md']
+  const ranked = [
+    '/BasePart.md',
+    '/reference/engine/classes/BasePart.md',
+    '/sizes.md',
+    '/basepart/intro.md',
+    '/physics.md',
+  ]
 
   expect(urlsIn(await search())).toEqual(ranked)
   expect(await search()).toMatch(/\nSite search had no official-docs hits; ranked from the official llms\.txt catalog/)
@@ -79,7 +85,7 @@ test("the site's list of pages stands in for its search, even once it is old", a
   const late = await search()
   expect(urlsIn(late)).toEqual(ranked)
   expect(late).toContain('\nSite search failed (docs search error: bad. Usage: GET); ranked from')
-  expect(web.requests.filter(({ path }) => path.endsWith('llms.txt'))).toHaveLength(2)
+  expect(web.requests.filter(({ path }) => path === '/docs/llms.txt')).toHaveLength(2)
 })
 
 test('the forum is asked at most once a second, and not again within ten minutes', async () => {

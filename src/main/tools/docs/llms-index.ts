@@ -1,10 +1,11 @@
-/** The documentation site's list of its pages, which is ranked here when the site's own search finds nothing. */
+/** The documentation site's lists of its pages, which are ranked here when the site's own search finds nothing. */
 
 import type { Fetch } from '../../web.ts'
 import { DOCS_ORIGIN, DOCS_ROOT, lastPathLabel, officialDocUrl } from './docs-urls.ts'
 import { getDocs, MAX_HITS } from './docs-web.ts'
 
-const LLMS_INDEX_URL = `${DOCS_ROOT}/llms.txt`
+/** The pages of the engine's classes stand only in a list of their own. */
+const LLMS_INDEX_URLS = [`${DOCS_ROOT}/llms.txt`, `${DOCS_ROOT}/reference/engine/llms.txt`]
 const INDEX_TIMEOUT_MS = 15_000
 const INDEX_TTL_MS = 6 * 3_600_000
 const MAX_TOKENS = 8
@@ -19,13 +20,11 @@ interface LlmsIndexEntry {
 }
 
 function parseLlmsIndex(text: string): LlmsIndexEntry[] {
-  const entries = new Map<string, LlmsIndexEntry>()
-  for (const [, label = '', target = '', summary = ''] of text.matchAll(LINK)) {
+  return [...text.matchAll(LINK)].flatMap(([, label = '', target = '', summary = '']) => {
     const title = label.trim()
     const url = officialDocUrl(target.startsWith('/docs/') ? DOCS_ORIGIN + target : target)?.href
-    if (title && url && !entries.has(url)) entries.set(url, { title, url, summary: summary.trim() })
-  }
-  return [...entries.values()]
+    return title && url ? [{ title, url, summary: summary.trim() }] : []
+  })
 }
 
 const tokenize = (query: string) => [...new Set(query.match(/[a-z0-9]{2,}/g))].slice(0, MAX_TOKENS)
@@ -51,24 +50,33 @@ function scoreIndexEntry(tokens: string[], query: string, entry: LlmsIndexEntry)
 }
 
 export function createLlmsIndexSearch(fetch: Fetch, now: () => number) {
-  let indexCache: { at: number; entries: LlmsIndexEntry[] } | undefined
+  const cache = new Map<string, { at: number; entries: LlmsIndexEntry[] }>()
 
   /** An old list is better than none while the site does not answer. */
-  async function loadLlmsIndex(): Promise<LlmsIndexEntry[]> {
+  async function loadLlmsIndex(url: string): Promise<LlmsIndexEntry[]> {
     const at = now()
-    if (indexCache && at - indexCache.at < INDEX_TTL_MS) return indexCache.entries
-    const reply = await getDocs(fetch, LLMS_INDEX_URL, 'text/plain', INDEX_TIMEOUT_MS)
-    if (!reply.ok) return indexCache?.entries ?? []
+    const cached = cache.get(url)
+    if (cached && at - cached.at < INDEX_TTL_MS) return cached.entries
+    const reply = await getDocs(fetch, url, 'text/plain', INDEX_TIMEOUT_MS)
+    if (!reply.ok) return cached?.entries ?? []
     const entries = parseLlmsIndex(reply.body)
-    if (entries.length > 0) indexCache = { at, entries }
+    if (entries.length > 0) cache.set(url, { at, entries })
     return entries
+  }
+
+  async function loadPages(): Promise<LlmsIndexEntry[]> {
+    const pages = new Map<string, LlmsIndexEntry>()
+    for (const entry of (await Promise.all(LLMS_INDEX_URLS.map(loadLlmsIndex))).flat()) {
+      if (!pages.has(entry.url)) pages.set(entry.url, entry)
+    }
+    return [...pages.values()]
   }
 
   return async function searchViaLlmsIndex(words: string): Promise<LlmsIndexEntry[]> {
     const query = words.toLowerCase()
     const tokens = tokenize(query)
     if (tokens.length === 0) return []
-    return (await loadLlmsIndex())
+    return (await loadPages())
       .map((entry) => ({ entry, score: scoreIndexEntry(tokens, query, entry) }))
       .filter(({ score }) => score > 0)
       .sort((a, b) => b.score - a.score)

@@ -1,5 +1,6 @@
 -- `game` and the settings that hang on it.
 
+local assets = require("assets")
 local types = require("types")
 local classes = require("classes")
 local instances = require("instances")
@@ -33,6 +34,9 @@ classes.describe({
 		methods = {
 			IsLoaded = function()
 				return true
+			end,
+			GetObjects = function(_, address)
+				return assets.objects(types.expect(address, 1, "string"))
 			end,
 			BindToClose = function(self, callback)
 				table.insert(worldOf(self).closing, callback)

@@ -88,12 +88,12 @@ end
 classes.describe({
 	InsertService = {
 		methods = {
-			LoadAsset = function(_, id) return assets.load(types.expect(id, 1, "number")) end,
+			LoadAsset = function(_, id) return assets.loadOwned(types.expect(id, 1, "number")) end,
 		},
 	},
 	AssetService = {
 		methods = {
-			LoadAssetAsync = function(_, id) return assets.load(types.expect(id, 1, "number")) end,
+			LoadAssetAsync = function(_, id) return assets.loadOwned(types.expect(id, 1, "number")) end,
 			CreateEditableMesh = function() return instances.create("EditableMesh") end,
 			CreateEditableImage = function(_, options)
 				local image = instances.create("EditableImage")
