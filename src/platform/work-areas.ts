@@ -1,7 +1,11 @@
+import { isRecord } from '../shared/outside-data.ts'
 import type { Bounds, Size } from './shell.ts'
 
 const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
   Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom))
+
+export const isBounds = (value: unknown): value is Bounds =>
+  isRecord(value) && [value.x, value.y, value.width, value.height].every(Number.isFinite)
 
 /** The area that shares the most with these bounds; the first one when none does. */
 export function bestWorkArea(areas: readonly [Bounds, ...Bounds[]], bounds: Bounds): Bounds {

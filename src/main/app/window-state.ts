@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Bounds, Shell, ShellWindow, ShellWindowEvents, Size } from '../../platform/shell.ts'
+import { isBounds } from '../../platform/work-areas.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import { replaceFileSync } from '../stores/small-files.ts'
 
@@ -35,9 +36,6 @@ export function loadWindowState(shell: Shell, minimum: Size): WindowState | unde
   }
   return { bounds, maximized: Boolean(saved.maximized), fullScreen: Boolean(saved.fullScreen) }
 }
-
-const isBounds = (value: unknown): value is Bounds =>
-  isRecord(value) && [value.x, value.y, value.width, value.height].every(Number.isFinite)
 
 function isVisibleOn(area: Bounds, bounds: Bounds): boolean {
   const width = Math.min(area.x + area.width, bounds.x + bounds.width) - Math.max(area.x, bounds.x)

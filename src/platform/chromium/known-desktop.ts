@@ -1,5 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { fieldsOf } from '../../shared/outside-data.ts'
 import type { Bounds } from '../shell.ts'
+import { isBounds } from '../work-areas.ts'
 
 /** What only an open window can tell, kept for the time before the next one opens. */
 export interface KnownDesktop {
@@ -9,13 +11,19 @@ export interface KnownDesktop {
 
 const UNKNOWN: KnownDesktop = { isDark: false, workAreas: [{ x: 0, y: 0, width: 1920, height: 1040 }] }
 
-export function createKnownDesktop(path: string) {
-  let known = UNKNOWN
+/** What is missing or damaged, the next window tells anew. */
+function readDesktop(path: string): KnownDesktop {
   try {
-    known = { ...UNKNOWN, ...JSON.parse(readFileSync(path, 'utf8')) }
+    const { isDark, workAreas } = fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
+    const [first, ...others] = Array.isArray(workAreas) ? workAreas.filter(isBounds) : []
+    return { isDark: isDark === true, workAreas: first ? [first, ...others] : UNKNOWN.workAreas }
   } catch {
-    // The first start, or a file cut short: the next window tells anew.
+    return UNKNOWN
   }
+}
+
+export function createKnownDesktop(path: string) {
+  let known = readDesktop(path)
   return {
     get: () => known,
     /** True when this is news. */

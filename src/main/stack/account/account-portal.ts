@@ -48,7 +48,7 @@ async function mintAccountPortalUrl({ local, backend, accountsUrl }: PortalOptio
   const answer = await backend.post('/account/portal', mode ? { mode } : {}, { retries: 0 })
   if (answer.ok === false) return failure(answer.offline ? PORTAL_OFFLINE : answer.error.message)
   const minted = answer.ok === true ? safeHttpsExternalUrl(fieldsOf(answer.data).portal_url) : undefined
-  const url = minted && !mode ? withAccountProfileRedirect(minted, accountsUrl) : minted
+  const url = minted && accountsUrl && !mode ? withAccountProfileRedirect(minted, accountsUrl) : minted
   return url ? { ok: true as const, url } : failure(PORTAL_FAILED)
 }
 

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { Reply } from '../../../../stand-ins/web/service.ts'
+import { answered, scriptedBackend } from '../backend-fixture.ts'
 import { heldReply, startRemoteStack } from '../stack-fixture.ts'
+import { requestAccountPortal } from './account-portal.ts'
 
 const reset: Reply = { fault: 'resets' }
 
@@ -98,4 +100,11 @@ test.each<['roblox' | undefined, string, string | undefined]>([
     opened ? { ok: true, message: null } : { ok: false, message: 'Could not open account. Try again.' },
   )
   expect(shell.desktop.opened[1]).toBe(opened)
+})
+
+test('in a build without an account site the portal opens as the backend names it', async () => {
+  const { backend } = scriptedBackend(() => answered({ portal_url: 'https://p.example/?t=1' }))
+  const openExternal = vi.fn(async () => {})
+  await requestAccountPortal({ local: false, backend, openExternal, accountsUrl: '' })
+  expect(openExternal).toHaveBeenCalledWith('https://p.example/?t=1')
 })

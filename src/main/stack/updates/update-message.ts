@@ -9,7 +9,9 @@ export function messageForUpdateCheck({ renderer, app }: UpdateStatuses, isConfi
     return `${subject} is ready. Use the chip to reload.`
   }
   if (renderer.state === 'downloading') return 'Downloading a UI update…'
-  if (app.state === 'available' && app.version) return `Version ${app.version} is available. Use the chip to download.`
+  if (app.state === 'available' && app.version) {
+    return `Version ${app.version} is available.${app.downloadUrl ? ' Use the chip to download.' : ''}`
+  }
   if (app.state === 'ready' && app.version) {
     // A staged swap is armed by the chip only: a plain quit installs nothing.
     return `Version ${app.version} ${app.restartToUpdate ? 'is ready. Use the chip to restart.' : 'will install when you quit.'}`

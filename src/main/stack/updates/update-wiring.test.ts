@@ -1,4 +1,7 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { DOWNLOAD_PAGE_URL } from '../../../../stand-ins/backend/releases.ts'
 import { heldReply, type RemoteStackOptions, SHIPPED_PAGE_ID, startRemoteStack } from '../stack-fixture.ts'
 import { pageArchive, startUpdateHost } from './updates-fixture.ts'
 
@@ -61,6 +64,20 @@ test('with no configuration to be had, a manual check still reads the release fe
   })
   backend.releases.publish('1.3.0')
   expect((await stack.checkForUpdates()).message).toBe('Version 1.3.0 is available. Use the chip to download.')
+})
+
+test.each([
+  ['signed', 'publisherName:\n  - Orvane Ltd\n', 1],
+  ['unsigned', 'updaterCacheDirName: orvane\n', 0],
+])('on Windows a build that is %s installs its updates: %#', async (_, config, loads) => {
+  const loadUpdater = vi.fn(async () => ({ on: () => () => {}, async check() {} }))
+  const { stack, shell, backend } = await startRemoteStack({ platform: 'win32', loadUpdater })
+  mkdirSync(shell.app.resourcesPath, { recursive: true })
+  writeFileSync(join(shell.app.resourcesPath, 'app-update.yml'), config)
+  backend.releases.publish('1.3.0')
+  await stack.checkForUpdates()
+  expect(loadUpdater).toHaveBeenCalledTimes(loads)
+  expect(stack.updateStatuses().app).toMatchObject({ state: 'available', downloadUrl: DOWNLOAD_PAGE_URL })
 })
 
 test.each([

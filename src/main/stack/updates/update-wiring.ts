@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Shell, Unsubscribe } from '../../../platform/shell.ts'
 import type { ActionResult, RendererApplyResult, UpdateCheckResult, UpdateStatuses } from '../../../shared/stack.ts'
 import { idleStatus } from '../../../shared/stack.ts'
@@ -26,6 +28,10 @@ export interface UpdateWiringOptions {
   requestReload(): void
 }
 
+/** Whether the build is signed: only then does the installer's configuration name who published it. */
+const namesPublisher = async (resourcesPath: string): Promise<boolean> =>
+  /^publisherName:/m.test(await readFile(join(resourcesPath, 'app-update.yml'), 'utf8'))
+
 function appUpdaterFor({ shell, build, feedUrl = build.updateFeedUrl }: UpdateWiringOptions) {
   const { app } = shell
   const inAppSwap =
@@ -41,8 +47,15 @@ function appUpdaterFor({ shell, build, feedUrl = build.updateFeedUrl }: UpdateWi
           publicKey: publicKeyFromRaw(build.appUpdatePublicKey),
         })
       : undefined
-  const { downloadPageUrl } = build
-  return createAppUpdater({ appInfo: app, feedUrl, downloadPageUrl, loadAutoUpdater: shell.loadUpdater, inAppSwap })
+  return createAppUpdater({
+    appInfo: app,
+    feedUrl,
+    downloadPageUrl: build.downloadPageUrl,
+    loadAutoUpdater: shell.loadUpdater,
+    inAppSwap,
+    // Without a publisher, Windows would install whatever lies at the feed's address.
+    ...(app.platform === 'win32' && { canAutoInstall: () => namesPublisher(app.resourcesPath) }),
+  })
 }
 
 /** Creates the page's and the application's updater, and connects them to the configuration, telemetry and the page. */

@@ -71,10 +71,14 @@ export function createDevforumSearch({ fetch = globalThis.fetch, now = Date.now,
     now,
   })
   let lastRequestAt = 0
+  let lastSearchAt = 0
 
   /** The slot is reserved before the wait, so that searches which arrive together leave one after another. */
   async function waitForSlot() {
     const at = now()
+    // Times from before the clock was set back lie in the future.
+    if (at < lastSearchAt) lastRequestAt = at
+    lastSearchAt = at
     lastRequestAt = Math.max(at, lastRequestAt + MIN_INTERVAL_MS)
     if (lastRequestAt > at) await pause(lastRequestAt - at)
   }
