@@ -250,7 +250,7 @@ test('a quit in the middle of two runs is quick and in order, and leaves no game
   expect(await orvane.quit()).toBe(0)
   // The model would go on for a minute.
   expect(Date.now() - asked).toBeLessThan(20_000)
-  expect(orvane.log.filter((line) => line.startsWith('[quit]'))).toEqual([])
+  expect(orvane.log.filter((line) => line.startsWith('[end]'))).toEqual([])
   const changes = orvane.studio.requests.filter(({ tool }) => tool === 'start_stop_play')
   expect(changes.at(-1)?.arguments).toMatchObject({ is_start: false })
 })

@@ -89,7 +89,7 @@ test('a session outlasts a restart, and ends when its refresh is refused', async
   expect(readdirSync(dataFolder)).not.toContain('auth-session.enc')
 })
 
-test('each run is finished once with its true outcome: after a wait, stopped, failed, or cut off by a quit', async () => {
+test('each run is finished once with its true outcome: after a wait, stopped, failed, or cut off by a sign-out or a quit', async () => {
   const orvane = await launchSignedIn()
   const { backend, model, bridge, events } = orvane
   const finishes = (count: number) => expect.poll(() => bodiesOf(orvane, '/finish')).toHaveLength(count)
@@ -110,9 +110,15 @@ test('each run is finished once with its true outcome: after a wait, stopped, fa
 
   model.script([{ text: 'I begin.', fault: 'stalls' }])
   await (await startRun(orvane)).next('text-delta')
+  await orvane.stack('signOut')
+  expect(bodiesOf(orvane, '/finish')).toHaveLength(4)
+  await orvane.signIn()
+
+  model.script([{ text: 'I begin.', fault: 'stalls' }])
+  await (await startRun(orvane)).next('text-delta')
   expect(await orvane.quit()).toBe(0)
 
-  const outcomes = ['completed', 'aborted', 'error', 'aborted']
+  const outcomes = ['completed', 'aborted', 'error', 'aborted', 'aborted']
   expect(bodiesOf(orvane, '/finish').map(({ outcome }) => outcome)).toEqual(outcomes)
   const runIds = new Set(bodiesOf(orvane, '/runs/start').map(({ run_id }) => run_id))
   expect(backend.requests.map(({ path }) => path).filter((path) => path.endsWith('/finish'))).toEqual(

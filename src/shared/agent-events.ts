@@ -125,5 +125,5 @@ export interface RunRequest {
 export const AUTO_CONTINUE_PROMPT =
   "Continue from where you left off. Your previous turn ended before you finished — keep working on the user's request."
 
-/** Stands before the backend's reason for refusing a run, which is written for the user. */
+/** Stands before the reason why a run was refused, when that reason is written for the user. */
 export const RUN_REFUSED = 'Run refused: '

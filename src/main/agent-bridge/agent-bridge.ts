@@ -14,7 +14,7 @@ import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStatsStore } from '../stores/usage-store.ts'
-import type { TeardownStep } from '../teardown.ts'
+import { type TeardownStep, tearDown } from '../teardown.ts'
 import { createLibraryDocs } from '../tools/docs/library-docs.ts'
 import { agentChannels } from './agent-channels.ts'
 import { blenderChannels } from './blender-channels.ts'
@@ -176,6 +176,27 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     },
   })
 
+  /** What ends the runs, at quit and when the user is no longer signed in. */
+  const endOfRuns: readonly TeardownStep[] = [
+    {
+      name: 'runs',
+      limitMs: OUTSIDE_LIMIT_MS,
+      async run() {
+        if (runStreams.hasActiveRuns()) await runStreams.stop()
+        await runStreams.settled()
+      },
+    },
+    {
+      name: 'accounts of the runs',
+      limitMs: SETTLE_LIMIT_MS,
+      run() {
+        for (const { runId } of runLogs.list()) runLogs.finishRun(runId, ABORTED)
+        return runLogs.reported()
+      },
+    },
+  ]
+  stack()?.endRunsWith(() => tearDown(endOfRuns))
+
   const config = stack()?.config
   const unsubscribeConfig = config && bindAgentConfig(config)
 
@@ -222,23 +243,14 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       { name: 'Blender', run: () => void blender.dispose() },
       { name: 'outside agents', limitMs: OUTSIDE_LIMIT_MS, run: externalMcp.dispose },
       {
-        name: 'runs',
-        limitMs: OUTSIDE_LIMIT_MS,
-        async run() {
+        name: 'page',
+        run() {
           watch.stop()
           unsubscribeConfig?.()
-          await runStreams.abandon(() => false)
-          await runStreams.settled()
+          runStreams.leave()
         },
       },
-      {
-        name: 'accounts of the runs',
-        limitMs: SETTLE_LIMIT_MS,
-        run() {
-          for (const { runId } of runLogs.list()) runLogs.finishRun(runId, ABORTED)
-          return runLogs.reported()
-        },
-      },
+      ...endOfRuns,
       { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
       { name: 'agent stores', run: () => built?.flush() },
     ],

@@ -49,6 +49,7 @@ function outside() {
   }
   const backend = {
     mode: 'remote',
+    endRunsWith() {},
     telemetry: { captureRunStarted() {}, captureRunFinished() {}, captureAiGeneration() {} },
     config: { getPrompts: () => ({}), getModelCatalog: () => [], getFlags: () => ({}), onChanged: () => () => {} },
     runs: {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { RUN_REFUSED, type RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
+import { isProviderAuthError, OUT_OF_CREDIT } from '../../shared/run-failures.ts'
 import type { ProviderEnv } from '../provider.ts'
 import { zeroFinish } from '../stack/runs/run-records.ts'
 import { startWithPatience } from '../stack/runs/start-with-patience.ts'
@@ -20,6 +21,15 @@ export interface RunRouteOptions {
   isOnline(): boolean
   projectKey(): string | null
   stack: typeof getStack
+}
+
+/** A metered run fails by its own access to the model. The page would take that for a failure of the user's key. */
+export function meteredFailure(message: string): string {
+  if (isProviderAuthError(message)) {
+    return `${RUN_REFUSED}Orvane's access to the model was refused. Send your message again.`
+  }
+  if (!OUT_OF_CREDIT.test(message)) return message
+  return `${RUN_REFUSED}There is no credit left for this run. Your account has the details.`
 }
 
 /** Decides who pays for a run. A run that cannot start throws with words for the user. */
@@ -55,17 +65,16 @@ export function createRunRouter(options: RunRouteOptions) {
     }
     if (!runs) return overOwnKey(model)
 
+    const runId = randomUUID()
     const started = await startWithPatience(
       runs.start,
-      { projectKey: projectKey(), chatId, model, mode: mode === 'ask' ? 'ask' : 'agent', signal },
-      { newRunId: randomUUID, isOnline, onWaiting },
+      { runId, projectKey: projectKey(), chatId, model, mode: mode === 'ask' ? 'ask' : 'agent', signal },
+      { isOnline, onWaiting },
     )
-    if (signal.aborted) {
-      // Opened all the same, it would count among the user's open runs.
-      if (started.ok === true) void runs.finish(started.runId, zeroFinish('aborted'))
-      return undefined
-    }
-    if (started.ok === false) throw new Error((started.reason === 'refused' ? RUN_REFUSED : '') + started.message)
+    // The backend may have opened the run without an answer that arrived. It would count among the user's open runs.
+    if (signal.aborted || started.ok !== true) void runs.finish(runId, zeroFinish(signal.aborted ? 'aborted' : 'error'))
+    if (signal.aborted) return undefined
+    if (started.ok === false) throw new Error(started.message)
     if (started.ok === 'unmetered') {
       if (!isPackaged) throw new Error('Sign in to start a run.')
       return overOwnKey(model)

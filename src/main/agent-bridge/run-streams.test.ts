@@ -113,6 +113,18 @@ test('a failed result is followed by "done", and still counts as a failure', asy
   expect(counted).toEqual([])
 })
 
+test.each([
+  ['API Error: 401 {"type":"error"}', /^Run refused: .* was refused/],
+  ['API Error: 402 Insufficient credits', /^Run refused: There is no credit left/],
+  ['API Error: 400 Bad request', /^API Error: 400/],
+])('to a metered user "%s" does not speak of a key', async (message, expected) => {
+  chooseRoute = async () => ({ billingRunId: 'b', provider: { baseUrl: 'http://gate', authToken: 'k' } })
+  await run()
+  working.get('run-1')?.tell({ type: 'error', message })
+  await soon()
+  expect(received.at(-1)?.event).toEqual({ type: 'error', message: expect.stringMatching(expected) })
+})
+
 test('the first five pictures go along under their plain types', async () => {
   const picture = (mimeType: string, data = 'AA') => ({ mimeType, data })
   const images = [picture('image/svg+xml'), picture('image/png', ''), ...Array(6).fill(picture('image/jpg'))]

@@ -10,7 +10,7 @@ import type { DeliverEvent } from './event-delivery.ts'
 import { createRunJournal, type RunJournal } from './run-journal.ts'
 import type { RunLogs, RunSummary } from './run-logs.ts'
 import type { RecorderChats } from './run-recorder.ts'
-import type { ChooseRoute, RunRoute } from './run-route.ts'
+import { type ChooseRoute, meteredFailure, type RunRoute } from './run-route.ts'
 
 const MAX_IMAGES = 5
 /** A page may go away before it has stored the last events of a run that has ended. */
@@ -76,7 +76,8 @@ export function createRunStreams(options: RunStreamsOptions) {
         if (!hasFailed) summary.outcome = 'completed'
       }
       runLogs.note(runId, event)
-      journal.send(event)
+      const isMeteredFailure = event.type === 'error' && request.provider !== undefined
+      journal.send(isMeteredFailure ? { ...event, message: meteredFailure(event.message) } : event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
     runLogs.finishRun(runId, summary)
@@ -175,8 +176,8 @@ export function createRunStreams(options: RunStreamsOptions) {
       for (const { runId } of left) state.stop('user', runId)
     },
 
-    /** The page was loaded anew and knows nothing of the runs. They go on. */
-    leave(page: WebPage) {
+    /** This page, or whichever there is, knows nothing of the runs any more. They go on. */
+    leave(page?: WebPage) {
       for (const journal of journals.values()) journal.leave(page)
     },
     /** The page opens a chat, and takes over the run that works for it. */

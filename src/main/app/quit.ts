@@ -1,20 +1,6 @@
 import type { Shell } from '../../platform/shell.ts'
-import { raceWithTimeout } from '../../shared/timing.ts'
-import type { TeardownStep } from '../teardown.ts'
+import { type TeardownStep, tearDown } from '../teardown.ts'
 import type { MainWindow } from './main-window.ts'
-
-/** Takes the steps one after another, whatever becomes of the one before. */
-async function tearDown(steps: readonly TeardownStep[]): Promise<void> {
-  for (const { name, run, limitMs } of steps) {
-    try {
-      const step = Promise.resolve(run())
-      if (limitMs === undefined) await step
-      else if ((await raceWithTimeout(step, limitMs, 'late')) === 'late') console.warn(`[quit] not waiting for ${name}`)
-    } catch (error) {
-      console.error(`[quit] ${name} failed:`, error)
-    }
-  }
-}
 
 export interface QuitOptions {
   shell: Shell

@@ -57,7 +57,7 @@ test.each<[string, Reply[], number, object]>([
     'asks for a long pause',
     [limited(10_001)],
     1,
-    { ok: false, status: 429, offline: false, error: limited(10_001).body },
+    { ok: false, status: 429, offline: false, error: limited(10_001).body, hasReason: true },
   ],
   ['refuses the token', [{ status: 401 }], 1, failure(401, 'unauthorized', 'Sign in to continue.')],
   [

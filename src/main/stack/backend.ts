@@ -23,6 +23,8 @@ export interface BackendFailure {
   status: number
   error: BackendError
   offline: boolean
+  /** The error's message is the backend's own, written for the user. */
+  hasReason?: true
 }
 
 /** The outcome of a request to the maker's backend. It never throws. */
@@ -82,7 +84,10 @@ async function resultOf(response: Response): Promise<BackendResult> {
   if (status === 304) return { ok: 'not-modified', status }
   if (!response.ok) {
     const body = await response.json().catch(() => undefined)
-    return { ok: false, status, error: isBackendError(body) ? body : defaultErrorFor(status), offline: false }
+    const failure = { ok: false, status, offline: false } as const
+    return isBackendError(body)
+      ? { ...failure, error: body, hasReason: true }
+      : { ...failure, error: defaultErrorFor(status) }
   }
   const text = await response.text()
   const etag = response.headers.get('etag')

@@ -83,14 +83,16 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
   })
   const salt = () => config.getProjectHashSalt() ?? account.salt()
   let sessionRestoreSettled = false
+  let endRuns = async () => {}
+  let isSigningOut = false
   const runs = createRunReporter({
     backend,
     getProjectHashSalt: salt,
     getVersions: versions,
-    isSignedIn: () => session.getState().status === 'signed-in',
+    isSignedIn: () => session.getState().status === 'signed-in' && !isSigningOut,
     sessionReady: () => local || sessionRestoreSettled,
     hasLocalProviderKey,
-    onUnauthorized: session.handleRejectedBearer,
+    withValidToken: session.withValidToken,
   })
   const feedUrl = env.TESSELYN_UPDATE_FEED_URL
   const updates = createUpdateWiring({ shell, build, local, feedUrl, backend, config, telemetry, requestReload })
@@ -108,6 +110,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       telemetry,
       refreshAccount: () => account.getAccount({ force: true }),
       refreshConfig: config.refresh,
+      endRuns: () => endRuns(),
     }),
     deepLinks.onDeepLink(takeLink),
   ]
@@ -155,7 +158,17 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       return { ok: await session.startSignIn(), message: session.getState().error }
     },
     cancelSignIn: session.cancelSignIn,
-    signOut: session.signOut,
+    /** Has this function stop all runs when the user is no longer signed in. */
+    endRunsWith(end: () => Promise<void>) {
+      endRuns = end
+    },
+    /** The runs end first: the backend hears of a run's end only from a user who is signed in. */
+    async signOut(): Promise<void> {
+      isSigningOut = true
+      await endRuns().catch((error) => console.error('[auth] runs not ended:', error))
+      isSigningOut = false
+      await session.signOut()
+    },
     onAuthChanged: session.onStateChanged,
     startAccountPortal: (ask?: { mode: 'roblox' }) =>
       requestAccountPortal({ local, backend, openExternal, accountsUrl }, ask?.mode),

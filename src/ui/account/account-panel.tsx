@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { AccountSnapshot, AuthState } from '../../shared/stack.ts'
 import { useAuthState } from '../base/account.ts'
 import { ProfileAvatar } from '../base/brand.tsx'
-import { stackBridge, stackFn } from '../base/bridges.ts'
+import { stackBridge, stackFn, tesselyn } from '../base/bridges.ts'
 import { IconAccount, IconOpenOutside, IconRefresh } from '../base/icons.tsx'
 import { useOnlineStatus } from '../base/online-status.ts'
 import type { BuildInfo } from '../base/stack-info.ts'
@@ -149,7 +149,13 @@ export function AccountView({ auth: { user, ephemeral }, account, isRefreshing, 
 
 function SignOutButton() {
   const [isConfirming, setIsConfirming] = useState(false)
+  const [hasRuns, setHasRuns] = useState(false)
   const [isSigningOut, setIsSigningOut] = useState(false)
+
+  async function confirm() {
+    setIsConfirming(true)
+    setHasRuns((await tesselyn().listRunningChats()).length > 0)
+  }
 
   async function signOut() {
     setIsSigningOut(true)
@@ -162,14 +168,14 @@ function SignOutButton() {
 
   return (
     <>
-      <Button kind="ghost" onClick={() => setIsConfirming(true)}>
+      <Button kind="ghost" onClick={confirm}>
         Sign out
       </Button>
       <AlertDialog
         open={isConfirming}
         onOpenChange={(open) => isSigningOut || setIsConfirming(open)}
         title="Sign out?"
-        description="You will need to log in with Roblox again to keep using Orvane."
+        description={`You will need to log in with Roblox again to keep using Orvane.${hasRuns ? ' Signing out now stops the current run.' : ''}`}
         actions={
           <>
             <Button disabled={isSigningOut} onClick={() => setIsConfirming(false)}>

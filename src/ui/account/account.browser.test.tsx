@@ -42,6 +42,21 @@ test('the token refresh that follows a refused account request does not start an
   expect(answers).toHaveBeenCalledOnce()
 })
 
+test.each([
+  [[], false],
+  [['chat'], true],
+])('signing out while %j are at work: the question names the run: %s', async (running, isNamed) => {
+  const app = createWindow()
+  app.answer({ 'agent:listRunningChats': () => running })
+  await app.show()
+  await button('Customize').click()
+  await button('Sign out').click()
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toHaveTextContent('You will need to log in with Roblox again')
+  if (isNamed) await expect.element(question).toHaveTextContent('Signing out now stops the current run.')
+  else await expect.element(question).not.toHaveTextContent('stops the current run')
+})
+
 test('a sign-in that cannot start says so once', async () => {
   const app = createWindow()
   const error = 'Could not start signing in. Try again.'

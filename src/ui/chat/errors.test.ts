@@ -30,6 +30,21 @@ test.each([
   ['agent query failed: rate_limit', 'This model is overloaded right now.', undefined],
   [`Failed to start: ${channel('the moon is full')}`, 'An unknown error occurred.', 'the moon is full'],
   [`Failed to start: ${channel('Run refused: Your plan is used up.')}`, 'Your plan is used up.', undefined],
+  [
+    `Failed to start: ${channel("Run refused: Your plan's rate limit is reached until 14:00.")}`,
+    "Your plan's rate limit is reached until 14:00.",
+    undefined,
+  ],
+  [
+    `Failed to start: ${channel('Run refused: Something went wrong on our side.')}`,
+    'Orvane hit a server error.',
+    undefined,
+  ],
+  [
+    'agent query failed: Claude Code native binary not found at /opt/claude.',
+    "Orvane's agent program could not start.",
+    'Claude Code native binary not found at /opt/claude.',
+  ],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],
   [
     "Reached this run's step limit (90 steps) before finishing. Send another message to continue from here.",

@@ -1,5 +1,6 @@
 import { RUN_REFUSED } from '../../shared/agent-events.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
+import { isProviderAuthError, OUT_OF_CREDIT, PROGRAM_NOT_STARTED } from '../../shared/run-failures.ts'
 
 /** What the user reads about a failure, and what can be done about it. */
 export interface ParsedError {
@@ -30,6 +31,12 @@ type Rule = [test: RegExp, friendly: string, resolution: string, action: ParsedE
 
 /** The first that fits decides. */
 const PATTERNS: Rule[] = [
+  [
+    PROGRAM_NOT_STARTED,
+    "Orvane's agent program could not start.",
+    'A virus scanner may have blocked or removed it. Allow Orvane there, then install Orvane again.',
+    'none',
+  ],
   [
     /Studio connection lost during this run/i,
     'Lost connection to Studio.',
@@ -119,7 +126,7 @@ const PATTERNS: Rule[] = [
     'none',
   ],
   [
-    /API Error: 402\b|insufficient credits/i,
+    OUT_OF_CREDIT,
     'There is no credit left on your API key.',
     'Add credit where the key comes from, then send again.',
     'none',
@@ -227,22 +234,21 @@ const PATTERNS: Rule[] = [
 /** Put before the text of whatever failed. */
 const UNWRAP_PREFIXES = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
-/** A key that is refused, not one that is missing. */
-export const isProviderAuthError = (raw: string): boolean =>
-  !/no api key|add your openrouter|openrouter key|only available on a Orvane account/i.test(raw) &&
-  /anthropic_auth_token|api key|authentication|(?<!\d)401(?!\d)|unauthorized|invalid x-api-key/i.test(raw)
+/** What the backend says when it has no particular reason to give. The rules above say more. */
+const STANDARD_REFUSAL =
+  /Too many requests\. Try again in a moment|Something went wrong on our side|request was not valid|conflicting state|account cannot perform that action|service is unavailable/i
 
 const refusalIn = (text: string): string | undefined => text.split(RUN_REFUSED)[1]?.trim()
 
 export function parseError(raw: string): ParsedError {
   const text = raw.trim()
   if (!text) return GENERIC
+  const refusal = refusalIn(text)
+  if (refusal && !STANDARD_REFUSAL.test(refusal)) return { friendly: refusal, known: true, action: 'none' }
   if (isProviderAuthError(text)) return BAD_KEY
   for (const [test, friendly, resolution, action] of PATTERNS) {
     if (test.test(text)) return { friendly, resolution, known: true, action }
   }
-  const refusal = refusalIn(text)
-  if (refusal) return { friendly: refusal, known: true, action: 'none' }
   const payload = UNWRAP_PREFIXES.map((wrapper) => wrapper.exec(text)?.[1]?.trim()).find(Boolean)
   return payload ? parseError(payload) : GENERIC
 }
@@ -303,7 +309,7 @@ const normalizeErrorText = (text: string) =>
 /** The part of the raw text worth showing beside the friendly words. */
 export function extractErrorTrace(raw: string): string | undefined {
   const text = raw.trim()
-  if (!text || refusalIn(text) === parseError(text).friendly) return undefined
+  if (!text || refusalIn(text)) return undefined
   const wrapped = TRACE_PREFIXES.map((prefix) => prefix.exec(text)).find(Boolean)
   if (wrapped) {
     const detail = stripIpcWrapper((wrapped[1] ?? '').trim())

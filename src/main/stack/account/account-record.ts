@@ -58,12 +58,7 @@ export function createAccountRecord({ local, backend, session }: AccountRecordOp
 
   async function fetchAccount(): Promise<AccountSnapshot> {
     const asked = epoch
-    let answer = await backend.get('/me')
-    if (answer.status === 401 && asked === epoch) {
-      await session.handleRejectedBearer()
-      if (!isSignedIn()) return cached({ message: SIGN_IN_TEXT })
-      answer = await backend.get('/me')
-    }
+    const answer = await session.withValidToken(() => backend.get('/me'))
     if (asked !== epoch) return cached({ message: isSignedIn() ? null : SIGN_IN_TEXT })
 
     if (answer.ok === true && isRecord(answer.data)) {

@@ -8,10 +8,17 @@ export interface FollowSignInOptions {
   refreshAccount(): unknown
   /** The backend may send each user a configuration of their own. */
   refreshConfig(): unknown
+  endRuns(): unknown
 }
 
 /** What follows from a sign-in and a sign-out. A session that was restored at the start counts as no new sign-in. */
-export function followSignIn({ session, telemetry, refreshAccount, refreshConfig }: FollowSignInOptions): Unsubscribe {
+export function followSignIn({
+  session,
+  telemetry,
+  refreshAccount,
+  refreshConfig,
+  endRuns,
+}: FollowSignInOptions): Unsubscribe {
   let last = session.getState()
   return session.onStateChanged((state) => {
     const before = last
@@ -29,6 +36,7 @@ export function followSignIn({ session, telemetry, refreshAccount, refreshConfig
       telemetry.captureSignedOut()
       telemetry.clearUser()
       refreshConfig()
+      if (before.user) endRuns()
     }
   })
 }

@@ -117,6 +117,7 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
     onStateChanged: listeners.add,
     getToken: tokens.getToken,
     handleRejectedBearer: tokens.handleRejectedBearer,
+    withValidToken: tokens.withValidToken,
 
     /** An expired session is kept: the first request refreshes it. */
     restore(): void {

@@ -1,6 +1,6 @@
 import { clamp } from '../../../shared/numbers.ts'
 import { createSingleFlight } from '../../../shared/single-flight.ts'
-import type { BackendClient } from '../backend.ts'
+import type { BackendClient, BackendResult } from '../backend.ts'
 import { type AuthSession, sessionFromAnswer } from './auth-session.ts'
 
 const REFRESH_AHEAD_RATIO = 0.25
@@ -80,6 +80,12 @@ export function createSessionTokens({ backend, onRefreshed, onRefused }: Session
       else armRetry()
     })
 
+  /** The backend refused the token before its time. */
+  function handleRejectedBearer(): Promise<void> {
+    nextRetryAt = 0
+    return refresh()
+  }
+
   return {
     current: () => session,
     epoch: () => sessionEpoch,
@@ -101,10 +107,14 @@ export function createSessionTokens({ backend, onRefreshed, onRefused }: Session
       if (isDue() && Date.now() >= nextRetryAt) await refresh()
       return session?.session_token ?? null
     },
-    /** The backend refused the token before its time. */
-    handleRejectedBearer(): Promise<void> {
-      nextRetryAt = 0
-      return refresh()
+    handleRejectedBearer,
+    /** Sends a request once more, with a new token, when the backend refuses the token before its time. */
+    async withValidToken(send: () => Promise<BackendResult>): Promise<BackendResult> {
+      const epoch = sessionEpoch
+      const answer = await send()
+      if (answer.status !== 401 || !session || epoch !== sessionEpoch) return answer
+      await handleRejectedBearer()
+      return epoch === sessionEpoch ? send() : answer
     },
 
     dispose() {

@@ -1,3 +1,5 @@
+import { PROGRAM_NOT_STARTED } from '../../../shared/run-failures.ts'
+
 // The text of an error never leaves the machine; its class does. In each table the first rule that matches counts.
 
 const anyOf = (...patterns: RegExp[]) => new RegExp(patterns.map(({ source }) => source).join('|'), 'i')
@@ -28,6 +30,8 @@ const CLASSIFIER_RULES = {
 }
 
 const RUN_ERROR_RULES = {
+  // Its text names a path, which may hold anything.
+  program_not_started: PROGRAM_NOT_STARTED,
   worker_resource_limit: /Error 1102|Worker exceeded resource limits/i,
   context_too_long: /prompt is too long|context.?length|request_too_large|\b413\b/i,
   auth: /\b401\b|unauthorized|invalid.?api.?key|Sign in/i,

@@ -26,7 +26,7 @@ function reporter(answers: BackendResult[], options: Partial<RunReporterOptions>
     isSignedIn: () => true,
     sessionReady: () => true,
     hasLocalProviderKey: () => true,
-    onUnauthorized() {},
+    withValidToken: (send) => send(),
     ...options,
   })
   return {
@@ -49,6 +49,11 @@ test.each<[string, BackendResult, object]>([
     { ok: true, baseUrl: 'https://o' },
   ],
   ['a refusal', failed(403, 'forbidden'), { ok: false, reason: 'refused', message: 'The backend says forbidden.' }],
+  [
+    "a refusal in the backend's own words",
+    { ...failed(400, 'invalid_request'), hasReason: true },
+    { ok: false, message: 'Run refused: The backend says invalid_request.' },
+  ],
   ['a rate limit', limited({ retry_after_ms: 700 }), { reason: 'rate_limited', retryAfterMs: 700 }],
   ['the cap on open runs', limited({ retry_after_ms: 30_000 }), { openRuns: true }],
   ["a failure, where the user's own key is not spent", failed(500), { ok: false, reason: 'offline' }],
@@ -72,14 +77,6 @@ test.each<[Partial<RunReporterOptions>, object]>([
   expect(calls).toEqual([])
 })
 
-test('a refused token makes the session refresh', async () => {
-  const onUnauthorized = vi.fn()
-  expect(await reporter([failed(401, 'unauthorized')], { onUnauthorized }).runs.start(input)).toMatchObject({
-    reason: 'signed_out',
-  })
-  expect(onUnauthorized).toHaveBeenCalledOnce()
-})
-
 test.each([{ auth_token: '' }, { provider: 'future' }])(
   'a run with the unusable route %j is closed at once',
   async (fields) => {
@@ -93,6 +90,7 @@ test.each([{ auth_token: '' }, { provider: 'future' }])(
 
 test.each([
   [failed(503), [0, 1000, 4000]],
+  [failed(404, 'not_found'), [0, 1000, 4000]],
   [failed(0), [0, 1000, 4000]],
   [limited({}), [0, 1000, 4000]],
   [failed(400, 'invalid_request'), [0]],
@@ -139,7 +137,6 @@ async function startPatiently(
   const { runs, calls, timesOf } = reporter(answers)
   const waits: string[] = []
   const options = {
-    newRunId: () => `run-${Math.random()}`,
     isOnline: () => isOnline,
     onWaiting: (reason: string) => waits.push(reason),
   }

@@ -1,7 +1,9 @@
 import type { Unsubscribe } from '../../../platform/shell.ts'
+import { RUN_REFUSED } from '../../../shared/agent-events.ts'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import { sleep } from '../../../shared/timing.ts'
-import type { BackendClient, BackendError, BackendResult } from '../backend.ts'
+import type { SessionManager } from '../account/session-manager.ts'
+import type { BackendClient, BackendFailure, BackendResult } from '../backend.ts'
 import { defaultReadKeyUsageMicro, startHeartbeat } from './heartbeat.ts'
 import {
   buildRunFinishBody,
@@ -28,24 +30,31 @@ export interface RunReporterOptions {
   /** False while the stored session is still being restored. */
   sessionReady(): boolean
   hasLocalProviderKey(): boolean
-  onUnauthorized(): void
+  /** Sends a request once more when the backend refuses the session's token. */
+  withValidToken: SessionManager['withValidToken']
   readKeyUsageMicro?: typeof defaultReadKeyUsageMicro
 }
 
 const runPath = (runId: string, step: string) => `/runs/${encodeURIComponent(runId)}/${step}`
 
+/** A run that the backend does not know may still be about to open there. */
 const isRetryable = (answer: BackendResult) =>
-  answer.ok === false && (answer.status >= 500 || answer.status === 429 || answer.error.code === 'upstream_unavailable')
+  answer.ok === false &&
+  (answer.status >= 500 || [404, 429].includes(answer.status) || answer.error.code === 'upstream_unavailable')
+
+const UNREACHABLE = 'Could not reach the service. Try again in a moment.'
+
+const messageOf = ({ error, hasReason }: BackendFailure) => (hasReason ? RUN_REFUSED : '') + error.message
 
 /** The result of a start that the backend refused for a reason that is known here. */
-function refusalFor({ code, message, retry_after_ms, limited_by }: BackendError): RunStartResult | undefined {
+function refusalFor(failure: BackendFailure): RunStartResult | undefined {
+  const { code, retry_after_ms, limited_by } = failure.error
+  const message = messageOf(failure)
   switch (code) {
     case 'forbidden':
       return { ok: false, reason: 'refused', message }
     case 'invalid_request':
       return { ok: false, reason: 'unsupported', message }
-    case 'unauthorized':
-      return { ok: false, reason: 'signed_out', message }
     case 'rate_limited': {
       const retryAfterMs = typeof retry_after_ms === 'number' ? retry_after_ms : null
       const isCapped = limited_by === 'open_runs' || retryAfterMs === OPEN_RUNS_RETRY_AFTER_MS
@@ -59,7 +68,8 @@ function refusalFor({ code, message, retry_after_ms, limited_by }: BackendError)
 /** Opens metered runs at the backend and finishes each once. No operation rejects. */
 export function createRunReporter(options: RunReporterOptions) {
   const { backend, isSignedIn, readKeyUsageMicro = defaultReadKeyUsageMicro } = options
-  const open = new Map<string, { stopHeartbeat?: Unsubscribe; isFinishing?: boolean }>()
+  /** From the moment that the backend is asked for a run, since it may open the run and its answer get lost. */
+  const open = new Map<string, { stopHeartbeat?: Unsubscribe; finishing?: Promise<void> }>()
 
   /** A user who is signed out can still run on a key of their own. */
   function unmeteredOr(failure: RunStartResult, runId: string, message: string): RunStartResult {
@@ -90,32 +100,33 @@ export function createRunReporter(options: RunReporterOptions) {
   async function start(input: RunStartInput): Promise<RunStartResult> {
     const { runId, signal } = input
     const offline = (message: string): RunStartResult => ({ ok: false, reason: 'offline', message })
+    const signedOut: RunStartResult = { ok: false, reason: 'signed_out', message: 'Sign in to start a run.' }
     if (!options.sessionReady()) return offline('Still starting up. Try again in a moment.')
-    if (!isSignedIn()) {
-      const signedOut = { ok: false, reason: 'signed_out', message: 'Sign in to start a run.' } as const
-      return unmeteredOr(signedOut, runId, 'Not signed in, so this run cannot be metered.')
-    }
+    if (!isSignedIn()) return unmeteredOr(signedOut, runId, 'Not signed in, so this run cannot be metered.')
 
+    const mayBeOpen = open.has(runId)
+    if (!mayBeOpen) open.set(runId, {})
     const body = buildRunStartBody(input, options.getProjectHashSalt(), options.getVersions())
-    const answer = await backend.post('/runs/start', body, { signal })
+    const answer = await options.withValidToken(() => backend.post('/runs/start', body, { signal }))
     if (answer.ok === true) return accept(runId, answer.data)
     if (answer.ok === 'not-modified') {
-      const failure = offline('Could not reach the service. Try again in a moment.')
-      return unmeteredOr(failure, runId, 'The service sent an unusable response to the run request.')
+      return unmeteredOr(offline(UNREACHABLE), runId, 'The service sent an unusable response to the run request.')
     }
-    const { error } = answer
-    if (error.code === 'unauthorized') options.onUnauthorized()
-    const refusal = refusalFor(error)
+    const { error, status } = answer
+    if (!mayBeOpen && status >= 400 && status < 500) open.delete(runId)
+    // A user whose session could not be renewed just now is still signed in.
+    if (error.code === 'unauthorized') return isSignedIn() ? offline(UNREACHABLE) : signedOut
+    const refusal = refusalFor(answer)
     if (refusal) return refusal
     if (!answer.offline) console.warn(`[runs] Unexpected /runs/start refusal: ${error.code}.`)
-    return unmeteredOr(offline(error.message), runId, 'Could not reach the service to start a metered run.')
+    return unmeteredOr(offline(messageOf(answer)), runId, 'Could not reach the service to start a metered run.')
   }
 
   async function postFinish(runId: string, input: RunFinishInput): Promise<void> {
     const body = buildRunFinishBody(input)
     for (const waitMs of FINISH_WAITS_MS) {
       await sleep(waitMs)
-      const answer = await backend.post(runPath(runId, 'finish'), body, { retries: 0 })
+      const answer = await options.withValidToken(() => backend.post(runPath(runId, 'finish'), body, { retries: 0 }))
       if (answer.ok === true) return console.info(`[runs] run ${runId} settled (${input.outcome}).`)
       if (isRetryable(answer)) continue
       console.warn(`[runs] the finish of run ${runId} was refused: ${answer.ok ? answer.status : answer.error.code}`)
@@ -124,14 +135,13 @@ export function createRunReporter(options: RunReporterOptions) {
     console.warn(`[runs] the finish of run ${runId} never landed; the backend settles the run on its own.`)
   }
 
-  /** Ignores a run that is not open or is being finished already. */
+  /** Settles when the backend knows, or was told in vain. Only the first call for a run counts. */
   async function finish(runId: string, input: RunFinishInput): Promise<void> {
     const run = open.get(runId)
-    if (!run || run.isFinishing) return
-    run.isFinishing = true
+    if (!run) return
     run.stopHeartbeat?.()
-    await postFinish(runId, input)
-    open.delete(runId)
+    run.finishing ??= postFinish(runId, input).finally(() => open.delete(runId))
+    await run.finishing
   }
 
   return { start, finish, activeRunIds: () => [...open.keys()] }

@@ -8,7 +8,6 @@ const OFFLINE_PROBE_MS = 2000
 const MAX_RATE_LIMIT_WAIT_MS = 15_000
 
 export interface PatienceOptions {
-  newRunId(): string
   isOnline(): boolean
   onWaiting(reason: 'startup' | 'network'): void
 }
@@ -28,11 +27,10 @@ function waitAfter(result: RunStartResult, waits: number): number | undefined {
  */
 export async function startWithPatience(
   start: (input: RunStartInput) => Promise<RunStartResult>,
-  input: Omit<RunStartInput, 'runId'>,
-  { newRunId, isOnline, onWaiting }: PatienceOptions,
+  input: RunStartInput,
+  { isOnline, onWaiting }: PatienceOptions,
 ): Promise<RunStartResult> {
   const { signal } = input
-  const runId = newRunId()
   const deadline = Date.now() + PATIENCE_MS
   const leftMs = () => deadline - Date.now()
   let result: RunStartResult = { ok: false, reason: 'offline', message: 'Cancelled.' }
@@ -42,7 +40,7 @@ export async function startWithPatience(
       onWaiting('network')
       await waitForCondition(isOnline, { timeoutMs: Math.min(OFFLINE_PROBE_MS, leftMs()), signal })
     }
-    result = await start({ ...input, runId })
+    result = await start(input)
     const waitMs = waitAfter(result, waits)
     if (result.ok !== false || waitMs === undefined || leftMs() <= 0 || signal?.aborted) break
     onWaiting(result.reason === 'offline' && /starting up/i.test(result.message) ? 'startup' : 'network')

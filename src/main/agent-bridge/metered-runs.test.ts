@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fieldsOf } from '../../shared/outside-data.ts'
+import type { AgentCore } from '../agent/core.ts'
+import { createChannels } from '../channels.ts'
+import { createChatArea } from '../chats/chat-area.ts'
+import { createProviderKey } from '../stack/account/provider-key.ts'
+import { registerStackBridge } from '../stack/channels.ts'
+import { createFirstUse } from '../stack/first-use.ts'
+import { heldReply, startRemoteStack } from '../stack/stack-fixture.ts'
+import { createUsageStore } from '../stores/usage-store.ts'
+import { createAgentBridge } from './agent-bridge.ts'
+
+let office: Awaited<ReturnType<typeof openOffice>>
+
+/** A user who is signed in at the stand-in backend, and an agent whose runs go on until they are ended. */
+async function openOffice() {
+  const remote = await startRemoteStack()
+  const { shell, stack, dataFolder, requestsTo } = remote
+  await remote.signIn()
+  const endings = new Set<() => void>()
+  const endRuns = () => {
+    for (const end of endings) end()
+    return endings.size > 0
+  }
+  const agent = {
+    isConnected: () => true,
+    state: { onReviewEvent() {}, stop: endRuns, runs: new Map() },
+    runs: { run: () => new Promise<null>((end) => endings.add(() => end(null))) },
+  }
+  const usage = createUsageStore({ dataFolder })
+  const agents = createAgentBridge({
+    shell,
+    settings: new Map(),
+    providerKey: createProviderKey(shell),
+    chats: createChatArea({ dataFolder, usage }),
+    usage,
+    firstUse: createFirstUse(dataFolder),
+    loadAgent: async () => ({ createAgentCore: () => agent as unknown as AgentCore }),
+  })
+  const channels = createChannels(shell)
+  channels.answer(agents.handlers)
+  registerStackBridge({ channels, app: shell.app, stack })
+  return {
+    ...remote,
+    agents,
+    endRuns,
+    page: shell.desktop.openWindow().page.bridges,
+    /** For each run that the backend was asked for: the session tokens with which its end was reported. */
+    accounts: () =>
+      [...new Set(requestsTo('/runs/start').map(({ body }) => fieldsOf(body).run_id))].map((id) =>
+        requestsTo(`/runs/${id}/finish`).map(({ headers }) => headers.authorization?.replace('Bearer ', '')),
+      ),
+  }
+}
+
+beforeEach(async () => {
+  office = await openOffice()
+})
+
+const start = () => office.page.tesselyn.run('Build a shop', 'm', 'agent')
+const isFinishedOnce = () =>
+  vi.waitFor(() => expect(office.accounts()).toEqual([[office.backend.tokens.session.at(-1)]]))
+
+test('a run that is stopped before the backend has answered its start is closed there', async () => {
+  const { reply, release } = heldReply()
+  office.backend.script('/runs/start', [reply])
+  const starting = start()
+  await office.arrived('/runs/start')
+  await office.page.tesselyn.stop()
+  await starting
+  await isFinishedOnce()
+  release()
+})
+
+test('signing out ends the runs while the backend still knows the user', async () => {
+  await start()
+  await office.page.stackBridge.signOut()
+  expect(office.agents.hasActiveRuns()).toBe(false)
+  await isFinishedOnce()
+  const paths = office.backend.requests.map(({ path }) => path.split('/').at(-1))
+  expect(paths.indexOf('finish')).toBeLessThan(paths.indexOf('logout'))
+})
+
+test('a session that the backend ends takes the runs with it', async () => {
+  await start()
+  office.backend.expireSessions()
+  office.backend.revokeRefreshTokens()
+  await office.stack.getAccount({ force: true })
+  await vi.waitFor(() => expect(office.agents.hasActiveRuns()).toBe(false))
+})
+
+test('a session token that is refused early is renewed for the start and for the end of a run', async () => {
+  office.backend.expireSessions()
+  await start()
+  expect(office.requestsTo('/runs/start')).toHaveLength(2)
+  office.backend.expireSessions()
+  const [, refused] = office.backend.tokens.session
+  office.endRuns()
+  await vi.waitFor(() => expect(office.accounts()).toEqual([[refused, office.backend.tokens.session[2]]]))
+})
