@@ -165,7 +165,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     /** The runs end first: the backend hears of a run's end only from a user who is signed in. */
     async signOut(): Promise<void> {
       isSigningOut = true
-      await endRuns().catch((error) => console.error('[auth] runs not ended:', error))
+      await endRuns()
       isSigningOut = false
       await session.signOut()
     },

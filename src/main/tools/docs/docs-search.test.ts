@@ -99,6 +99,10 @@ test('the forum is asked at most once a second, and not again within ten minutes
   expect(web.requests).toHaveLength(3)
   clock.time += 600_000
   expect(await search('DATA')).toContain('“DATA” (1)')
+
+  clock.time -= 3_600_000
+  await search('fires')
+  expect(clock.waits.at(-1)).toBe(1000)
 })
 
 test("the backend's snippets come before the web, but never for the forum", async () => {
