@@ -10,6 +10,7 @@ import { query } from '@anthropic-ai/claude-agent-sdk'
 import { createAgentCore } from '../src/main/agent/core.ts'
 import { buildAgentEnv } from '../src/main/agent/runtime/provider-env.ts'
 import { resolveClaudeCodeExecutable } from '../src/main/agent/runtime/runtime-program.ts'
+import { createChatStore } from '../src/main/chats/chat-store.ts'
 import { createPrompts } from '../src/main/prompts/prompts.ts'
 import { createScreenshotStore } from '../src/main/stores/screenshots.ts'
 import { scriptedStudio } from '../src/main/studio/scripted-studio-fixture.ts'
@@ -43,6 +44,7 @@ const studio = await scriptedStudio((tool) => answers[tool] ?? 'Lobby: Folder')
 const core = createAgentCore({
   dataFolder,
   screenshots: createScreenshotStore({ dataFolder }),
+  chats: createChatStore({ dataFolder }),
   createStudioClient: () => ({ ...studio, connect: async () => {} }),
   provider: () => ({ baseUrl: model.url, authToken: 'key' }),
   memoryProjectFor: async () => undefined,

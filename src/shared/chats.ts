@@ -70,6 +70,13 @@ export interface ChatMessage extends ChatMessageExtras {
   chainUuid?: string
 }
 
+/** Calls that changed the place while the agent was cut off, so that its session lacks their results. */
+export interface UntoldChanges {
+  made: string[]
+  /** Nobody saw how they ended. */
+  unknown: string[]
+}
+
 export interface ChatRecord {
   id: string
   projectId: string
@@ -83,6 +90,8 @@ export interface ChatRecord {
   agentSessionId?: string
   /** The session holds more than the chat does: the next run goes on from this chain entry. */
   agentResumeAt?: string
+  /** The agent learns of these with the chat's next message. */
+  untoldChanges?: UntoldChanges
   unread?: boolean
 }
 

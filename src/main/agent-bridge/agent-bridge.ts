@@ -98,6 +98,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       dataFolder,
       provider,
       screenshots,
+      chats: chats.store,
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
       getBlender: blender.ctx,

@@ -9,6 +9,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type StandInModel, startModel, type Turn } from '../../../stand-ins/model/model.ts'
 import type { AgentEvent } from '../../shared/agent-events.ts'
 import type { ReviewEvent } from '../../shared/reviews.ts'
+import { createChatStore } from '../chats/chat-store.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { StudioClient } from '../studio/client.ts'
 import { scriptedStudio } from '../studio/scripted-studio-fixture.ts'
@@ -28,6 +29,7 @@ const RUN_CODE = { calls: [{ name: 'mcp__orvane__execute_luau', input: { code: '
 const KEY = 'sk-or-v1-0123456789abcdef0123456789abcdef'
 const WAITING = { type: 'waiting', reason: 'provider' }
 
+const chats = createChatStore({ dataFolder })
 let model: StandInModel
 let studio: StudioClient
 let core: AgentCore
@@ -38,6 +40,7 @@ let baseUrl: string
 let hasStudioExited: boolean
 /** Studio answers only after this. */
 let studioIsBusy: Promise<void> | undefined
+let runLuau: () => Promise<void>
 
 /** Stands still until the test moves it. */
 function movedClock() {
@@ -76,6 +79,7 @@ beforeAll(async () => {
   model = await startModel()
   studio = await scriptedStudio(async (tool) => {
     await studioIsBusy
+    if (tool === 'execute_luau') await runLuau()
     if (tool === 'get_studio_state') return 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
     if (tool === 'list_roblox_studios') return JSON.stringify({ studios: [{ id: 'w1', name: 'Obby', active: true }] })
     return tool === 'inspect_instance' ? 'Lobby: Folder' : 'ok'
@@ -89,10 +93,12 @@ beforeEach(async () => {
   baseUrl = model.url
   hasStudioExited = false
   studioIsBusy = undefined
+  runLuau = async () => {}
   model.requests.length = 0
   core = createAgentCore({
     dataFolder,
     screenshots: createScreenshotStore({ dataFolder }),
+    chats,
     createStudioClient: () => ({
       ...studio,
       connect: async () => {
@@ -288,6 +294,24 @@ test.each([
   expect(events).toEqual([{ type: 'stopped' }])
   answer()
   await core.permissions.setAllowAll('c', false)
+})
+
+test('what Studio did after the stop is told with the chat’s next message, once', async () => {
+  const { id: chatId } = await chats.create({})
+  runLuau = async () => {
+    // The start of a run has Studio run some, too.
+    if (!events.some(({ type }) => type === 'tool-call')) return
+    core.stop()
+    await soon()
+  }
+  await run([RUN_CODE], { chatId, allowAll: true })
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  for (const isTold of [true, false]) {
+    await run([{ text: 'Fine.' }], { chatId, sessionId, task: 'Go on' })
+    expect(/took effect:.*- execute_luau/.test(JSON.stringify(model.requests.at(-1)?.messages.at(-1)))).toBe(isTold)
+  }
+  // New chats begin with the last choice.
+  await core.permissions.setAllowAll(chatId, false)
 })
 
 test('an agent that was stopped while it planned hears that plan mode is off', async () => {

@@ -35,7 +35,7 @@ import { createPlayOwnership } from './control/play-ownership.ts'
 import { createReviewGate } from './control/review-gate.ts'
 import { createCoreState, planKeyOf } from './core-state.ts'
 import { createManifestCache } from './run/manifest-cache.ts'
-import { createRunPrompts } from './run/run-prompts.ts'
+import { createRunPrompts, type RunPromptsOptions } from './run/run-prompts.ts'
 import { createRunTools } from './run/run-tools.ts'
 import { createRuns, type RunsOptions } from './run/runs.ts'
 import type { RuntimeHome } from './runtime/query-options.ts'
@@ -53,6 +53,7 @@ export interface AgentCoreOptions
   /** Called after each start or stop of Play that the agent or the user has asked of Orvane. */
   onPlayChange?(): void
   screenshots: ScreenshotStore
+  chats: RunPromptsOptions['chats']
   hooks?: RunHooks
   isMemoryEnabled(): boolean
   getRemotePrompt?(): RemotePrompt | undefined
@@ -164,6 +165,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     getBlender: options.getBlender,
     provider,
     isMemoryEnabled,
+    chats: options.chats,
     runtimeHome,
     start: options.start,
     clock,

@@ -8,6 +8,7 @@ import {
   RUN_STOPPED,
   UNCONNECTED_ID,
   UNCONNECTED_NAME,
+  type UntoldChanges,
 } from '../../shared/chats.ts'
 import { isRecord } from '../../shared/outside-data.ts'
 import type { PlanStepStatus } from '../../shared/plans.ts'
@@ -104,6 +105,14 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
 
     setAgentSessionId: (chatId: string, sessionId: string | null, agentResumeAt?: string) =>
       store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined, agentResumeAt })),
+
+    /** Adds to what the agent has yet to learn. Without changes: it has learned everything. */
+    noteUntoldChanges: (chatId: string, changes?: UntoldChanges) =>
+      store.changeOne(chatId, ({ untoldChanges: { made = [], unknown = [] } = {}, ...chat }) =>
+        changes
+          ? { ...chat, untoldChanges: { made: [...made, ...changes.made], unknown: [...unknown, ...changes.unknown] } }
+          : chat,
+      ),
 
     setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
       changeMessage(chatId, messageId, (message) => ({ ...message, chainUuid })),

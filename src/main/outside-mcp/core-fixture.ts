@@ -1,4 +1,5 @@
 import { createAgentCore } from '../agent/core.ts'
+import { createChatStore } from '../chats/chat-store.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient } from '../studio/client.ts'
 
@@ -7,6 +8,7 @@ export const createTestCore = (dataFolder: string, studioProgram: string, isMemo
   createAgentCore({
     dataFolder,
     screenshots: createScreenshotStore({ dataFolder }),
+    chats: createChatStore({ dataFolder }),
     createStudioClient: () => createStudioClient({ command: studioProgram }),
     provider: () => ({ baseUrl: '', authToken: '' }),
     memoryProjectFor: async () => undefined,

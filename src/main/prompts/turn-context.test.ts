@@ -66,8 +66,16 @@ Rows
   expect(next()).toContain(everything)
 })
 
-test('a session hears that plan mode is over', () => {
+test('a session that may believe in plan mode hears that it is over', () => {
   expect(told({ planMode: '<plan>' }).next({ planMode: '' })).toBe(reminder(PLAN_MODE_OFF_REMINDER))
+
+  // After a restart only the chat's rows tell what its session has heard.
+  const afterRestart = (facts: Partial<TurnContextInput>, session?: string) =>
+    createTurnContextTracker().prepare(chat, session, false, { ...FACTS, ...facts }).reminder
+  expect(afterRestart({ heardPlanMode: true }, 's')).toContain(PLAN_MODE_OFF_REMINDER)
+  expect(afterRestart({ heardPlanMode: true, planMode: '<plan>' }, 's')).toContain('<plan>')
+  expect(afterRestart({}, 's')).not.toContain('plan_mode')
+  expect(afterRestart({ heardPlanMode: true })).not.toContain('plan_mode')
 })
 
 test("what is remembered of a place cannot pass for the user's words", () => {

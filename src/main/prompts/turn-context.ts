@@ -14,6 +14,10 @@ export interface TurnContextInput {
   planMode: string
   /** The user has approved a plan since the last turn, which is why plan mode is off. */
   approval?: string
+  /** What the session has to learn before all else. */
+  news?: string
+  /** The chat's session may believe that plan mode is on. */
+  heardPlanMode?: boolean
   /** The run continues an earlier session of the chat. */
   resumed: boolean
 }
@@ -28,7 +32,7 @@ export interface TurnContextPlan {
 }
 
 /** What a session has been told. */
-interface TurnContextRecord extends Omit<TurnContextInput, 'resumed' | 'approval'> {
+interface TurnContextRecord extends Pick<TurnContextInput, 'studio' | 'notes' | 'skills' | 'planMode'> {
   sessionId: string
 }
 
@@ -42,6 +46,9 @@ const ALL_SKILLS = 'Loaded skill bodies for this chat.'
 const NEW_SKILLS = 'Newly loaded skill bodies (earlier ones are above in this conversation).'
 
 const block = (tag: string, ...lines: string[]) => [`<${tag}>`, ...lines, `</${tag}>`].join('\n')
+
+/** Text for the model in the place of the user. */
+export const systemReminder = (text: string) => block('system-reminder', withoutEnd(text))
 
 /** What is remembered may come from a place of somebody else's: behind the reminder stand the user's own words. */
 const withoutEnd = (text: string) => text.replaceAll('</system-reminder', '< /system-reminder')
@@ -80,7 +87,7 @@ export function createTurnContextTracker() {
       rewinds: boolean,
       facts: TurnContextInput,
     ): TurnContextPlan {
-      const { studio, notes, skills, planMode, approval, resumed } = facts
+      const { studio, notes, skills, planMode, approval, news, heardPlanMode, resumed } = facts
       const last = sessions.get(chatKey)
       const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined
 
@@ -89,7 +96,11 @@ export function createTurnContextTracker() {
       const names = new Set(skills.map(({ name }) => name))
       const gone = new Set(told?.skills.map(({ name }) => name).filter((name) => !names.has(name)))
 
+      const believesPlanMode = told ? told.planMode !== '' : sessionId !== undefined && heardPlanMode
+      const tellsPlanMode = planMode ? planMode !== told?.planMode : believesPlanMode
+
       const parts = [
+        ...(news ? [news] : []),
         ...(studio !== told?.studio ? [studio] : []),
         ...(notes !== told?.notes ? [notes] : []),
         ...(shown ? [shown.text] : []),
@@ -97,12 +108,12 @@ export function createTurnContextTracker() {
           ? [block('inactive_skills', `No longer active, ignore their earlier instructions: ${[...gone].join(', ')}`)]
           : []),
         ...(approval ? [block('plan_mode', 'Plan mode is off.', approval)] : []),
-        ...(!approval && planMode !== (told?.planMode ?? '') ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
+        ...(!approval && tellsPlanMode ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
         ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
       ]
       return {
         ...(parts.length > 0 && {
-          reminder: block('system-reminder', INTRODUCTION, '', withoutEnd(parts.join('\n\n'))),
+          reminder: systemReminder([INTRODUCTION, ...parts].join('\n\n')),
         }),
         omitted: shown?.omitted ?? [],
         commit: (sessionId, skills, planMode) =>

@@ -43,7 +43,7 @@ function startRun(name: string) {
     'query cut': calls.cutQuery,
     'Studio is slow': () => vi.advanceTimersByTime(5000),
   }
-  return { steps, told }
+  return { steps, told, calls }
 }
 
 type Step = keyof ReturnType<typeof startRun>['steps']
@@ -87,4 +87,25 @@ test.each<[string, Step[], string[]]>([
     await vi.advanceTimersByTimeAsync(0)
   }
   expect(told).toEqual(expected)
+})
+
+test.each<[Step[], object | undefined]>([
+  [['asked', 'begins', 'query cut', 'succeeds'], { made: ['delete_instance {} → Deleted'], unknown: [] }],
+  [
+    ['asked', 'begins', 'runtime says interrupted', 'succeeds'],
+    { made: ['delete_instance {} → Deleted'], unknown: [] },
+  ],
+  [['asked', 'begins', 'query cut'], { made: [], unknown: ['delete_instance {}'] }],
+  [['asked', 'begins', 'loses its reply', 'stop'], { made: [], unknown: ['delete_instance {}'] }],
+  [['asked', 'begins', 'succeeds', 'runtime says done', 'stop'], undefined],
+  [['asked', 'query cut', 'begins'], undefined],
+])('the session does not know of the change after %j', async (story, untold) => {
+  const { steps, calls } = startRun('delete_instance')
+  for (const step of story) {
+    void steps[step]()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  const taken = calls.takeUntold()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(await taken).toEqual(untold)
 })

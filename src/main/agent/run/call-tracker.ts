@@ -1,9 +1,10 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import type { AgentEvent } from '../../../shared/agent-events.ts'
-import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN } from '../../../shared/chats.ts'
+import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN, type UntoldChanges } from '../../../shared/chats.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import { shorten } from '../../../shared/text.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
-import { hasSideEffects } from '../../../shared/tool-names.ts'
+import { bareToolName, hasSideEffects } from '../../../shared/tool-names.ts'
 import { isLostReply } from '../../studio/result.ts'
 import { CUT_OFF_NOTE } from '../../tools/blender/result-texts.ts'
 import { errorResult } from '../../tools/tool-result.ts'
@@ -12,11 +13,14 @@ import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 
 /** How long the end of a run waits for a change that Studio is still applying. */
 const LATE_RESULT_MS = 2000
+/** How much of a call's input and result the model gets to know the call again. */
+const CALL_EXCERPT = 300
 
 /** Whether an error text says only that Studio's or Blender's answer never came. */
 const hasNoAnswer = (errorText: string) => isLostReply(errorText) || errorText.includes(CUT_OFF_NOTE)
 
 type CallEvent = Extract<AgentEvent, { type: 'tool-call' }>
+type ResultEvent = Extract<AgentEvent, { type: 'tool-result' }>
 
 interface TrackedCall {
   event: CallEvent
@@ -34,8 +38,12 @@ export interface CallTrackerOptions {
   run: ActiveRun
   send(event: AgentEvent): void
   /** Turns what a tool answered into the event for the chat. */
-  describe(outcome: ToolOutcome): Promise<Extract<AgentEvent, { type: 'tool-result' }>>
+  describe(outcome: ToolOutcome): Promise<ResultEvent>
 }
+
+const isChange = ({ work, event }: TrackedCall) => work !== undefined && hasSideEffects(event.name)
+
+const callText = ({ name, input }: CallEvent) => `${bareToolName(name)} ${shorten(JSON.stringify(input), CALL_EXCERPT)}`
 
 /**
  * Gives every call of a run exactly one result, which says what happened: done, failed, never run or unknown. The
@@ -43,6 +51,8 @@ export interface CallTrackerOptions {
  */
 export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   const calls = new Map<string, TrackedCall>()
+  /** The runtime gave the session no result for these, or a wrong one. */
+  let untold: UntoldChanges = { made: [], unknown: [] }
   let isCut = false
 
   function callOf(event: CallEvent): TrackedCall {
@@ -53,13 +63,17 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     return call
   }
 
-  function sendResult(call: TrackedCall, result: Extract<AgentEvent, { type: 'tool-result' }>) {
+  /** `isTold` when the session has the same result. */
+  function sendResult(call: TrackedCall, result: ResultEvent, { isTold = false } = {}) {
     if (call.isReported) return
     call.isReported = true
     // The tool may have begun before the runtime's message about the call was read.
     if (!call.isShown) send(call.event)
-    const { name, toolUseId, parentToolUseId } = call.event
-    const isUnknown = result.isError && call.work && hasSideEffects(name) && hasNoAnswer(result.preview)
+    const { toolUseId, parentToolUseId } = call.event
+    const isUnknown = isChange(call) && result.isError && (result.outcomeUnknown || hasNoAnswer(result.preview))
+    if (isUnknown && !isTold) untold.unknown.push(callText(call.event))
+    if (isChange(call) && !result.isError && !isTold)
+      untold.made.push(`${callText(call.event)} → ${shorten(result.preview, CALL_EXCERPT)}`)
     send({
       ...result,
       toolUseId,
@@ -76,6 +90,10 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
       sendResult(call, await describe({ type: 'tool-outcome', toolUseId, parentToolUseId, isError, text, content }))
     })
   }
+
+  /** Gives the changes that Studio is still applying some time to end. */
+  const waitForLateResults = () =>
+    raceWithTimeout(Promise.allSettled(open().map(({ reporting }) => reporting)), LATE_RESULT_MS, undefined)
 
   const open = () => [...calls.values()].filter(({ isReported }) => !isReported)
 
@@ -121,14 +139,22 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
       if (!call) return send(await describe(outcome))
       const isOverruled = outcome.isError && hasSideEffects(call.event.name) && !call.result?.isError
       if (call.work && isOverruled) reportOwnResult(call, call.work)
-      else sendResult(call, await describe(outcome))
+      else sendResult(call, await describe(outcome), { isTold: true })
+    },
+
+    /** The changes that the session does not know of, each once. One that still goes on counts as unknown. */
+    async takeUntold(): Promise<UntoldChanges | undefined> {
+      await waitForLateResults()
+      const { made } = untold
+      const unknown = [...untold.unknown, ...open().map(({ event }) => callText(event))]
+      untold = { made: [], unknown: [] }
+      return made.length + unknown.length > 0 ? { made, unknown } : undefined
     },
 
     /** Before the run's last event. */
     async close(): Promise<void> {
       cutQuery()
-      if (open().length === 0) return
-      await raceWithTimeout(Promise.allSettled(open().map(({ reporting }) => reporting)), LATE_RESULT_MS, undefined)
+      await waitForLateResults()
       for (const call of open()) {
         sendResult(call, { type: 'tool-result', isError: true, preview: CALL_UNKNOWN, outcomeUnknown: true })
       }

@@ -1,10 +1,13 @@
+import type { ChatMessage } from '../../../shared/chats.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
-import type { RunCaps } from '../../../shared/tool-names.ts'
+import { bareToolName, type RunCaps } from '../../../shared/tool-names.ts'
+import type { ChatStore } from '../../chats/chat-store.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
 import type { MemoryService } from '../../memory/memory-service.ts'
 import type { ProjectNotesStore } from '../../memory/project-notes.ts'
 import type { Prompts } from '../../prompts/prompts.ts'
 import type { RemotePrompt } from '../../prompts/remote-sections.ts'
+import { untoldChangesText } from '../../prompts/untold-changes.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import type { PlanMode } from '../control/plan-mode.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
@@ -22,12 +25,13 @@ export interface RunPromptsOptions {
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
+  chats: Pick<ChatStore, 'get' | 'noteUntoldChanges'>
   getRemotePrompt?(): RemotePrompt | undefined
 }
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
 export function createRunPrompts(options: RunPromptsOptions) {
-  const { state, prompts, planMode, manifests, memory, buckets, notes, getRemotePrompt } = options
+  const { state, prompts, planMode, manifests, memory, buckets, notes, chats, getRemotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */
   async function importMemory(run: ActiveRun, bucket: string | null) {
@@ -46,13 +50,22 @@ export function createRunPrompts(options: RunPromptsOptions) {
     return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
   }
 
+  /** What the chat's rows say about the knowledge of its session. */
+  async function readChat({ chatId = '' }: ActiveRun) {
+    const { messages = [], untoldChanges } = (await chats.get(chatId)) ?? {}
+    const isPlanSwitch = ({ role, text }: ChatMessage) =>
+      role === 'plan-mode' || (role === 'tool-call' && bareToolName(text) === 'enter_plan_mode')
+    return { news: untoldChangesText(untoldChanges), heardPlanMode: messages.some(isPlanSwitch) }
+  }
+
   return async (run: ActiveRun, request: RunOpts, caps: RunCaps) => {
     const { mode } = run
     const projectKey = state.snapshot?.projectKey
-    const [manifest, [memoryText, subagentsMemory], theme] = await Promise.all([
+    const [manifest, [memoryText, subagentsMemory], theme, chat] = await Promise.all([
       manifests.projectContext(),
       caps.memory ? readMemory(run) : ['', ''],
       projectKey ? notes.getUiTheme(projectKey) : undefined,
+      readChat(run),
     ])
     return {
       systemPrompt: prompts.system({ mode, theme, remote: getRemotePrompt?.(), caps }),
@@ -63,7 +76,8 @@ export function createRunPrompts(options: RunPromptsOptions) {
         images: request.images,
         sessionId: request.sessionId,
         rewinds: request.resumeAt !== undefined,
-        facts: { studio: prompts.studio(manifest), notes: memoryText },
+        facts: { studio: prompts.studio(manifest), notes: memoryText, ...chat },
+        onNewsTold: () => void chats.noteUntoldChanges(run.chatId ?? ''),
         prompts,
         planMode,
       }),

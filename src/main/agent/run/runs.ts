@@ -4,7 +4,10 @@ import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { modelSupportsVision } from '../../../shared/models.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { BlenderContext } from '../../blender/runtime.ts'
+import type { ChatStore } from '../../chats/chat-store.ts'
 import type { ChatKey, RunId } from '../../keys.ts'
+import { systemReminder } from '../../prompts/turn-context.ts'
+import { untoldChangesText } from '../../prompts/untold-changes.ts'
 import type { ProviderEnv } from '../../provider.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { LiveLink } from '../../studio/live-link.ts'
@@ -35,6 +38,7 @@ export interface RunsOptions {
   checklists: Pick<Checklists, 'clearChecklistIfAllDone'>
   permissions: Pick<PermissionStore, 'setAllowAll'>
   screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
+  chats: Pick<ChatStore, 'noteUntoldChanges'>
   buildPrompts: RunPrompts
   buildTools: RunTools
   /** The user's own endpoint. */
@@ -159,6 +163,10 @@ export function createRuns(options: RunsOptions) {
       signal,
       send,
       endedByHook: tools.endedTurn,
+      async takeNews() {
+        const untold = await calls.takeUntold()
+        return untold ? systemReminder(untoldChangesText(untold)) : ''
+      },
       clock,
       onNews: createRunEvents({ ...control, state, run, turn, calls, send }),
       start(prompt, from, over) {
@@ -184,6 +192,8 @@ export function createRuns(options: RunsOptions) {
     }).finally(calls.close)
 
     release(run)
+    const untold = await calls.takeUntold()
+    if (chatId && untold) await options.chats.noteUntoldChanges(chatId, untold)
     // However the run ended, its session has heard of plan mode and of the skills that were loaded.
     turn.commit()
     switch (end.type) {

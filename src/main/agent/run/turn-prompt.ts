@@ -15,14 +15,16 @@ export interface TurnPromptOptions {
   sessionId?: string
   /** The session goes on from an earlier point. */
   rewinds: boolean
-  facts: Pick<TurnContextInput, 'studio' | 'notes'>
+  facts: Pick<TurnContextInput, 'studio' | 'notes' | 'news' | 'heardPlanMode'>
+  /** Called once a session has the news. */
+  onNewsTold?(): void
   prompts: Pick<Prompts, 'turns' | 'skills'>
   planMode: Pick<PlanMode, 'isOn' | 'learnedBy' | 'untoldApproval' | 'markApprovalTold'>
 }
 
 /** The user's task with what the session does not know yet, and the account of what it knows afterwards. */
 export function createTurnPrompt(options: TurnPromptOptions) {
-  const { run, task, images, sessionId, rewinds, facts, prompts, planMode } = options
+  const { run, task, images, sessionId, rewinds, facts, prompts, planMode, onNewsTold } = options
   const skills = () => prompts.skills.list(run.chatKey)
   const planModeText = (isOn: boolean) => (run.mode === 'agent' && isOn ? PLAN_MODE_REMINDER : '')
   const approved = run.mode === 'agent' ? planMode.untoldApproval(run.planKey) : undefined
@@ -63,6 +65,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
 
     /** Called when a session has the message, and once more when the run is done. */
     commit(session = knownBy) {
+      if (session && isTold && !knownBy && facts.news) onNewsTold?.()
       knownBy = session
       if (!session || !isTold || isCompacted) return
       if (approved) planMode.markApprovalTold(run.planKey, approved)

@@ -31,6 +31,14 @@ const interruptPrompt = (text: string) =>
 
 <system-reminder>The user sent the message above while you were working and chose to interrupt, so your previous step was cut off and any tool call in flight may not have finished. This message takes priority over what you were doing: respond to it first. Check the current state before relying on the cut-off step.</system-reminder>`
 
+function withNews(message: SDKUserMessage, news: string): SDKUserMessage {
+  if (!news) return message
+  const { content } = message.message
+  const texts =
+    typeof content === 'string' ? `${news}\n\n${content}` : [{ type: 'text' as const, text: news }, ...content]
+  return { ...message, message: { role: 'user', content: texts } }
+}
+
 /** Feeds one query of the runtime; messages that wait when it closes are still delivered. */
 function createPromptChannel(messages: SDKUserMessage[]) {
   const waiting = [...messages]
@@ -100,8 +108,9 @@ export function createConversation({ onMessage = () => {} }: { onMessage?: () =>
       return true
     },
 
-    open(prompt: SDKUserMessage, onInterrupt: Interrupt) {
-      channel = createPromptChannel([prompt, ...unheard.filter((message) => message !== prompt)])
+    /** `news` is what the session has to learn before it reads the prompt. */
+    open(prompt: SDKUserMessage, onInterrupt: Interrupt, news = '') {
+      channel = createPromptChannel([withNews(prompt, news), ...unheard.filter((message) => message !== prompt)])
       interrupt = onInterrupt
       return channel.messages()
     },

@@ -45,6 +45,8 @@ export interface QueryLoopOptions {
   /** Takes what a message told, but for results and failed requests, which the loop handles. */
   onNews(news: Exclude<RunNews, QueryResult | FailedModelCall>): void | Promise<void>
   send(event: AgentEvent): void
+  /** What the session has missed of the query that was cut last, in words for the model. */
+  takeNews?(): Promise<string>
   /** A hook has ended the turn on purpose: no answer of the model is missing. */
   endedByHook(): boolean
   clock?: Clock
@@ -86,6 +88,7 @@ export async function runQueries({
   signal,
   onNews,
   send,
+  takeNews = async () => '',
   endedByHook,
   clock = { now: Date.now, sleep },
 }: QueryLoopOptions): Promise<RunEnd> {
@@ -146,18 +149,22 @@ export async function runQueries({
     return { type: 'over', isComplete: false }
   }
 
-  async function runQuery(): Promise<QueryEnd> {
+  async function runQuery(news = ''): Promise<QueryEnd> {
     const cut = new AbortController()
     const from = { ...next }
     const query = start(
       next.prompt === COMPACT_COMMAND
         ? COMPACT_COMMAND
-        : conversation.open(next.prompt, (message) => {
-            if (next.sessionId === undefined || cut.signal.aborted || signal.aborted) return false
-            next.prompt = message
-            cut.abort()
-            return true
-          }),
+        : conversation.open(
+            next.prompt,
+            (message) => {
+              if (next.sessionId === undefined || cut.signal.aborted || signal.aborted) return false
+              next.prompt = message
+              cut.abort()
+              return true
+            },
+            news,
+          ),
       from,
       cut.signal,
     )
@@ -266,8 +273,8 @@ export async function runQueries({
     }
   }
 
-  for (;;) {
-    const end = await runQuery()
+  for (let news = ''; ; news = await takeNews()) {
+    const end = await runQuery(news)
     if (signal.aborted) return { type: 'stopped' }
     if (end.type === 'again') {
       await clock.sleep(end.pauseMs, signal)
