@@ -51,22 +51,29 @@ test('the Reject button takes along what is written in the composer', async () =
     .toEqual([{ toolUseID: 'card-1', message: 'Only the red ones' }])
 })
 
-test('a double click answers one card, not the next one as well', async () => {
+test.each([
+  ['the key for yes', () => userEvent.keyboard('{Control>}{Enter}{/Control}')],
+  ['the key for no', () => userEvent.keyboard('{Escape}')],
+  ['a button', async () => (page.getByRole('button', { name: /^Approve/ }).element() as HTMLElement).click()],
+])('%s pressed twice answers one card, and not the next one unread', async (_, press) => {
   const app = createTestBridge()
   const { say } = await openChatPage(app)
   const run = await say('Count the doors')
-  const approve = page.getByRole('button', { name: /^Approve/ })
   const first = run.ask('card-1', command)
-  await approve.click()
+  await expect.element(page.getByText('Counting doors')).toBeVisible()
+  noteComposerKeystroke(0)
+  await press()
   await first
-  void run.ask('card-2', { ...command, description: 'Counting windows' })
+  const second = run.ask('card-2', { ...command, description: 'Counting windows' })
   await expect.element(page.getByText('Counting windows')).toBeVisible()
+  await press()
 
-  const click = (detail: number) => approve.element().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
-  click(2)
-  expect(app.asked('agent:approveReview')).toHaveLength(1)
-  click(1)
-  expect(app.asked('agent:approveReview')).toHaveLength(2)
+  const answered = () => [...app.asked('agent:approveReview'), ...app.asked('agent:rejectReview')].length
+  expect(answered()).toBe(1)
+  await expect.element(page.getByRole('button', { name: /^Approve/ })).toBeEnabled()
+  await press()
+  await second
+  expect(answered()).toBe(2)
 })
 
 test('without Studio a message stays where it was written', async () => {

@@ -7,6 +7,7 @@ import { focusField } from './composer/focus.ts'
 import { RightRailPanel } from './lazy-transcript.ts'
 import type { ChatController } from './panel/controller.ts'
 import { canBuildPlan } from './panel/plans.ts'
+import { takesAnswer } from './panel/reviews.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {
   panel: ChatController
@@ -31,13 +32,14 @@ interface RailInsideProps extends Pick<ChatRailProps, 'panel' | 'field' | 'theme
 }
 
 function RailInside({ panel, field, plans, theme, rail }: RailInsideProps) {
-  const { log, busy, mutating } = useFields(panel, 'log', 'busy', 'mutating')
+  const { log, busy } = useFields(panel, 'log', 'busy')
   const canBuild = useStore(panel, canBuildPlan)
+  const isLocked = !useStore(panel, takesAnswer)
   return (
     <RightRailPanel
       tab={rail.tab}
       plans={plans}
-      disabled={mutating}
+      disabled={isLocked}
       theme={theme}
       onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onMention={(plan) => {

@@ -5,26 +5,28 @@ import { ActionReview, DiffReview, ExecuteReview } from '../transcript/review/ch
 import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.tsx'
 import { QuestionsReview } from '../transcript/review/questions-review.tsx'
 import type { ChatController } from './panel/controller.ts'
+import { takesAnswer } from './panel/reviews.ts'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
 export function ReviewSlot({ panel }: { panel: ChatController }) {
-  const { review: parked, mutating, panelActive } = useFields(panel, 'review', 'mutating', 'panelActive')
+  const { review: parked, panelActive } = useFields(panel, 'review', 'panelActive')
+  const isLocked = !useStore(panel, takesAnswer)
   const answering = useAnswering(panel)
   if (!parked) return null
   const { review } = parked
   switch (review.kind) {
     case 'edit':
-      return <DiffReview review={review} disabled={mutating} {...answering} />
+      return <DiffReview review={review} disabled={isLocked} {...answering} />
     case 'execute':
-      return <ExecuteReview review={review} disabled={mutating} {...answering} />
+      return <ExecuteReview review={review} disabled={isLocked} {...answering} />
     case 'action':
-      return <ActionReview review={review} disabled={mutating} {...answering} />
+      return <ActionReview review={review} disabled={isLocked} {...answering} />
     case 'questions':
       return (
         <QuestionsReview
           key={parked.toolUseID}
           review={review}
-          disabled={mutating}
+          disabled={isLocked}
           panelActive={panelActive}
           onContinue={(answers) => void panel.approve(answers)}
           onSkip={() => void panel.reject()}
@@ -35,7 +37,7 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
         <PlanModeSwitchCard
           key={parked.toolUseID}
           review={review}
-          disabled={mutating}
+          disabled={isLocked}
           onSwitch={() => void panel.approve()}
           onStay={() => void panel.reject()}
         />
@@ -45,7 +47,7 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
         <AssetPickCard
           key={parked.toolUseID}
           review={review}
-          disabled={mutating}
+          disabled={isLocked}
           onPick={(assetId) => void panel.approve([{ questionId: 'asset', selectedOptionIds: [String(assetId)] }])}
           onSkip={() => void panel.reject()}
           onHold={panel.holdAssetPick}

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { IconClose } from '../base/icons.tsx'
 import { readKeybindings } from '../base/keybindings.ts'
 import { readReviewPermissionHintSeen, writeReviewPermissionHintSeen } from '../base/prefs.ts'
@@ -31,13 +31,6 @@ export interface ReviewCardProps {
   hasRevisionNote?: boolean
   children?: ReactNode
 }
-
-/** The second click of a double click may meet the next card, which nobody has read yet. */
-const onFirstClick =
-  (answer: () => void) =>
-  ({ detail }: MouseEvent) => {
-    if (detail < 2) answer()
-  }
 
 /** The frame of every change that waits for the user's word. */
 export function ReviewCard({
@@ -90,7 +83,7 @@ export function ReviewCard({
       <footer className={styles.footer}>
         <PermissionsControl variant="review" value={permissionState} onChange={changePermissions} disabled={disabled} />
         <div className={styles.buttons}>
-          <Button kind="ghost" disabled={disabled} onClick={onFirstClick(onReject)}>
+          <Button kind="ghost" disabled={disabled} onClick={onReject}>
             {hasRevisionNote ? 'Reject & Revise' : 'Reject'}
             <KbdHints binding={bindings.rejectReview} />
           </Button>
@@ -98,7 +91,7 @@ export function ReviewCard({
           <Button
             kind={hasRevisionNote ? 'secondary' : isDangerous ? 'danger' : 'primary'}
             disabled={disabled}
-            onClick={onFirstClick(onApprove)}
+            onClick={onApprove}
           >
             {approveLabel}
             {!hasRevisionNote && <KbdHints binding={bindings.modEnter} onAccent />}

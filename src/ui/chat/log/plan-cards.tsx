@@ -6,6 +6,7 @@ import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { canBuildPlan } from '../panel/plans.ts'
+import { takesAnswer } from '../panel/reviews.ts'
 
 /** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
 export function useProgressCard(panel: ChatController, inProgress: boolean): ReactNode {
@@ -25,15 +26,16 @@ function pendingPlanOf({ review, pendingPlanDraft }: Pick<ChatPanelState, 'revie
 }
 
 export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onViewPlan: () => void }) {
-  const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode', 'mutating')
+  const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode')
   const canBuild = useStore(panel, canBuildPlan)
+  const isLocked = !useStore(panel, takesAnswer)
   const plan = pendingPlanOf(state)
   if (!plan || !state.planMode) return null
   return (
     <PlanCreatedCard
       title={plan.summary}
       description={plan.description}
-      disabled={state.mutating}
+      disabled={isLocked}
       onViewPlan={onViewPlan}
       onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onDiscard={() => void panel.discardPlan()}

@@ -27,6 +27,8 @@ async function startWithRevisedPlan() {
     page.main.revisePlan(page.run())
     page.main.finish(page.run())
   })
+  // Right after the remark the page takes no second answer.
+  await page.wait(1000)
   return { page, panel }
 }
 

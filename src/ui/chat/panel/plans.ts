@@ -185,14 +185,14 @@ export function createPlans(options: PlansOptions) {
 
     async approvePlanBuild(): Promise<void> {
       if (!canBuildPlan({ ...reviews.state.get(), ...state.get(), ...run.state.get() })) return
-      await reviews.decide(async () => {
+      await reviews.answer(async () => {
         if (!reviews.parkedPlan()) return approveDraft()
         if (await reviews.approveWith({ planApproved: true })) planMode.switched(false)
       })
     },
 
     async discardPlan(): Promise<void> {
-      if (isPending()) await reviews.decide(() => giveUp(discardDraft))
+      if (isPending()) await reviews.answer(() => giveUp(discardDraft))
     },
 
     proposed: (plan: Partial<PlanDocument>) => change(state, { pendingPlanDraft: draftOf(plan) }),

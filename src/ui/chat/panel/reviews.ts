@@ -15,6 +15,9 @@ import type { CurrentRun, CurrentRunState } from './current-run.ts'
 import type { Draft } from './draft.ts'
 import type { Problems } from './problems.ts'
 
+/** The next card can come at once. A key or a click that follows so soon was not meant for that card. */
+const NEXT_CARD_MS = 500
+
 const BLOCKED = 'Blocked. Try again once the active place is back.'
 
 export interface ReviewsState {
@@ -24,7 +27,12 @@ export interface ReviewsState {
   approveBlockedMessage?: string
   /** A decision of the user is on its way; until it has arrived, all others are refused. */
   mutating: boolean
+  /** The user has just answered a card: the next one takes no answer yet. */
+  justAnswered: boolean
 }
+
+/** Whether a card, or a plan, can be answered now. */
+export const takesAnswer = ({ mutating, justAnswered }: ReviewsState): boolean => !mutating && !justAnswered
 
 /** Whether the call would change the place or run code in it. */
 export const isMutatingReview = (review?: PendingReview): boolean =>
@@ -43,8 +51,9 @@ export interface ReviewsOptions {
 
 /** The agent's calls that wait for the user, and the answers to them. */
 export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
-  const state = createStore<ReviewsState>({ mutating: false })
+  const state = createStore<ReviewsState>({ mutating: false, justAnswered: false })
   let resolvedId: string | undefined
+  let nextCardTimer: ReturnType<typeof setTimeout> | undefined
   /** What the user wrote in the composer and sent with the answer to a card. */
   let sentNote: { toolUseID: string; note: string; outcome: ReviewOutcome } | undefined
 
@@ -66,6 +75,16 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     }
   }
 
+  /** The user's decision on a card or a plan. */
+  const answer = async <Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> =>
+    takesAnswer(state.get()) ? decide(work) : undefined
+
+  function holdNextCard() {
+    clearTimeout(nextCardTimer)
+    change(state, { justAnswered: true })
+    nextCardTimer = setTimeout(() => change(state, { justAnswered: false }), NEXT_CARD_MS)
+  }
+
   /** Tells why an approval was refused; true when it can be given again. */
   function refused({ error, blocked }: Extract<ApproveReviewResult, { ok: false }>): boolean {
     if (blocked) change(state, { approveBlockedMessage: error || BLOCKED })
@@ -78,9 +97,9 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     if (!review) return false
     const { toolUseID } = review
     try {
-      const answer = await bridge.approveReview(toolUseID, options)
-      if (!answer.ok) {
-        if (!refused(answer)) clear(toolUseID)
+      const reply = await bridge.approveReview(toolUseID, options)
+      if (!reply.ok) {
+        if (!refused(reply)) clear(toolUseID)
         return false
       }
       settled(toolUseID)
@@ -95,7 +114,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     const { review } = state.get()
     if (!review || review.review.kind === 'plan') return false
     const { toolUseID } = review
-    const isSent = await decide(async () => {
+    const isSent = await answer(async () => {
       sentNote = note ? { toolUseID, note, outcome: 'rejected' } : undefined
       try {
         await bridge.rejectReview(toolUseID, note)
@@ -125,6 +144,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     state,
     parkedPlan,
     decide,
+    answer,
     refused,
     approveWith,
 
@@ -132,11 +152,11 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     async approve(answers?: AskQuestionAnswer[]): Promise<void> {
       const { review } = state.get()
       if (parkedPlan() || !review) return
-      if (review.review.kind !== 'questions') return void (await decide(() => approveWith({ answers })))
+      if (review.review.kind !== 'questions') return void (await answer(() => approveWith({ answers })))
       if (!answers) return
       const note = draft.content().text
       const details = { questionId: FURTHER_DETAILS_ID, selectedOptionIds: [], freeformText: note }
-      await decide(() => {
+      await answer(() => {
         sentNote = note ? { toolUseID: review.toolUseID, note, outcome: 'approved' } : undefined
         return approveWith({ answers: note ? [...answers, details] : answers })
       })
@@ -158,8 +178,12 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     /** The agent core tells what became of a card. Only then it is sure that the agent has read the user's note. */
     resolved(toolUseID: string, outcome: ReviewOutcome) {
       resolvedId = toolUseID
-      if (outcome === 'cancelled') clear(toolUseID)
-      else settled(toolUseID)
+      if (outcome === 'cancelled') {
+        clear(toolUseID)
+      } else {
+        settled(toolUseID)
+        holdNextCard()
+      }
       if (sentNote?.toolUseID === toolUseID && outcome === sentNote.outcome) draft.drop(sentNote.note)
     },
     unblock: () => change(state, { approveBlockedMessage: undefined }),

@@ -14,7 +14,7 @@ import { loadImages } from './message-images.ts'
 import type { MessageQueue } from './message-queue.ts'
 import type { Outbox } from './outbox.ts'
 import type { ErrorNotice, Problems } from './problems.ts'
-import type { Reviews } from './reviews.ts'
+import { type Reviews, takesAnswer } from './reviews.ts'
 import { type RunStart, taskOfRow } from './run-start.ts'
 import type { SendGate } from './send-gate.ts'
 
@@ -82,7 +82,7 @@ export function createSending(options: SendingOptions) {
     isAnswering = isFromComposer
     const rowId = newId()
     if (!isFromComposer) outbox.markSending(rowId, text)
-    const refusal = await reviews.decide(async () => {
+    const refusal = await reviews.answer(async () => {
       try {
         const answer = await bridge.approveReview(toolUseID, { planFeedback: text })
         return answer.ok ? undefined : answer.error || 'Could not send plan feedback'
@@ -111,7 +111,7 @@ export function createSending(options: SendingOptions) {
     const { busy, isLive } = run.state.get()
     const isCompaction = message.text === COMPACT_COMMAND
     if (review?.review.kind === 'plan' && !isCompaction) {
-      if (mutating || !message.text) return false
+      if (!takesAnswer(reviews.state.get()) || !message.text) return false
       void answerPlan(review, message, given === undefined)
       return true
     }

@@ -79,43 +79,41 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
     if (!option) setTimeout(typeOther, 0, active)
   }
 
-  function press({ key, target, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  /** What a key does on this card; nothing for a key that is meant for something else. */
+  function actionOf({ key, target, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): (() => void) | undefined {
     const question = questions[active]
     const isTyped = target instanceof HTMLTextAreaElement || composerTypingGuardActive()
-    if (!question || busy || collapsed || !panelActive || isTyped || metaKey || ctrlKey || altKey) return false
+    if (!question || collapsed || !panelActive || isTyped || metaKey || ctrlKey || altKey) return undefined
     const rowCount = question.options.length + 1
     switch (key) {
       case 'Tab':
-        moveTo(active + (shiftKey ? -1 : 1))
-        return true
+        return () => moveTo(active + (shiftKey ? -1 : 1))
       case 'ArrowDown':
       case 'ArrowRight':
-        stepRow(1, rowCount)
-        return true
+        return () => stepRow(1, rowCount)
       case 'ArrowUp':
       case 'ArrowLeft':
-        stepRow(-1, rowCount)
-        return true
+        return () => stepRow(-1, rowCount)
       case ' ': {
         const row = Math.max(0, sheet.focusedRow)
-        pickRow(question, row, row)
-        return true
+        return () => pickRow(question, row, row)
       }
       case 'Enter':
-        if (canContinue) goOn(sheet)
-        return true
+        return () => canContinue && goOn(sheet)
       case 'Escape':
-        skip()
-        return true
+        return skip
       default: {
         const row = key.length === 1 ? key.toUpperCase().charCodeAt(0) - letterOf(0).charCodeAt(0) : -1
-        if (row < 0 || row >= rowCount) return false
-        pickRow(question, row, -1)
-        return true
+        return row >= 0 && row < rowCount ? () => pickRow(question, row, -1) : undefined
       }
     }
   }
-  useCardKeys(card, press)
+  useCardKeys(card, (event) => {
+    const act = actionOf(event)
+    // A card that takes no answer yet keeps its keys all the same, or they would write into the composer.
+    if (!busy) act?.()
+    return act !== undefined
+  })
 
   function enterOther(question: AskedQuestion) {
     const entered = withOtherEntered(sheet, questions, question)
