@@ -5,7 +5,11 @@ export interface RunHooks {
   onToolCall(runId: string, toolUseId: string, name: string, atMs: number): void
   onToolResult(runId: string, toolUseId: string, result: ToolResultSummary, atMs: number): void
   onReviewOutcome(runId: string, toolUseId: string, outcome: 'auto' | 'approved' | 'rejected'): void
-  onShapeEvent(kind: 'playtest_started' | 'playtest_stopped' | 'skill_activated', extra?: { skill_id: string }): void
+  onShapeEvent(
+    /** "playtest_ran" is a whole `playtest`: the usage figures count it, and telemetry does not send it. */
+    kind: 'playtest_started' | 'playtest_stopped' | 'playtest_ran' | 'skill_activated',
+    extra?: { skill_id: string },
+  ): void
 }
 
 /** Never names a script. */

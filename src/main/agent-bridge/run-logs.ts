@@ -56,7 +56,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
       logOf(runId)?.onReviewOutcome(toolUseId, outcome)
     },
     onShapeEvent(kind, extra) {
-      if (kind === 'playtest_started') usage.record({ playtests: 1 })
+      if (kind === 'playtest_started' || kind === 'playtest_ran') usage.record({ playtests: 1 })
       const telemetry = stack()?.telemetry
       if (kind === 'playtest_started') telemetry?.capturePlaytestStarted()
       else if (kind === 'playtest_stopped') telemetry?.capturePlaytestStopped()

@@ -46,13 +46,14 @@ export const playtestTool = (toolbox: Toolbox) =>
     },
     run: ({ screenshot_at_seconds, screenshot_on_marker, ...test }, signal) =>
       withNewGame(toolbox, 'playtest', signal, async (studioId) => {
-        const { studio, caps, withFreshness } = toolbox
+        const { studio, context, caps, withFreshness } = toolbox
         const tested = await runOneShotPlaytest(studio, studioId, {
           ...test,
           ...(caps.vision !== false && { screenshot_at_seconds, screenshot_on_marker }),
           signal,
         })
         if (!tested.ok) return errorResult(tested.error)
+        context.onShapeEvent?.('playtest_ran')
         const { verification, text, images = [] } = tested
         return withFreshness('playtest', {
           content: [{ type: 'text', text }, ...images],
