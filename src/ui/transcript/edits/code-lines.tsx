@@ -3,6 +3,7 @@ import { ScriptPath } from '../../controls/script-path.tsx'
 import { CodeLine } from '../message/code-text.tsx'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import { type CodeLanguage, useHighlighted } from '../message/highlight.ts'
+import { changedWords, markChanges } from './changed-words.ts'
 import styles from './code-lines.module.css'
 import type { ReviewDiffRow } from './diff-rows.ts'
 
@@ -62,6 +63,7 @@ function Stretch({ rows, language, wraps }: CodeLinesProps) {
     const join = (some: CodeRow[]) => some.map(codeOf).join('\n')
     return [join(rows.filter((row) => !isRemoved(row))), join(rows.filter(isRemoved))]
   }, [rows])
+  const changes = useMemo(() => changedWords(rows.map((row) => ({ kind: row.kind, text: codeOf(row) }))), [rows])
   const keptTokens = useHighlighted(kept, language)?.values()
   const removedTokens = useHighlighted(removed, language)?.values()
 
@@ -76,7 +78,10 @@ function Stretch({ rows, language, wraps }: CodeLinesProps) {
           ) : row.kind === 'header' ? (
             <DiffHeaderPath line={row.text} />
           ) : (
-            <CodeLine text={codeOf(row)} tokens={tokens} />
+            <CodeLine
+              text={codeOf(row)}
+              tokens={changes[i]?.length ? markChanges(tokens ?? [{ text: codeOf(row) }], changes[i]) : tokens}
+            />
           )}
           {'\n'}
         </span>

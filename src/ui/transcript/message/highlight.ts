@@ -7,6 +7,8 @@ export type CodeLanguage = 'luau' | 'json' | 'plaintext'
 export interface CodeToken {
   text: string
   style?: Record<string, string>
+  /** In a diff: the words that differ from the other version of the line. */
+  isChanged?: boolean
 }
 
 /** The language that a fence names. */

@@ -6,9 +6,11 @@ import { Badge } from '../../controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../controls/review-card.tsx'
 import { CodeLines } from '../edits/code-lines.tsx'
 import { buildReviewDiffRows, plainRows } from '../edits/diff-rows.ts'
+import { CodeText } from '../message/code-text.tsx'
 import { spellOutDirectionMarks } from '../message/direction-marks.ts'
 import styles from './change-reviews.module.css'
 import { ReviewCodePane, ReviewPane } from './code-pane.tsx'
+import { splitDetail } from './input-text.ts'
 
 type Answering = Pick<
   ReviewCardProps,
@@ -55,7 +57,7 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
 export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
   const deletes = bareToolName(review.toolName) === 'delete_instance'
   const { scripts = [] } = review
-  const detail = spellOutDirectionMarks(review.detail.trim())
+  const { json, text } = useMemo(() => splitDetail(spellOutDirectionMarks(review.detail.trim())), [review.detail])
   return (
     <ReviewCard
       {...answering}
@@ -65,12 +67,17 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
       title={spellOutDirectionMarks(review.title)}
       approveLabel="Approve"
     >
-      {(detail || scripts.length > 0) && (
+      {(json || text || scripts.length > 0) && (
         <ReviewPane label="Details">
           {scripts.map((script) => (
             <Script key={script.label} {...script} />
           ))}
-          {detail && <pre className={styles.detail}>{detail}</pre>}
+          {json && (
+            <pre className={styles.detail}>
+              <CodeText code={json} language="json" />
+            </pre>
+          )}
+          {text && <pre className={styles.detail}>{text}</pre>}
         </ReviewPane>
       )}
     </ReviewCard>
