@@ -95,7 +95,7 @@ const writesText = (binding: string): boolean => {
   return !mod && !alt
 }
 
-const isEditable = (target: EventTarget | null): boolean =>
+export const isEditable = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 
 /** For shortcuts that hold in the whole window: a field keeps the keys that write into it, which is all but Escape. */

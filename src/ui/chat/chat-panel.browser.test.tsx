@@ -91,7 +91,7 @@ test('the key that lets the agent run everything says so, and so does the way ba
   const { field } = await openChatPage(app)
   const isMarked = () => field.element().closest('[data-warns="true"]') !== null
   await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
-  await expect.element(page.getByText('no change waits for you now')).toBeVisible()
+  await expect.element(page.getByText('changes are made without asking')).toBeVisible()
   expect(isMarked()).toBe(true)
   await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
   await expect.element(page.getByText('you are asked before each change')).toBeVisible()

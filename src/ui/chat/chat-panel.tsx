@@ -68,7 +68,14 @@ export function ChatPanel(props: ChatPanelProps) {
     <>
       <StudioBanner panel={panel} />
       {!isAsked && noticeBars}
-      <Composer panel={panel} field={field} firstRun={firstRun} theme={props.theme} onSend={send} />
+      <Composer
+        panel={panel}
+        field={field}
+        firstRun={firstRun}
+        theme={props.theme}
+        onSend={send}
+        onScrollPage={follow.scrollPage}
+      />
     </>
   )
   return (

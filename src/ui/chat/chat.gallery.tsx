@@ -73,7 +73,16 @@ function ComposerCard(props: Omit<WithPanelProps, 'children'>) {
   const theme = resolveTheme(useLook().appearance)
   return (
     <WithPanel {...props}>
-      {(panel) => <Composer panel={panel} field={field} firstRun={false} theme={theme} onSend={panel.trySend} />}
+      {(panel) => (
+        <Composer
+          panel={panel}
+          field={field}
+          firstRun={false}
+          theme={theme}
+          onScrollPage={() => {}}
+          onSend={panel.trySend}
+        />
+      )}
     </WithPanel>
   )
 }

@@ -1,5 +1,5 @@
 import { Menu as Base } from '@base-ui/react/menu'
-import { type MouseEvent, type ReactElement, type ReactNode, useEffect } from 'react'
+import { type MouseEvent, type ReactElement, type ReactNode, type Ref, useEffect, useRef } from 'react'
 import { IconCheck, IconChevron, IconMore } from '../base/icons.tsx'
 import { createStore, useStore } from '../base/store.ts'
 import { Button } from './button.tsx'
@@ -17,6 +17,7 @@ export interface MenuPopupProps extends MenuPlace {
   finalFocus?: Base.Popup.Props['finalFocus']
   /** What it opens beside, when no trigger says so. */
   anchor?: Base.Positioner.Props['anchor']
+  ref?: Ref<HTMLDivElement>
   children: ReactNode
 }
 
@@ -27,11 +28,12 @@ export const MenuPopup = ({
   wide,
   finalFocus,
   anchor,
+  ref,
   children,
 }: MenuPopupProps) => (
   <Base.Portal>
     <Base.Positioner {...{ side, align, sideOffset, anchor }} collisionPadding={12}>
-      <Base.Popup className={styles.popup} data-wide={wide || undefined} finalFocus={finalFocus}>
+      <Base.Popup ref={ref} className={styles.popup} data-wide={wide || undefined} finalFocus={finalFocus}>
         {children}
       </Base.Popup>
     </Base.Positioner>
@@ -58,6 +60,7 @@ export interface RowMenuState<Row> {
   button: HTMLElement
   /** Where the pointer asked for it, if not on the button. */
   point?: { x: number; y: number }
+  isOpenedByKey?: boolean
   isOpen: boolean
 }
 
@@ -76,17 +79,21 @@ interface RowMenuProps<Row> {
 export function RowMenu<Row>({ menu, nextFocus, children }: RowMenuProps<Row>) {
   const shown = useStore(menu, (state) => state)
   useEffect(() => () => menu.set(undefined), [menu])
+  const popup = useRef<HTMLDivElement>(null)
   if (!shown) return null
-  const { row, button, point, isOpen } = shown
+  const { row, button, point, isOpenedByKey, isOpen } = shown
+  /** Without a trigger the library cannot tell that a key has opened the menu, and highlights nothing. */
+  const highlightFirst = () => isOpenedByKey && popup.current?.querySelector<HTMLElement>('[role^="menuitem"]')?.focus()
   return (
     <Base.Root
       open={isOpen}
       onOpenChange={(isOpen) => menu.set({ ...shown, isOpen })}
-      onOpenChangeComplete={(isOpen) => !isOpen && menu.set(undefined)}
+      onOpenChangeComplete={(isOpen) => (isOpen ? highlightFirst() : menu.set(undefined))}
     >
       <MenuPopup
         anchor={point ? { getBoundingClientRect: () => new DOMRect(point.x, point.y) } : button}
         sideOffset={point ? 0 : undefined}
+        ref={popup}
         // A dialog that a choice has opened keeps the focus.
         finalFocus={() => !document.activeElement?.closest('[role="dialog"]') && (nextFocus?.() ?? button)}
       >
@@ -113,7 +120,10 @@ export function RowMenuButton<Row>({ menu, row, label }: RowMenuButtonProps<Row>
       aria-expanded={isOpen}
       data-popup-open={isOpen || undefined}
       data-icon-only
-      onClick={({ currentTarget }) => menu.set({ row, button: currentTarget, isOpen: true })}
+      // A click that comes from a key counts no presses.
+      onClick={({ currentTarget, detail }) =>
+        menu.set({ row, button: currentTarget, isOpenedByKey: detail === 0, isOpen: true })
+      }
     >
       <IconMore />
     </Button>

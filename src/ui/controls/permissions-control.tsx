@@ -9,7 +9,8 @@ import {
   permissionPolicyState,
   type RunModeState,
 } from '../base/run-mode.ts'
-import { SettingsRow, SwitchRow } from './rows.tsx'
+import { Note } from './note.tsx'
+import { SettingsBlock, SettingsRow, SwitchRow } from './rows.tsx'
 import { SelectMenu, type SelectMenuOption } from './select-menu.tsx'
 
 const POLICY_OPTIONS: readonly SelectMenuOption<PermissionPolicy>[] = [
@@ -52,16 +53,22 @@ export function PermissionsControl({
       <SettingsRow label="Approvals" locked={disabled}>
         <SelectMenu {...policyMenu} kind="settings" side="bottom" align="end" />
       </SettingsRow>
-      {policy === 'allowlist' &&
-        PERMISSION_KINDS.map((kind) => (
-          <SwitchRow
-            key={kind}
-            label={permissionLabel(kind)}
-            checked={value.kinds.includes(kind)}
-            onChange={(allowed) => allow(kind, allowed)}
-            locked={disabled}
-          />
-        ))}
+      {policy === 'allowlist' && (
+        <>
+          {PERMISSION_KINDS.map((kind) => (
+            <SwitchRow
+              key={kind}
+              label={permissionLabel(kind)}
+              checked={value.kinds.includes(kind)}
+              onChange={(allowed) => allow(kind, allowed)}
+              locked={disabled}
+            />
+          ))}
+          <SettingsBlock>
+            <Note>What is switched on runs without asking.</Note>
+          </SettingsBlock>
+        </>
+      )}
     </div>
   )
 }

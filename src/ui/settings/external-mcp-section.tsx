@@ -18,7 +18,21 @@ const MODES: readonly SelectMenuOption<ExternalMcpMode>[] = [
 
 const getStatus = () => agentFn(tesselyn(), 'getExternalMcp')?.()
 
-export function ExternalMcpSection() {
+const TITLE = 'Claude Code and Codex'
+
+export const ExternalMcpSection = () =>
+  tesselyn().platform === 'darwin' ? (
+    <ServedClients />
+  ) : (
+    <SettingsSection title={TITLE}>
+      <SettingsRow
+        label="Roblox tools"
+        hint="On macOS, Claude Code and Codex can use Orvane's Roblox tools. On this computer they can't yet."
+      />
+    </SettingsSection>
+  )
+
+function ServedClients() {
   const [status, setStatus] = usePolled(getStatus, POLL_MS)
   const [isBusy, setIsBusy] = useState(false)
 
@@ -41,9 +55,9 @@ interface ExternalMcpCardProps {
 }
 
 export function ExternalMcpCard({ status, isBusy, onChoose }: ExternalMcpCardProps) {
-  const { kind, text } = externalMcpStatusLine(status, tesselyn().platform)
+  const { kind, text } = externalMcpStatusLine(status)
   return (
-    <SettingsSection title="Claude Code and Codex">
+    <SettingsSection title={TITLE}>
       <SettingsRow
         label="Roblox tools"
         hint="Choose Orvane to use Orvane's Roblox tools, playtests, skills and project memory inside Claude Code or Codex, working on the place open in Studio."

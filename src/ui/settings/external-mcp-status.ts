@@ -18,11 +18,10 @@ interface StatusLine {
 
 const info = (text: string): StatusLine => ({ kind: 'info', text })
 
-export function externalMcpStatusLine(status: ExternalMcpStatus, platform = 'darwin'): StatusLine {
+export function externalMcpStatusLine(status: ExternalMcpStatus): StatusLine {
   if (status.error) return { kind: 'error', text: `Could not update the settings files: ${status.error}` }
   if (!hasExternalClient(status)) {
-    const machine = platform === 'darwin' ? 'Mac' : 'computer'
-    return info(`Claude Code and Codex were not found on this ${machine}. Get Claude Code at ${CLAUDE_CODE_URL}.`)
+    return info(`Claude Code and Codex were not found on this Mac. Get Claude Code at ${CLAUDE_CODE_URL}.`)
   }
   switch (effectiveExternalMode(status)) {
     case 'orvane':

@@ -1,5 +1,6 @@
 import { IconCheck, IconPlus, IconScript, IconSearch, IconSend, IconSquarePen, IconTerminal } from '../base/icons.tsx'
 import { AgentWorkingOrb } from '../effects/orb/agent-working-orb.tsx'
+import { DiffStat } from '../transcript/steps/diff-stat.tsx'
 import styles from './preview.module.css'
 import type { Autonomy } from './setup-choices.ts'
 
@@ -61,8 +62,11 @@ const Review = ({ isEdit }: { isEdit: boolean }) => (
     <div className={styles.line}>
       {isEdit ? <IconScript size={14} /> : <IconTerminal size={14} />}
       {isEdit ? 'Edit PlayerController' : 'Run a command'}
-      {isEdit && <b>+12</b>}
-      {isEdit && <s>-3</s>}
+      {isEdit && (
+        <span className={styles.stat}>
+          <DiffStat added={12} removed={3} />
+        </span>
+      )}
     </div>
     <div className={styles.code}>
       {['62%', '84%', '48%', ...(isEdit ? ['71%'] : [])].map((width) => (

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import type { MouseEvent, RefObject } from 'react'
 import type { Theme } from '../../base/appearance.ts'
 import { IconSend, IconStop } from '../../base/icons.tsx'
 import { useStore } from '../../base/store.ts'
@@ -41,9 +41,13 @@ interface ActionButtonProps {
 export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps) {
   const action = useStore(panel, (state) => actionOf(state, panel.isStudioMissing()))
   const isEmpty = useStore(panel, (state) => !hasContent(state))
-  const glows = useStore(panel, isTurnInProgress) && isEmpty
+  // Another answer is what the window asks for, and has the main button.
+  const isQuiet = useStore(panel, ({ review }) => review !== undefined) && action === 'stop'
+  const glows = useStore(panel, isTurnInProgress) && isEmpty && !isQuiet
 
-  const act = () => {
+  const act = ({ detail }: MouseEvent) => {
+    // The first click of a double click has changed what the button does, from Send to Stop for one.
+    if (detail === 2) return
     if (action === 'stop') void panel.stop()
     else if (action === 'revise') void panel.reject(panel.get().input.trim())
     else onSend()
@@ -54,7 +58,7 @@ export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps)
     <StopButtonBeam theme={theme} active={glows}>
       <IconButton
         className={styles.action}
-        kind="primary"
+        kind={isQuiet ? 'secondary' : 'primary'}
         tooltipSide="top"
         label={LABELS[action]}
         spokenLabel={action === 'revise' ? 'Reject and revise' : undefined}

@@ -36,9 +36,11 @@ test('who sends and stops with the mouse goes on writing', async () => {
   const app = createTestBridge()
   const { field, button } = await openChatPage(app)
   await field.fill('Open the door')
-  await button('Send').click()
+  // The second click of a double click meets Stop.
+  await button('Send').dblClick()
   await expect.poll(() => tasksOf(app)).toEqual(['Open the door'])
   await expect.element(field).toHaveFocus()
+  expect(app.asked('agent:stop')).toEqual([])
   await button('Stop').click()
   await expect.element(field).toHaveValue('Open the door')
   await expect.element(field).toHaveFocus()

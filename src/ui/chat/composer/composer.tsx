@@ -23,10 +23,12 @@ interface ComposerProps {
   firstRun: boolean
   theme: Theme
   onSend: () => void
+  /** Moves the chat up (-1) or down (1). */
+  onScrollPage: (direction: 1 | -1) => void
 }
 
 /** Where a message is put together and sent. */
-export const Composer = memo(({ panel, field, firstRun, theme, onSend }: ComposerProps) => {
+export const Composer = memo(({ panel, field, firstRun, theme, onSend, onScrollPage }: ComposerProps) => {
   const files = useRef<HTMLInputElement>(null)
   useComposerFocus(panel, field)
   const runsEverything = useStore(panel, ({ allowAll }) => allowAll)
@@ -44,7 +46,7 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend }: Compose
         <ComposerAttachmentStrip panel={panel} />
         <PlanMentionStrip panel={panel} />
         <QueuedMessages panel={panel} onEdit={() => focusField(field)} />
-        <MessageField {...{ panel, field, firstRun, onSend }} />
+        <MessageField {...{ panel, field, firstRun, onSend, onScrollPage }} />
         <div className={styles.toolbar}>
           <ComposerPlusMenu panel={panel} field={field} onPickFiles={() => files.current?.click()} />
           <ModelMenu panel={panel} field={field} />

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { isEditable } from '../../base/keybindings.ts'
 import { useStore } from '../../base/store.ts'
-import { isInPopup } from '../../controls/popups.ts'
+import { isInPopup, isModalOpen } from '../../controls/popups.ts'
 import type { ChatController } from '../panel/controller.ts'
 
 type Field = RefObject<HTMLElement | null>
@@ -70,10 +71,10 @@ export function useComposerFocus(panel: ChatController, field: Field): void {
   useEffect(() => {
     if (!panelActive) return
     const back = () => isFocusFree() && focusField(field)
-    /** Typing while no field has the focus goes to the composer, unless a card has used the key. */
+    /** Typing goes to the composer, also from a button, unless a field or a dialog has the focus or a card used the key. */
     const write = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
       const writes = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !defaultPrevented
-      if (writes && (isFocusFree() || document.activeElement?.role === 'log')) focusField(field)
+      if (writes && !isEditable(document.activeElement) && !isModalOpen()) focusField(field)
     }
     window.addEventListener('focus', back)
     window.addEventListener('keydown', write)

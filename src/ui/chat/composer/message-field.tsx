@@ -22,10 +22,11 @@ export interface MessageFieldProps {
   /** No chat was ever written. */
   firstRun: boolean
   onSend: () => void
+  onScrollPage: (direction: 1 | -1) => void
 }
 
 /** Where the user writes. It grows with the text. */
-export function MessageField({ panel, field, firstRun, onSend }: MessageFieldProps) {
+export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: MessageFieldProps) {
   const input = useStore(panel, (state) => state.input)
   const placeholder = useStore(panel, (state) => placeholderOf(state, firstRun))
   const recall = useRef<Recall>(undefined)
@@ -64,6 +65,10 @@ export function MessageField({ panel, field, firstRun, onSend }: MessageFieldPro
   function press(event: KeyboardEvent<HTMLTextAreaElement>) {
     const { key, ctrlKey, metaKey, shiftKey, altKey } = event
     if (ctrlKey || metaKey) return
+    if ((key === 'PageUp' || key === 'PageDown') && !shiftKey && !altKey) {
+      event.preventDefault()
+      return onScrollPage(key === 'PageUp' ? -1 : 1)
+    }
     if (key !== 'Escape') noteComposerKeystroke()
     // The card with the questions has its own keys, and notes to it may take several lines.
     if (panel.get().review?.review.kind === 'questions' || shiftKey || isComposing(event.nativeEvent)) return

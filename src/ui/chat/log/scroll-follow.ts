@@ -151,6 +151,13 @@ export function createScrollFollow() {
 
     pin,
 
+    /** Moves the log by what it shows of the chat, less a little, so that the reader does not lose the place. */
+    scrollPage(direction: 1 | -1) {
+      if (!log) return
+      actedAt = performance.now()
+      log.scrollBy({ top: direction * 0.9 * log.clientHeight, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+    },
+
     /** Pins the log with a smooth scroll. */
     glideToEnd() {
       if (!log || prefersReducedMotion()) return pin()

@@ -359,7 +359,7 @@ export function createChatController(options: ChatControllerOptions) {
     cycleRunMode() {
       void permissions.cycleRunMode()
       const { allowAll } = permissions.state.get()
-      if (allowAll) problems.tell('Run everything: no change waits for you now', 'warning')
+      if (allowAll) problems.tell('Run everything: changes are made without asking', 'warning')
       else problems.tell('Allowlist: you are asked before each change', 'neutral')
     },
 

@@ -54,7 +54,7 @@ export function StartScreen({ projectName, status, readiness, composer, ...user 
           <StartScreenBrand lockup={<Lockup {...user} />} title={welcome} />
         )}
       </div>
-      {composer}
+      <div className={styles.composer}>{composer}</div>
       {steps.length > 0 && (
         <ul className={styles.steps}>
           {steps.map(({ id, title, detail, status }) => (

@@ -124,6 +124,7 @@ test('the list is walked by arrow keys, and a row that goes hands its focus on',
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}')
   await expect.element(button('Coins')).toHaveFocus()
   await userEvent.keyboard('{ArrowRight}{Enter}')
+  await expect.element(page.getByRole('menuitem').first()).toHaveAttribute('data-highlighted')
   await item('Delete').click()
   await button('Delete').click()
   await expect.element(button('Chat options for Coins')).toHaveFocus()
