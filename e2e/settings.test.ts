@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import {
@@ -124,11 +124,11 @@ test('a note of the memory editor reaches the model, and the chat is exported as
   expect(JSON.stringify(orvane.model.requests[0])).toContain('Doors are always teal')
 
   await page.getByRole('button', { name: /^Chat options/ }).click()
-  const downloading = page.waitForEvent('download')
   await page.getByRole('menuitem', { name: 'Export as Markdown' }).click()
-  const download = await downloading
-  expect(download.suggestedFilename()).toBe('orvane-chat-build-a-door.md')
-  expect(readFileSync(await download.path(), 'utf8')).toMatch(
+  const said = await page.getByText('Chat saved as').innerText()
+  const path = said.replace('Chat saved as ', '')
+  expect(basename(path)).toBe('orvane-chat-build-a-door.md')
+  expect(readFileSync(path, 'utf8')).toMatch(
     /^# Build a door\n\n.+ · \d{4}-\d\d-\d\d\n\n## You\n\nBuild a door\n\n## Orvane\n\nA \*\*teal\*\* door\.\n$/,
   )
 })

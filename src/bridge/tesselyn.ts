@@ -9,6 +9,7 @@ import type { UsageRange } from '../shared/usage.ts'
 import type { RawWire, Wire } from './wire.ts'
 
 export const APP_VERSION_ARG_PREFIX = '--tesselyn-app-version='
+export const WINDOW_IS_BACK_ARG = '--tesselyn-window-is-back'
 
 export const appVersion = (launchArguments: readonly string[]): string =>
   launchArguments
@@ -19,10 +20,12 @@ export const appVersion = (launchArguments: readonly string[]): string =>
 export const createTesselyn = (
   { call, on }: Wire,
   raw: RawWire,
-  { version, platform }: { version: string; platform: string },
+  { version, platform, opening }: { version: string; platform: string; opening: 'new' | 'back' },
 ) => ({
   version,
   platform,
+  /** "back": the window was closed by a quit that the user then cancelled. */
+  opening,
 
   connect: () => call('agent:connect'),
   run: (
@@ -169,6 +172,7 @@ export const createTesselyn = (
   completeOnboarding: () => call('shell:completeOnboarding'),
   ensureWorkingSize: () => call('shell:ensureWorkingSize'),
   resetOnboarding: () => call('shell:resetOnboarding'),
+  saveDownload: (name: string, contents: string) => call('shell:saveDownload', { name, contents }),
   notifyNeedsInput: (input: NeedsInputNotice) => call('shell:notifyNeedsInput', input),
   attentionNeedsInput: () => call('shell:attentionNeedsInput'),
   setFocusNeedsInputShortcut: (accelerator?: string | null) =>

@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync, mkdtempSync } from 'node:fs'
+import { accessSync, constants, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 
@@ -7,6 +7,19 @@ export function appDataFolder(env = process.env, platform: string = process.plat
   if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   if (platform === 'win32') return env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
   return env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+/** On Linux the desktop may have given the folder another place and a name in the user's language. */
+export function downloadsFolder(env = process.env, platform: string = process.platform): string {
+  const usual = join(homedir(), 'Downloads')
+  if (platform !== 'linux') return usual
+  try {
+    const folders = readFileSync(join(appDataFolder(env, platform), 'user-dirs.dirs'), 'utf8')
+    const chosen = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(folders)?.[1]
+    return chosen?.replace(/^\$HOME(?=\/|$)/, homedir()) ?? usual
+  } catch {
+    return usual
+  }
 }
 
 const DATA_FOLDER_ARGUMENT = '--user-data-dir='

@@ -78,13 +78,15 @@ export interface ShellApp {
   readonly resourcesPath: string
   readonly execPath: string
   readonly commandLine: readonly string[]
-  folder(name: 'userData' | 'appData' | 'temp'): string
+  folder(name: 'userData' | 'appData' | 'temp' | 'downloads'): string
   /** False when another launch runs already; the command line then travels to it. */
   requestSingleInstanceLock(): boolean
   whenReady(): Promise<void>
   /** Asks the application to end: "before-quit", windows closed, "will-quit", end. */
   quit(): void
   exit(code: number): void
+  /** For a launch that finds this application ending: a new one starts afterwards, with that launch's arguments. */
+  relaunch(commandLine: readonly string[]): void
   on<Event extends keyof ShellAppEvents>(event: Event, tell: (...news: ShellAppEvents[Event]) => void): Unsubscribe
   /** Groups the system's notifications under the application (Windows). */
   setNotificationId(id: string): void

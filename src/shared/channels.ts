@@ -164,6 +164,8 @@ export interface Requests {
   'shell:completeOnboarding': () => void
   'shell:ensureWorkingSize': () => void
   'shell:resetOnboarding': () => void
+  /** Saves a text among the user's downloads. */
+  'shell:saveDownload': (ask: { name: string; contents: string }) => Outcome<{ path: string }>
   'shell:notifyNeedsInput': (ask: NeedsInputNotice) => void
   'shell:attentionNeedsInput': () => void
   'shell:setFocusNeedsInputShortcut': (ask: { accelerator?: string | null }) => { ok: boolean }

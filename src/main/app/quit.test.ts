@@ -48,6 +48,7 @@ describe('while a run works', () => {
     desktop.boxes[0]?.choose('Cancel')
     await soon()
     expect(desktop.window().loads).toHaveLength(1)
+    expect(desktop.window().page.bridges.tesselyn.opening).toBe('back')
   })
 
   test.each([

@@ -19,7 +19,7 @@ const NOT_SAVED = {
 /** Asks before a run or a chat is lost, and ends the application only when everything is on disk. */
 export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = () => false, steps }: QuitOptions) {
   const { app } = shell
-  let state: 'running' | 'tearing-down' | 'done' = 'running'
+  let state: 'running' | 'closing-windows' | 'tearing-down' | 'done' = 'running'
   let quitConfirmed = false
   let quitPromptOpen = false
 
@@ -46,12 +46,16 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
       app.quit()
     } else {
       // Closing the last window may have been what asked to quit.
-      mainWindow.openIfNone()
+      mainWindow.openIfNone({ isBack: true })
     }
   }
 
   app.on('before-quit', (step) => {
-    if (state !== 'running' || quitConfirmed || !(hasActiveRuns() || hasUnsavedChats())) return
+    if (state !== 'running') return
+    if (quitConfirmed || !(hasActiveRuns() || hasUnsavedChats())) {
+      state = 'closing-windows'
+      return
+    }
     step.hold()
     if (!quitPromptOpen) void askWhetherToQuit()
   })

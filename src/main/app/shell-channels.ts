@@ -4,6 +4,7 @@ import type { Handlers } from '../channels.ts'
 import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
 import type { Attention } from './attention.ts'
+import { saveDownload } from './downloads.ts'
 import { type MainWindow, titleBarFor } from './main-window.ts'
 import { growToWorkingArea, isOnboardingWindowSize, shrinkToOnboarding } from './window-size.ts'
 
@@ -59,6 +60,7 @@ export const shellChannels = ({ shell, mainWindow, firstUse, attention }: ShellC
     if (window) shrinkToOnboarding(window)
   },
 
+  'shell:saveDownload': ({ name, contents }) => saveDownload(shell.app.folder('downloads'), name, contents),
   'shell:notifyNeedsInput': (notice) => attention.showNeedsInputNotification(notice),
   'shell:attentionNeedsInput': () => attention.requestNeedsInputAttention(),
   'shell:setFocusNeedsInputShortcut': (ask) => attention.setFocusNeedsInputShortcut(trimmedText(ask?.accelerator)),

@@ -55,6 +55,15 @@ describe('another launch', () => {
     desktop.launchAgain()
     expect(desktop.window().look.focused).toBe(true)
   })
+
+  test('during the end starts the application anew afterwards', async () => {
+    const { app, desktop } = await launchInMemory()
+    app.quit()
+    const commandLine = ['orvane', 'tesselyn://auth']
+    desktop.launchAgain(commandLine)
+    await vi.waitFor(() => expect(desktop.exitCode).toBe(0), { interval: 1, timeout: 10_000 })
+    expect(desktop.nextLaunch).toEqual(commandLine)
+  })
 })
 
 describe('in the background', () => {

@@ -18,7 +18,7 @@ import { createUsageStore } from '../stores/usage-store.ts'
 import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
 import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
-import { createIdleExit, isHeadlessLaunch } from './headless.ts'
+import { createIdleExit, isHeadlessLaunch, withoutHeadless } from './headless.ts'
 import { migrateLegacyUserDataIfNeeded } from './legacy-data.ts'
 import { createMainWindow, developmentIcon, systemChromeTheme } from './main-window.ts'
 import { hardenWebContents, isAllowedPermission } from './page-hardening.ts'
@@ -144,8 +144,8 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
       if (isHeadless) idleExit.update(count)
     },
   })
-  const promoteFromHeadless = () => {
-    if (quit.isQuitting()) return
+  const promoteFromHeadless = (commandLine: readonly string[]) => {
+    if (quit.isQuitting()) return app.relaunch(commandLine)
     if (isHeadless) {
       isHeadless = false
       idleExit.cancel()
@@ -153,9 +153,9 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     }
     mainWindow.openIfNone()
   }
-  app.on('activate', promoteFromHeadless)
+  app.on('activate', () => promoteFromHeadless(withoutHeadless(app.commandLine)))
   app.on('second-instance', (commandLine) => {
-    if (!isHeadlessLaunch(commandLine)) promoteFromHeadless()
+    if (!isHeadlessLaunch(commandLine)) promoteFromHeadless(commandLine)
     attention.focusMainWindow()
   })
 

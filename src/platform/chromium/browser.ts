@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { raceWithTimeout } from '../../shared/timing.ts'
 import type { Bounds } from '../shell.ts'
 import { type DevToolsSession, talkOverPipe } from './devtools.ts'
 import { PAGE_ORIGIN } from './page-files.ts'
@@ -20,6 +21,9 @@ export interface BrowserWindow {
   /** Settles when the browser has ended and its profile is free. */
   ended: Promise<void>
 }
+
+/** A browser that does not react any more would keep the application from ending. */
+const CLOSE_WITHIN_MS = 5000
 
 /** Keeps the browser from asking its maker's hosts anything, and from asking the user. */
 const QUIET = [
@@ -93,7 +97,10 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
   const [, , , toBrowser, fromBrowser] = program.stdio as unknown as [null, null, null, Writable, Readable]
   const { browser, attach } = talkOverPipe(toBrowser, fromBrowser)
   const ended = new Promise<void>((resolve) => program.once('exit', () => resolve()))
-  const close = async () => void (await browser.send('Browser.close'))
+  async function close() {
+    browser.send('Browser.close').catch(() => {})
+    if ((await raceWithTimeout(ended, CLOSE_WITHIN_MS, 'late')) === 'late') program.kill('SIGKILL')
+  }
 
   const targetId = await new Promise<string>((resolve, reject) => {
     program.once('error', reject)
@@ -108,7 +115,7 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
     })
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       // Elsewhere than on Linux the browser outlives its last window.
-      if (targetId === ours) close().catch(() => {})
+      if (targetId === ours) void close()
     })
     browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
   })

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
+import { downloadsFolder } from '../data-folder.ts'
 import { createEvents } from '../events.ts'
 import { createQuit } from '../quit.ts'
 import { createRequests } from '../requests.ts'
@@ -60,6 +61,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const requests = createRequests()
   const desktop = createKnownDesktop(join(userData, 'desktop.json'))
   let windows: ChromiumWindow[] = []
+  let otherLaunchWaits = false
   let isAllowed = (_permission: string) => false
   const profileIsFree = new Map<string, Promise<void>>()
 
@@ -194,12 +196,18 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       resourcesPath: appPath,
       execPath,
       commandLine: argv,
-      folder: (name) => ({ userData, appData, temp: tmpdir() })[name],
+      folder: (name) => ({ userData, appData, temp: tmpdir(), downloads: downloadsFolder() })[name],
       requestSingleInstanceLock: () =>
-        takeSingleInstance(userData, argv, (commandLine) => events.emit('second-instance', commandLine)),
+        takeSingleInstance(userData, argv, (commandLine) => {
+          events.emit('second-instance', commandLine)
+          return { waits: otherLaunchWaits }
+        }),
       whenReady: () => Promise.resolve(),
       quit,
       exit: (code) => process.exit(code),
+      relaunch() {
+        otherLaunchWaits = true
+      },
       on: events.on,
       setNotificationId() {},
       registerProtocolClient: () => false,

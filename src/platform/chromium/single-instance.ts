@@ -4,13 +4,26 @@ import { rmSync, statSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 
-/** Hands a command line to the application behind the socket; ends with 1 when there is none. */
-const HAND_OVER = `
-  const socket = require('node:net').connect(process.argv[1], () => socket.end(process.argv[2]))
-  socket.on('error', () => process.exit(1)).resume()
-`
 /** An application that listens but does not answer for so long is busy, not dead. */
 const ANSWER_WITHIN_MS = 5000
+/** No application takes so long to end. */
+const END_WITHIN_MS = 60_000
+
+/**
+ * Hands a command line to the application behind the socket. Ends with 1 when there is none. One that is ending says so
+ * with a word, and is gone when the connection breaks.
+ */
+const HAND_OVER = `
+  const socket = require('node:net').connect(process.argv[1], () => socket.end(process.argv[2]))
+  const timer = setTimeout(() => process.exit(0), ${ANSWER_WITHIN_MS})
+  let isEnding = false
+  socket.on('data', () => {
+    isEnding = true
+    clearTimeout(timer)
+  })
+  socket.on('error', () => process.exit(1))
+  socket.on('close', () => process.exit(isEnding ? 1 : 0))
+`
 
 /** Longer paths are cut by the system, so that two folders could share one socket. */
 const MAX_SOCKET_PATH = 100
@@ -28,12 +41,13 @@ const ageOf = (socket: string) => (hasSocketFile ? statSync(socket, { throwIfNoE
 
 /**
  * True for the first application on this data folder, which then hears the command line of every later one. A later
- * one gets false as soon as the first has it. The socket of a process that died is taken over.
+ * one gets false as soon as the first has it, or waits for the first one's end and takes its place. The socket of a
+ * process that died is taken over.
  */
 export function takeSingleInstance(
   dataFolder: string,
   commandLine: readonly string[],
-  hearSecond: (commandLine: string[]) => void,
+  hearSecond: (commandLine: string[]) => { waits: boolean },
 ): boolean {
   const socket = socketIn(dataFolder)
   if (hasSocketFile && socket.length > MAX_SOCKET_PATH) {
@@ -44,11 +58,15 @@ export function takeSingleInstance(
   function listen(): boolean {
     const server = createServer({ allowHalfOpen: true }, async (launch) => {
       try {
-        const sent = await launch.setEncoding('utf8').toArray()
-        launch.end()
-        hearSecond(JSON.parse(sent.join('')))
+        let sent = ''
+        // Left alone, the loop would close the connection, over which the answer has to travel.
+        for await (const part of launch.setEncoding('utf8').iterator({ destroyOnReturn: false })) sent += part
+        const { waits } = hearSecond(JSON.parse(sent))
+        if (waits) launch.write('ending')
+        else launch.end()
       } catch (cause) {
         console.warn('[app] A second launch broke off.', { cause })
+        launch.destroy()
       }
     })
     // That the address is taken shows in `listening`, at once.
@@ -61,7 +79,7 @@ export function takeSingleInstance(
   if (listen()) return true
   const foundAge = ageOf(socket)
   const { status } = spawnSync(process.execPath, ['-e', HAND_OVER, socket, JSON.stringify(commandLine)], {
-    timeout: ANSWER_WITHIN_MS,
+    timeout: END_WITHIN_MS,
   })
   if (status !== 1) return false
   // Another launch may have taken it over in the meantime.

@@ -20,6 +20,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
   const pageScheme = createPageScheme(electron.protocol)
   const pages = new WeakMap<Electron.WebContents, WebPage>()
   const windows = new Map<ShellWindow, Electron.BrowserWindow>()
+  let isRelaunching = false
   /** Kept until they are clicked: a notice that nothing refers to disappears. */
   const notices = new Set<Electron.Notification>()
 
@@ -89,6 +90,11 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       // Electron ignores a quit until the "will-quit" that was held back has returned, microtasks included.
       quit: () => void setImmediate(() => app.quit()),
       exit: (code) => app.exit(code),
+      relaunch(commandLine) {
+        // Electron would start one for every call.
+        if (!isRelaunching) app.relaunch({ args: commandLine.slice(1) })
+        isRelaunching = true
+      },
       on: events.on,
       setNotificationId: (id) => app.setAppUserModelId(id),
       registerProtocolClient(scheme) {

@@ -74,6 +74,8 @@ export function createMemoryShell({
     exitCode: undefined as number | undefined,
     isDark: true,
     isOnline: true,
+    /** The command line with which the application starts anew after its end. */
+    nextLaunch: undefined as readonly string[] | undefined,
     /** Addresses opened in the system's browser. */
     opened: [] as string[],
     notices: [] as { title: string; body: string; onClick(): void }[],
@@ -152,7 +154,12 @@ export function createMemoryShell({
   }
 
   const appData = join(home, 'app-data')
-  const folders = { appData, userData: join(appData, 'Orvane'), temp: join(home, 'temp') }
+  const folders = {
+    appData,
+    userData: join(appData, 'Orvane'),
+    temp: join(home, 'temp'),
+    downloads: join(home, 'Downloads'),
+  }
   for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true })
 
   const dock = {
@@ -184,6 +191,9 @@ export function createMemoryShell({
       requestSingleInstanceLock: () => !isSecondLaunch,
       whenReady: () => Promise.resolve(),
       quit,
+      relaunch(commandLine) {
+        desktop.nextLaunch = commandLine
+      },
       exit(code) {
         desktop.exitCode ??= code
       },

@@ -1,3 +1,4 @@
+import type { Ask } from '../../shared/channels.ts'
 import type { DemoSettings } from './address.ts'
 import { createAgent } from './agent.ts'
 import { createChats, type Seeds } from './chats.ts'
@@ -12,6 +13,17 @@ import { installMockStack } from './stack.ts'
 const STUDIO_STARTS_MS = 1400
 const STUDIO_ANSWERS_MS = 4200
 
+/** More time than a browser takes to begin with a download. */
+const DOWNLOAD_START_MS = 10_000
+
+/** There is no main process that writes the file, so the browser does. */
+function download({ name, contents }: Ask<'shell:saveDownload'>) {
+  const url = URL.createObjectURL(new Blob([contents], { type: 'application/octet-stream' }))
+  Object.assign(document.createElement('a'), { href: url, download: name }).click()
+  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_START_MS)
+  return { ok: true as const, path: name }
+}
+
 const WINDOW: PageHandlers<Family<'shell' | 'lsp'>> = {
   'shell:setTitleBarTheme': () => {},
   'shell:titleBarDoubleClick': () => {},
@@ -19,6 +31,7 @@ const WINDOW: PageHandlers<Family<'shell' | 'lsp'>> = {
   'shell:completeOnboarding': () => {},
   'shell:ensureWorkingSize': () => {},
   'shell:resetOnboarding': () => {},
+  'shell:saveDownload': download,
   'shell:notifyNeedsInput': () => {},
   'shell:attentionNeedsInput': () => {},
   'shell:setFocusNeedsInputShortcut': () => ({ ok: true }),

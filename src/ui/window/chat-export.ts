@@ -1,12 +1,12 @@
 import type { Tesselyn } from '../../bridge/tesselyn.ts'
 import { EXPORT_PUBLIC_KEY } from '../../shared/build-settings.ts'
 import type { ChatRecord } from '../../shared/chats.ts'
+import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { tesselyn } from '../base/bridges.ts'
 
 const EXPORT_KEY_ID = 'ce1'
 /** More bytes than this at once would overflow the arguments of a call. */
 const BASE64_SLICE_BYTES = 32_768
-const DOWNLOAD_START_MS = 10_000
 
 const SPEAKERS = new Map([
   ['user', 'You'],
@@ -95,26 +95,18 @@ export function chatExportFileName(title: string, extension: 'md' | 'orvane-chat
   return `orvane-chat-${slug || 'transcript'}.${extension}`
 }
 
-function downloadExport(fileName: string, contents: string) {
-  const url = URL.createObjectURL(new Blob([contents], { type: 'application/octet-stream' }))
-  const link = Object.assign(document.createElement('a'), { href: url, download: fileName, hidden: true })
-  document.body.append(link)
-  link.click()
-  link.remove()
-  setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_START_MS)
-}
-
-/** Offers a stored chat as a download: as Markdown, or encrypted for the support. */
-export async function exportChat(chatId: string, extension: 'md' | 'orvane-chat'): Promise<void> {
-  const isMarkdown = extension === 'md'
+/** Saves a stored chat among the user's downloads: as Markdown, or encrypted for the support. */
+export async function exportChat(chatId: string, extension: 'md' | 'orvane-chat'): Promise<Outcome<{ path: string }>> {
   try {
     const chat = await tesselyn().getChat(chatId)
-    if (!chat) return
-    downloadExport(
-      chatExportFileName(chat.title, extension),
-      isMarkdown ? buildMarkdownChatExport(chat) : await buildEncryptedChatExport(tesselyn(), chat, EXPORT_PUBLIC_KEY),
-    )
+    if (!chat) return refuse('This chat is gone.')
+    const contents =
+      extension === 'md'
+        ? buildMarkdownChatExport(chat)
+        : await buildEncryptedChatExport(tesselyn(), chat, EXPORT_PUBLIC_KEY)
+    return await tesselyn().saveDownload(chatExportFileName(chat.title, extension), contents)
   } catch (cause) {
-    console.error(isMarkdown ? '[app] export chat as markdown failed' : '[app] export chat failed', cause)
+    console.error('[app] export chat failed', { chatId, extension, cause })
+    return refuse(errorMessage(cause))
   }
 }

@@ -56,8 +56,8 @@ const actionsOf = ({ projects, ...workspace }: Workspace, onOpenSearch: () => vo
     workspace.columns.floatSidebar(false)
   },
   onOpenMemory: (id, name) => workspace.openMemory({ id, name }),
-  onExportChat: (chatId) => exportChat(chatId, 'orvane-chat'),
-  onExportChatMarkdown: (chatId) => exportChat(chatId, 'md'),
+  onExportChat: async (chatId) => workspace.exported.set(await exportChat(chatId, 'orvane-chat')),
+  onExportChatMarkdown: async (chatId) => workspace.exported.set(await exportChat(chatId, 'md')),
   onRenameChat: workspace.renameChat,
   onDeleteChat: workspace.deleteChat,
   onMoveChat: projects.moveChat,

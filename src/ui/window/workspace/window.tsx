@@ -12,6 +12,7 @@ import { useStudioConnection } from '../../base/studio-connection.ts'
 import { isModalOpen } from '../../controls/popups.ts'
 import { Spoken } from '../../controls/spoken.tsx'
 import { useAppearance } from '../../settings/use-appearance.ts'
+import { ExportNotice } from '../export-notice.tsx'
 import { useFindBar } from '../find/find-bar.tsx'
 import { CommandPalette } from '../palette/command-palette.tsx'
 import { titleOf } from './chat-list.ts'
@@ -157,6 +158,7 @@ export function WorkingWindow() {
             <div className={styles.banners}>
               {setup.needsSignIn && <SignInRequired />}
               <OpsBannerBar />
+              <ExportNotice store={workspace.exported} />
             </div>
             {isWhatsNewOpen && <WhatsNewTab onClose={() => workspace.whatsNewOpen.set(false)} />}
             <OpenChats

@@ -3,9 +3,11 @@ import { type ChatGroup, UNCONNECTED_ID } from '../../../shared/chats.ts'
 import { tesselyn } from '../../base/bridges.ts'
 import { nthSidebarChat } from '../../base/chat-order.ts'
 import { ipcTry } from '../../base/ipc-retry.ts'
+import { readPref, writePref } from '../../base/prefs.ts'
 import { createStore } from '../../base/store.ts'
 import { focusComposer } from '../../chat/composer/focus.ts'
 import type { PanelStatus } from '../../chat/panel-status.ts'
+import type { ExportStore } from '../export-notice.tsx'
 import { createAttention } from './attention.ts'
 import { type ChatHistory, chatNavStep, pushChatHistory } from './chat-history.ts'
 import { chatIdsOf, createChatList, titleOf } from './chat-list.ts'
@@ -47,6 +49,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
   const memoryDialog = createStore<{ open: boolean; project?: { id: string; name: string } } | undefined>(undefined)
   /** The release notes take the place of the chats until one is asked for. */
   const whatsNewOpen = createStore(false)
+  const exported: ExportStore = createStore(undefined)
   let history: ChatHistory = { ids: [], index: -1 }
 
   const groupOf = (fits: (group: ChatGroup) => boolean) => chatList.store.get().groups.find(fits)
@@ -56,6 +59,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     panels.set(next)
     columns.floatSidebar(false)
     const chatId = activeChatOf(next)
+    writePref('shownChat', chatId)
     if (chatId === null) columns.closeRail()
     if (chatId === null || chatId === before) return
     history = pushChatHistory(history, chatId)
@@ -91,6 +95,12 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     if (chatIds.length > 0) panels.set(openInBackground(panels.get(), chatIds))
   }
 
+  /** The user closed the window and then chose to go on: it shows the same chat as before. */
+  function showChatOfClosedWindow() {
+    const chatId = readPref<unknown>('shownChat', null)
+    if (bridge.opening === 'back' && typeof chatId === 'string') void selectChat(chatId)
+  }
+
   function selectWaitingChat() {
     const [chatId] = waitingChats(panels.get())
     if (chatId) selectChat(chatId)
@@ -110,6 +120,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     memoryDialog,
     openMemory: (project?: { id: string; name: string }) => memoryDialog.set({ open: true, project }),
     whatsNewOpen,
+    exported,
     selectChat,
 
     newChat,
@@ -165,6 +176,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     /** Loads what is stored and follows what happens to it; returns the operation that ends it. */
     start(): () => void {
       chatList.load(UNCONNECTED_ID).then(projects.settleActive).then(chatList.refresh)
+      showChatOfClosedWindow()
       void takeUpRuns()
       const stops = [
         chatList.followRenames(),
