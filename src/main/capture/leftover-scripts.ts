@@ -1,13 +1,16 @@
 import type { StudioLink } from '../studio/client.ts'
 import { gameTreeNodes } from '../studio/game-tree.ts'
+import { markTestCode } from '../studio/play-change.ts'
 import { removeHarness } from './harness-scripts.ts'
 import { removeCaptureScripts } from './motion-scripts.ts'
 
 /** The name of every script that a playtest or a motion capture installs begins so. */
 const NAME_PREFIX = 'Tesselyn_Playtest'
 
-/** Removes the test scripts that a crash left in the place. A place without any is only read. */
+/** Removes what a crash in the middle of a test left in the place. A place without any is only read. */
 export async function removeLeftoverScripts(studio: StudioLink, isIdle: () => boolean): Promise<void> {
+  const code = `if workspace:GetAttribute("OrvaneTest") then ${markTestCode(false)} end`
+  if (isIdle()) await studio.call('execute_luau', { code, datamodel_type: 'Edit' })
   const found = await studio.call('search_game_tree', { keywords: NAME_PREFIX, max_depth: 3, datamodel_type: 'Edit' })
   if (!gameTreeNodes(found)?.some(({ name }) => name?.startsWith(NAME_PREFIX))) return
   // A test that has begun meanwhile needs its scripts.

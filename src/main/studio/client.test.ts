@@ -206,3 +206,19 @@ test('an edit stops the running game and says so once', async () => {
     '',
   ])
 })
+
+test('only a game that Orvane has started is marked as a test, so that it spares what the user has saved', async () => {
+  const [window] = studio.windows
+  const mark = (side: 'Edit' | 'Server') => studio.run('return workspace:GetAttribute("OrvaneTest")', side)
+  await play(true)
+  expect(await mark('Server')).toBe('true')
+  await play(false)
+  expect(await mark('Edit')).toBe('nil')
+
+  await play(true)
+  await window?.place.stop()
+  await client.forWindow(window?.id ?? '').getStudioState()
+  await expect.poll(() => mark('Edit')).toBe('nil')
+  await window?.place.start()
+  expect(await mark('Server')).toBe('nil')
+})

@@ -154,7 +154,7 @@ export function createStudioClient({
         const result = await callWindow('get_studio_state', {})
         if (!result.ok) return { result }
         const state = parseStudioState(result.text)
-        if (!isPlayState(state)) play.noteEdit(windowId)
+        if (!isPlayState(state)) void play.noteEdit(windowId)
         return { result, state }
       },
 

@@ -9,11 +9,17 @@ export const ALREADY_PLAYING = 'Already in Play mode.'
 /** Studio reports Edit a moment before it can start Play again. */
 const STOP_UNFINISHED = /stop play hasn.t finished/i
 
+/**
+ * A test plays as the user. The agent's references and skills keep the user's saved game out of it: they save elsewhere
+ * while this attribute stands.
+ */
+export const markTestCode = (isTest: boolean): string => `workspace:SetAttribute("OrvaneTest", ${isTest || 'nil'})`
+
 interface PlayChangeOptions {
   onPlayChange(): void
   connection: StudioConnection
   probe(windowId?: string): Promise<StudioResult>
-  timing: { playTimeoutMs: number; playSettleMs: number; probePauseMs: number }
+  timing: { probeTimeoutMs: number; playTimeoutMs: number; playSettleMs: number; probePauseMs: number }
 }
 
 /** Starts and stops Play, one change at a time, and answers once Studio's mode has followed. */
@@ -21,6 +27,8 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
   const inTurn = createQueue()
   /** The windows in which Orvane has started the game that runs. */
   const ownGames = new Set<string | undefined>()
+  /** The windows whose place has the attribute of a test. */
+  const marked = new Set<string | undefined>()
 
   /** Nothing when Studio does not answer. */
   async function readPlayState(windowId?: string): Promise<boolean | undefined> {
@@ -28,13 +36,28 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
     return report.ok ? isPlayState(parseStudioState(report.text)) : undefined
   }
 
+  async function markTest(isTest: boolean, windowId?: string): Promise<boolean> {
+    const input = { code: markTestCode(isTest), datamodel_type: 'Edit' }
+    const set = await connection.call('execute_luau', input, { timeout: timing.probeTimeoutMs }, windowId)
+    if (!set.ok) console.warn('[studio] test attribute not changed', { isTest, windowId, cause: set.error })
+    return set.ok
+  }
+
+  /** Studio has told that the window is in Edit: the user may have stopped the game that Orvane had started. */
+  async function noteEdit(windowId?: string) {
+    ownGames.delete(windowId)
+    // A Studio that is busy right after Play is asked again the next time.
+    if (marked.delete(windowId) && !(await markTest(false, windowId))) marked.add(windowId)
+  }
+
   async function playTransition(input: Record<string, unknown>, windowId?: string): Promise<StudioResult> {
     const wantPlay = input.is_start === true
     let playing = await readPlayState(windowId)
-    if (!wantPlay) ownGames.delete(windowId)
     if (playing === wantPlay) {
+      if (!wantPlay) await noteEdit(windowId)
       return okResult(wantPlay ? ALREADY_PLAYING : 'Already in Edit mode (Play is not running).')
     }
+    if (wantPlay) await markTest(true, windowId)
     const callOptions = { timeout: timing.playTimeoutMs, resetTimeoutOnProgress: true }
     const settling = { timeoutMs: timing.playSettleMs, intervalMs: timing.probePauseMs, signal: connection.gone }
     const send = () => connection.call('start_stop_play', input, callOptions, windowId)
@@ -46,7 +69,6 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
         return !isTooEarly()
       }, settling)
     }
-    if (!reply.ok && (reply.channel === 'absent' || reply.channel === 'foreign_plugin')) return reply
     // A reply that was lost tells little: a large place may time out and still start. A quick one comes before the change.
     const isRefused = !reply.ok && reply.channel !== 'transport' && !/time(?:d )?[- ]?out/i.test(reply.error)
     const changed = await waitForCondition(
@@ -56,7 +78,8 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
       },
       { ...settling, ...(isRefused && { timeoutMs: 0 }) },
     )
-    if (changed && wantPlay) ownGames.add(windowId)
+    if (wantPlay) for (const windows of [ownGames, marked]) windows.add(windowId)
+    if (playing === false) await noteEdit(windowId)
     onPlayChange()
     if (!reply.ok) return changed ? okResult(wantPlay ? 'Game Started' : 'Game Stopped') : reply
     if (changed) return reply
@@ -70,9 +93,8 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
 
   return {
     readPlayState,
+    noteEdit,
     hasStarted: (windowId?: string): boolean => ownGames.has(windowId),
-    /** Studio has told that the window is in Edit. */
-    noteEdit: (windowId?: string) => void ownGames.delete(windowId),
     playTransition: (input: Record<string, unknown>, windowId?: string) =>
       inTurn(() => playTransition(input, windowId)),
   }

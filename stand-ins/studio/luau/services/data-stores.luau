@@ -36,6 +36,9 @@ end
 
 local function openDataStore(className: string)
 	return function(_, name, scope)
+		if backend.dataStoreAccess == "unpublished" then
+			error("You must publish this place to the web to access DataStore.", 0)
+		end
 		return open(className, `{checkName("name", name, 1)}/{checkName("scope", scope or "global", 2)}`)
 	end
 end
@@ -54,6 +57,8 @@ end
 local function request(self)
 	if isMemoryStore(self) then
 		return
+	elseif backend.dataStoreAccess == "refused" then
+		error("403: Cannot write to DataStore from studio if API access is not enabled.", 0)
 	elseif backend.dataStoreSeconds > 0 then
 		scheduler.sleep(backend.dataStoreSeconds)
 	end
