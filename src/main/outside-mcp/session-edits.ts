@@ -86,7 +86,9 @@ export function createSessionEdits(options: SessionEditsOptions) {
     const list = files.join(', ')
     const result = stop
       ? errorResult(files.length > 0 ? `Reverted ${files.length} (${list}), then stopped: ${stop}` : stop)
-      : textResult(`Reverted ${files.length} edit${files.length === 1 ? '' : 's'}: ${list}.`)
+      : textResult(
+          `Reverted ${files.length} edit${files.length === 1 ? '' : 's'}: ${list}.${studio.takePlayStoppedNote()}`,
+        )
     return verification.finish(result, { name: EXTERNAL_UNDO_TOOL, input: {}, scope })
   }
 
