@@ -20,6 +20,7 @@ import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
+import { createWindowIds } from '../studio/window-ids.ts'
 import type { LibraryDocs } from '../tools/docs/library-docs.ts'
 import { buildStudioToolServer, type ExternalToolServerOptions } from '../tools/server.ts'
 import type { ToolServerContext } from '../tools/tool-context.ts'
@@ -92,6 +93,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     hasKey: () => hasOwnKey() || hasAccount(),
     debug: options.debug,
   })
+  const windowIds = createWindowIds()
   const link = createLiveLink({
     state,
     snapshots,
@@ -101,6 +103,7 @@ export function createAgentCore(options: AgentCoreOptions) {
       (() =>
         createStudioClient({
           ...resolveStudioMcpCommand(),
+          windowIds,
           debug: options.debug,
           onPlayChange: options.onPlayChange,
         })),

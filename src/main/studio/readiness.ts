@@ -3,7 +3,12 @@
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { StudioClient } from './client.ts'
-import { isAbsentToolMessage, isForeignPluginInterceptionMessage, type StudioResult } from './result.ts'
+import {
+  isAbsentToolMessage,
+  isForeignPluginInterceptionMessage,
+  isWindowRefusal,
+  type StudioResult,
+} from './result.ts'
 
 interface RequiredTool {
   name: string
@@ -92,7 +97,7 @@ function classify(reply: StudioResult): Verdict {
   }
   const words = error.replace(/\s+/g, ' ').trim()
   const short = words.length > 120 ? `${cutHead(words, 117)}…` : words
-  return channel === 'transport'
+  return channel === 'transport' || isWindowRefusal(error)
     ? { status: 'unknown', verifiedVia: 'probe-error', note: `probe could not complete: ${short}` }
     : {
         status: 'available',

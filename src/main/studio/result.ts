@@ -35,6 +35,13 @@ const ABSENT_TOOL_PHRASES = [
   /\btool(?:\s+[`'"]?[\w.-]+[`'"]?)*?\s+(?:is\s+)?not\s+(?:available|enabled|found|registered|exposed)\b/i,
 ]
 
+export const NO_PLACE_OPEN = 'No place is open in Roblox Studio. Open a place and try again.'
+
+const NO_STUDIO_PHRASES = [
+  /no roblox studio instances are connected|no place is open in roblox studio/i,
+  /unable to (?:reach roblox studio|find an active studio instance)/i,
+]
+
 export const okResult = (text: string): StudioResult => ({ ok: true, text, json: undefined, raw: undefined })
 
 export const failedResult = (channel: StudioErrorChannel, error: string, raw?: unknown): StudioFailure => ({
@@ -69,6 +76,13 @@ export const isForeignPluginInterceptionMessage = (text: string): boolean =>
   text.length <= FOREIGN_PLUGIN_MAX_CHARS && FOREIGN_PLUGIN_PHRASES.some((phrase) => phrase.test(text))
 
 export const isAbsentToolMessage = (text: string): boolean => ABSENT_TOOL_PHRASES.some((phrase) => phrase.test(text))
+
+/** Studio's program has found no window yet, or there is none. */
+export const isNoStudioMessage = (text: string): boolean => NO_STUDIO_PHRASES.some((phrase) => phrase.test(text))
+
+/** Studio refuses the call for its window's sake, whatever the call is. */
+export const isWindowRefusal = (text: string): boolean =>
+  isNoStudioMessage(text) || /missing the required `?studio_id\b|\bstudio_id`? is not connected/i.test(text)
 
 export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
