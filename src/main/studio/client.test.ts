@@ -33,7 +33,8 @@ const mode = async () => (await client.getStudioState()).state?.mode
 
 const soon = { timeout: 100 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
-const change = (options = {}) => client.call('execute_luau', { code: 'workspace.Name = "Town"' }, options)
+const change = (options = {}) =>
+  client.call('execute_luau', { code: 'workspace.Name = "Town"', datamodel_type: 'Edit' }, options)
 const play = (isStart: boolean) =>
   client.call('start_stop_play', { is_start: isStart, studio_id: studio.windows[0]?.id })
 const capture = () => client.callWithContent('screen_capture', { capture_id: 'a' })
@@ -84,13 +85,13 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     'the tool is switched off',
     { tools: { execute_luau: { isOff: true } } },
     () => change(),
-    failure('absent', 'tool not exposed calling execute_luau: '),
+    { ok: false, error: expect.stringContaining('Tool handler not found: execute_luau') },
   ],
   [
     'Play is switched off',
     { tools: { start_stop_play: { isOff: true } } },
     () => play(true),
-    failure('absent', 'tool not exposed calling start_stop_play: '),
+    { ok: false, error: expect.stringContaining('Tool handler not found: start_stop_play') },
   ],
   [
     "an error comes out of Studio's own code",
@@ -185,13 +186,14 @@ test('with two places open, every call reaches the window that it names', async 
   const open = (name: string) => studio.openPlace({ name, build: `workspace.Name = "${name}"` })
   const links = (await Promise.all(names.map(open))).map(({ id }) => client.forWindow(id))
   const calls = Array.from({ length: 10 }, async (_, index) => {
-    const reply = await links[index % 2]?.call('execute_luau', { code: 'return workspace.Name' })
+    const input = { code: 'return workspace.Name', datamodel_type: 'Edit' }
+    const reply = await links[index % 2]?.call('execute_luau', input)
     return reply?.ok && reply.text
   })
   expect(await Promise.all(calls)).toEqual(Array(5).fill(names).flat())
 
   const closed = client.forWindow('closed')
-  expect(await closed.call('execute_luau', { code: 'game:ClearAllChildren()' })).toMatchObject(
+  expect(await closed.call('execute_luau', { code: 'game:ClearAllChildren()', datamodel_type: 'Edit' })).toMatchObject(
     failure('isError', 'closed'),
   )
 })

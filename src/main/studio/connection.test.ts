@@ -15,6 +15,7 @@ interface Listed {
 let windows: Listed[]
 /** Until a place is open, Studio's server may not reply to a request for its tools. */
 let isSilent: boolean
+let isBroken: boolean
 let asked: { tool: string; window: unknown }[]
 let server: Server
 let client: StudioClient
@@ -43,6 +44,7 @@ async function connect(windowIds = createWindowIds()) {
   server = new Server({ name: 'RobloxStudio', version: '1.0.0' }, { capabilities: { tools: { listChanged: true } } })
   server.setRequestHandler(ListToolsRequestSchema, async () => {
     if (isSilent) await new Promise(() => {})
+    if (isBroken) throw new Error('Not today')
     const names = openPlaces().length > 0 ? ['get_studio_state', 'execute_luau', 'start_stop_play'] : []
     return {
       tools: [
@@ -65,6 +67,7 @@ async function connect(windowIds = createWindowIds()) {
 beforeEach(() => {
   windows = [{ id: 'a', name: 'Obby (placeId: 77)' }]
   isSilent = false
+  isBroken = false
   asked = []
 })
 
@@ -113,7 +116,7 @@ test('a published place that is opened again is the same place, also for a new c
   ]
   await connect(ids)
   expect((await openWindows(client)).map(({ id }) => id)).toEqual(['d', 'a', 'f'])
-  expect(await run(client.forWindow('a'))).toMatchObject(OBBY)
+  expect([await run(client.forWindow('a')), await run()]).toMatchObject([OBBY, OBBY])
   expect(asked.at(-1)?.window).toBe('e')
 
   windows = [{ id: 'g', name: 'Tycoon (placeId: 0)' }]
@@ -137,10 +140,6 @@ test.each([
 })
 
 test('an error in place of the tools fails the start', async () => {
-  isSilent = true
-  const failing = connect()
-  server.setRequestHandler(ListToolsRequestSchema, () => {
-    throw new Error('Not today')
-  })
-  await expect(failing).rejects.toThrow('Not today')
+  isBroken = true
+  await expect(connect()).rejects.toThrow('Not today')
 })

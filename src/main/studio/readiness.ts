@@ -2,13 +2,8 @@
 
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'
-import type { StudioClient } from './client.ts'
-import {
-  isAbsentToolMessage,
-  isForeignPluginInterceptionMessage,
-  isWindowRefusal,
-  type StudioResult,
-} from './result.ts'
+import type { StudioLink } from './client.ts'
+import { isAbsentTool, isForeignPluginInterceptionMessage, isWindowRefusal, type StudioResult } from './result.ts'
 
 interface RequiredTool {
   name: string
@@ -62,7 +57,7 @@ const REQUIRED_TOOLS: RequiredTool[] = [
 
 /** `verifiedByConnect` are the tools that have just answered anyway. */
 export async function probeRequiredTools(
-  client: Pick<StudioClient, 'call'>,
+  studio: Pick<StudioLink, 'call'>,
   place: ProbedPlace,
   verifiedByConnect: ReadonlySet<string>,
 ): Promise<RequiredToolStatus[]> {
@@ -70,7 +65,7 @@ export async function probeRequiredTools(
   for (const { name, friendly, probe } of REQUIRED_TOOLS) {
     const verdict: Verdict = verifiedByConnect.has(name)
       ? { status: 'available', verifiedVia: 'call-success', note: 'verified during connect' }
-      : classify(await client.call(name, probe(place)))
+      : classify(await studio.call(name, probe(place)))
     statuses.push({ name, friendly, ...verdict })
   }
   return statuses
@@ -88,7 +83,7 @@ function classify(reply: StudioResult): Verdict {
       note: "another Studio plugin is intercepting Studio's MCP connection — disable other AI assistant plugins in Studio and restart Studio",
     }
   }
-  if (channel === 'absent' || isAbsentToolMessage(error)) {
+  if (isAbsentTool(reply)) {
     return {
       status: 'missing',
       verifiedVia: 'absent',
@@ -117,6 +112,10 @@ const TOOL_ENABLE_HELP =
 /** With several places open and none of them active, only the user can tell which one is meant. */
 export const needsStudioWindowPick = (windows: StudioWindow[]): boolean =>
   windows.length > 1 && !windows.some((window) => window.active)
+
+/** Calls that reach no tool at all will fail in a run, too. One that fails on the way may work the next time. */
+export const areAllUnknown = (tools: RequiredToolStatus[]): boolean =>
+  tools.length > 0 && tools.every((tool) => tool.status === 'unknown')
 
 export interface Setup {
   connected: boolean
@@ -148,7 +147,8 @@ export function computeReadiness({ connected, tools, hasKey, windows }: Setup): 
     toolStep(tools, connected && !isIntercepted),
   ]
   return {
-    status: connected && missing.length === 0 && !isIntercepted && hasKey ? 'ready' : 'needs-setup',
+    status:
+      connected && missing.length === 0 && !areAllUnknown(tools) && !isIntercepted && hasKey ? 'ready' : 'needs-setup',
     steps: steps.filter((step) => !!step),
   }
 }
@@ -184,8 +184,9 @@ function toolStep(tools: RequiredToolStatus[], isVerified: boolean): ReadinessSt
       id: 'enable-tools',
       title: `Couldn't fully verify: ${friendlyNames(unknown)}`,
       status: 'unverified',
-      detail:
-        'The probe errored for a reason other than the tool being absent (e.g. a transport hiccup). Not a definite problem; it will be re-checked on next connect / first use.',
+      detail: areAllUnknown(tools)
+        ? 'Studio is open, but none of its tools could be reached. Orvane keeps trying. If this stays, close the place in Studio and open it again.'
+        : 'The probe errored for a reason other than the tool being absent (e.g. a transport hiccup). Not a definite problem; it will be re-checked on next connect / first use.',
       tools: names(unknown),
     }
   }

@@ -36,6 +36,7 @@ const ABSENT_TOOL_PHRASES = [
 ]
 
 export const NO_PLACE_OPEN = 'No place is open in Roblox Studio. Open a place and try again.'
+export const WINDOW_NOT_REACHED = 'Studio window not reached'
 
 const NO_STUDIO_PHRASES = [
   /no roblox studio instances are connected|no place is open in roblox studio/i,
@@ -82,7 +83,13 @@ export const isNoStudioMessage = (text: string): boolean => NO_STUDIO_PHRASES.so
 
 /** Studio refuses the call for its window's sake, whatever the call is. */
 export const isWindowRefusal = (text: string): boolean =>
-  isNoStudioMessage(text) || /missing the required `?studio_id\b|\bstudio_id`? is not connected/i.test(text)
+  isNoStudioMessage(text) ||
+  text.startsWith(WINDOW_NOT_REACHED) ||
+  /missing the required `?studio_id\b|\bstudio_id`? is not connected/i.test(text)
+
+/** Studio does not offer the tool, or its user has switched it off. Studio may say so in a flagged reply as well. */
+export const isAbsentTool = ({ channel, error }: StudioFailure): boolean =>
+  channel === 'absent' || isAbsentToolMessage(error)
 
 export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))

@@ -84,15 +84,14 @@ test('a published place is known by its name and its id', async () => {
 
 test('a quiet place costs two calls a poll', async () => {
   await poll()
+  const probes = ['inspect_instance', 'script_read', 'execute_luau', 'multi_edit']
   expect(calls).toEqual([
     'get_studio_state',
     'list_roblox_studios',
     'set_active_studio',
     'search_game_tree',
-    'inspect_instance',
-    'script_read',
-    'execute_luau',
-    'multi_edit',
+    // They reach the place's window in the same way as the calls of a run.
+    ...probes.flatMap((tool) => ['set_active_studio', tool]),
   ])
   now = 29_999
   await poll()
@@ -180,10 +179,15 @@ test('with two places open the user has to choose', async () => {
 
 test('a window that cannot be activated is told and tried again', async () => {
   refusals.set_active_studio = () => ({ error: 'busy' })
-  expect((await poll()).warnings).toEqual(['set_active_studio failed (isError): busy'])
+  const snapshot = await poll()
+  expect(snapshot).toMatchObject({
+    connected: true,
+    warnings: ['set_active_studio failed (isError): busy'],
+    readiness: { status: 'needs-setup' },
+  })
+  expect(new Set(snapshot.requiredTools.map(({ status }) => status))).toEqual(new Set(['unknown']))
   refusals = {}
-  await poll()
-  expect(calls).toContain('set_active_studio')
+  expect(await poll()).toMatchObject({ warnings: [], readiness: { status: 'ready' } })
 })
 
 function timeOut(): never {
@@ -200,6 +204,13 @@ test.each([
     'needs-setup',
   ],
   ['failed on the way', timeOut, 'unknown', 'unverified', 'ready'],
+  [
+    'did not find its window',
+    () => ({ error: 'The requested `studio_id` is not connected' }),
+    'unknown',
+    'unverified',
+    'ready',
+  ],
 ])('a required tool that %s', async (_, refusal, status, step, readiness) => {
   refusals.multi_edit = refusal
   const snapshot = await poll()

@@ -13,13 +13,14 @@ import {
   pickProbePath,
 } from './place-names.ts'
 import {
+  areAllUnknown,
   computeReadiness,
   friendlyNames,
   needsStudioWindowPick,
   PICK_STUDIO_DETAIL,
   probeRequiredTools,
 } from './readiness.ts'
-import { openWindows } from './studio-windows.ts'
+import { linkToWindow, openWindows } from './studio-windows.ts'
 
 /** A Studio that is busy for a moment keeps its place in the title bar. */
 const DISCONNECT_AFTER_FAILS = 3
@@ -168,11 +169,13 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
       const hasChanged =
         !previous || Object.entries(shown).some(([field, value]) => previous[field as keyof typeof shown] !== value)
       let requiredTools = lasts ? (previous?.requiredTools ?? []) : []
-      if (connected && hasChanged) {
-        const verifiedByConnect = new Set(['get_studio_state'])
-        if (tree !== undefined) verifiedByConnect.add('search_game_tree')
-        const knownInstancePath = pickProbePath(tree ?? [])
-        requiredTools = await probeRequiredTools(client, { datamodelType, knownInstancePath }, verifiedByConnect)
+      if (connected && (hasChanged || areAllUnknown(requiredTools))) {
+        const verifiedByConnect = new Set<string>()
+        // The calls of a run go to its window, which cannot be reached then.
+        if (!pinFailure) verifiedByConnect.add('get_studio_state')
+        if (!pinFailure && tree !== undefined) verifiedByConnect.add('search_game_tree')
+        const place = { datamodelType, knownInstancePath: pickProbePath(tree ?? []) }
+        requiredTools = await probeRequiredTools(linkToWindow(client, placeId), place, verifiedByConnect)
       }
 
       const needsPick = needsStudioWindowPick(studios)

@@ -11,6 +11,9 @@ export function createWindowIds() {
   const studioIds = new Map<string, string>()
 
   return {
+    /** The window for calls that name none, where Studio itself has no active one. */
+    chosen: undefined as string | undefined,
+
     /** Orvane's ids of these windows, which are all that are open. */
     idsOf(windows: { id: string; name: string }[]): string[] {
       const isTaken = (ownId: string) => windows.some(({ id }) => ownIds.get(id) === ownId)

@@ -9,6 +9,8 @@ export function createLeftoverSweep(isIdle: () => boolean) {
   const sweptWindows = new WeakMap<StudioClient, Set<string | null>>()
 
   return (client: StudioClient, { connected, placeId, state }: AgentSnapshot): void => {
+    // Studio may come back with the same place as it was during a test.
+    if (!connected) sweptWindows.delete(client)
     const swept = sweptWindows.get(client) ?? new Set()
     if (swept.has(placeId) || !connected || !state || !confirmedEdit(state) || !isIdle()) return
     sweptWindows.set(client, swept.add(placeId))

@@ -16,6 +16,7 @@ const CLASSIFIER_RULES = {
   disconnected: anyOf(
     /(?:handler|method) not found|unknown tool|no such tool|not (?:available|enabled|registered|exposed)/,
     /\bnot connected\b|transport error calling|unable to find an active studio instance|no active studio place/,
+    /unable to reach roblox studio|no roblox studio instances|no place is open in roblox studio|required `?studio_id/,
     /econnrefused|epipe|socket hang up|connection closed|\bdisconnected\b/,
   ),
   invalid_input: anyOf(

@@ -12,6 +12,7 @@ import {
   parseCloudIds,
   toStudioCloudArgs,
 } from '../../studio/open-cloud.ts'
+import { isAbsentTool } from '../../studio/result.ts'
 import { type ToolGroup, tool } from '../tool.ts'
 import { capToolText, errorResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -62,7 +63,7 @@ export function cloudTools({ studio, context, preferredDataModel, resolveStudioI
     const request = toStudioCloudArgs(built.request, studioId)
     const reply = await studio.call('open_cloud_invoke', request, { timeout: CLOUD_TIMEOUT_MS })
     if (reply.ok) return toToolResult(reply)
-    if (reply.channel === 'absent') return errorResult(CLOUD_UNAVAILABLE_MESSAGE)
+    if (isAbsentTool(reply)) return errorResult(CLOUD_UNAVAILABLE_MESSAGE)
     const error = capToolText(reply.error, ERROR_MAX_CHARS)
     return errorResult(`Open Cloud ${method} ${endpoint} failed: ${error}\n${CLOUD_PERMISSION_HINT}`)
   }

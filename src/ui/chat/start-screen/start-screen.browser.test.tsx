@@ -23,6 +23,8 @@ const headline = page.getByRole('heading', { level: 1 })
 test('what is left to do in Studio is listed, but not what is told elsewhere', async () => {
   const told = [step('enable-mcp', 'ok'), step('provider-auth', 'action-needed'), step('pick-studio', 'action-needed')]
   expect(startStatusOf('connected', needsSetup(...told))).toBe('ready')
+  expect(startStatusOf('connected', needsSetup(...told, step('enable-tools', 'unverified')))).toBe('ready')
+  expect(startStatusOf('connected', needsSetup(step('enable-tools', 'unverified')))).toBe('setup')
   expect(startStatusOf('reconnecting', needsSetup(step('enable-tools', 'action-needed')))).toBe('waiting')
 
   const readiness = needsSetup(...told, step('enable-tools', 'action-needed'), step('foreign-plugin', 'unverified'))

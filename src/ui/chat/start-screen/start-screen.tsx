@@ -13,8 +13,11 @@ export type StartStatus = 'waiting' | 'setup' | 'ready'
 
 export function startStatusOf(connection: ConnectionStatus, readiness?: Readiness): StartStatus {
   if (connection !== 'connected') return 'waiting'
-  const mustAct = stepsLeft(readiness).some(({ status }) => status === 'action-needed')
-  return readiness?.status === 'needs-setup' && mustAct ? 'setup' : 'ready'
+  if (readiness?.status !== 'needs-setup') return 'ready'
+  const left = stepsLeft(readiness)
+  const mustAct = (steps: ReadinessStep[]) => steps.some(({ status }) => status === 'action-needed')
+  // Where no step asks for anything, the unverified ones are what is in the way.
+  return mustAct(left) || (left.length > 0 && !mustAct(readiness.steps)) ? 'setup' : 'ready'
 }
 
 interface StartScreenProps {

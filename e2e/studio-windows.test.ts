@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import type { Turn } from '../stand-ins/model/model.ts'
+import type { ServerForm } from '../stand-ins/studio/server-form.ts'
+import type { Orvane } from './launch.ts'
+import { launchForTest, runToEnd, startRun } from './test-steps.ts'
+
+const SHOP = 'ServerScriptService.Shop'
+const place = (name: string, placeId: number, price = 5) => ({
+  name,
+  placeId,
+  universeId: placeId,
+  scripts: [{ path: SHOP, className: 'Script', source: `local price = ${price}` }],
+})
+
+const setPrice = (from: number, to: number): Turn => ({
+  calls: [
+    {
+      name: 'mcp__orvane__edit_script',
+      input: { target_file: SHOP, edits: [{ old_string: `price = ${from}`, new_string: `price = ${to}` }] },
+    },
+  ],
+})
+
+const titleBarShows = ({ page }: Orvane, text: string) =>
+  page.getByRole('banner').getByText(text).first().waitFor({ timeout: 60_000 })
+
+const FORMS: ServerForm[] = ['strict', 'older']
+
+test.each(FORMS)('a published place stays the same when Studio opens it again (%s server)', async (server) => {
+  const orvane = await launchForTest({ studio: { server, places: [] } })
+  const { studio, model } = orvane
+  await titleBarShows(orvane, 'Looking for Studio')
+  const { id } = await studio.openPlace(place('Obby', 77))
+  await titleBarShows(orvane, 'Obby')
+  model.script([setPrice(5, 6), { text: 'Six.' }])
+  expect(await runToEnd(orvane)).toBe('done')
+  expect(await studio.source(SHOP)).toBe('local price = 6')
+
+  studio.closeWindow(id)
+  await titleBarShows(orvane, 'Looking for Studio')
+  await studio.openPlace(place('Obby', 77, 6))
+  await titleBarShows(orvane, 'Obby')
+  expect(await orvane.bridge('rollbackLastEdit')).toEqual({ ok: true })
+  expect(await studio.source(SHOP)).toBe('local price = 5')
+})
+
+test.each(FORMS)('a run stays in its place while others are opened and closed (%s server)', async (server) => {
+  const orvane = await launchForTest({ studio: { server, places: [place('Obby', 77)] } })
+  const { studio, model, events } = orvane
+  const [obby] = studio.windows
+  const priceIn = async (window = obby) => window?.place.ask('readScript', { side: 'Edit', path: SHOP })
+
+  model.script([setPrice(5, 6), { text: 'Thinking. '.repeat(20), pieceMs: 200 }])
+  const run = await startRun(orvane)
+  await run.next('tool-result')
+  const tycoon = await studio.openPlace(place('Tycoon', 88))
+  model.script([setPrice(6, 7), { text: 'Seven.' }])
+  expect((await run.next('done', 'error')).type).toBe('done')
+  expect(await runToEnd(orvane)).toBe('done')
+  expect([await priceIn(), await priceIn(tycoon)]).toEqual(['local price = 7', 'local price = 5'])
+
+  model.script([{ text: 'Thinking. '.repeat(20), pieceMs: 200 }])
+  const cut = await startRun(orvane)
+  await cut.next('text-delta')
+  if (obby) studio.closeWindow(obby.id)
+  await titleBarShows(orvane, 'Tycoon')
+  await cut.next('done', 'error', 'stopped')
+  events.length = 0
+  model.script([setPrice(5, 9), { text: 'Nine.' }])
+  expect(await runToEnd(orvane)).toBe('done')
+  expect(await priceIn(tycoon)).toBe('local price = 9')
+})
