@@ -9,4 +9,4 @@
 export type ServerForm = 'current' | 'strict' | 'older'
 
 /** A developer runs any test against another form by this variable. */
-export const defaultForm = (): ServerForm => (process.env.STAND_IN_STUDIO_SERVER as ServerForm | undefined) ?? 'older'
+export const defaultForm = (): ServerForm => (process.env.STAND_IN_STUDIO_SERVER as ServerForm | undefined) ?? 'current'

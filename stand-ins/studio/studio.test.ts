@@ -8,7 +8,7 @@ let studio: Studio
 const clients: Client[] = []
 
 beforeAll(async () => {
-  studio = await startStudio()
+  studio = await startStudio({ server: 'older' })
 })
 afterEach(() => {
   Object.assign(studio.faults, noFaults())

@@ -11,10 +11,10 @@ afterAll(() => place.close())
 test('the manifest says what it leaves out', async () => {
   const text = await place.ask('project_manifest')
   expect(text.length).toBeLessThanOrEqual(90_000)
-  expect(JSON.parse(text)).toMatchObject({
-    scripts: { count: 1000 },
-    notes: ['script inventory truncated at the head_limit; narrow with game_tree if needed'],
-  })
+  const { scripts, notes } = JSON.parse(text)
+  // Studio cuts the list of the first 1,000 scripts at 100,000 characters.
+  expect(scripts.count).toBeGreaterThan(800)
+  expect(notes).toEqual(['script inventory truncated at the head_limit; narrow with game_tree if needed'])
 })
 
 test.each([
