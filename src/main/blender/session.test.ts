@@ -98,6 +98,10 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     const runOf = (signal: AbortSignal, code: string, timeoutSec?: number) =>
       session.request('/run', { code }, timeoutSec, signal)
     const [stopped, stuck, going] = [new AbortController(), new AbortController(), new AbortController()]
+    const early = new AbortController()
+    const launching = runOf(early.signal, 'rbox("Early", (1, 1, 1))')
+    early.abort()
+    expect(await launching).toMatchObject({ ok: false })
     await runOf(stopped.signal, 'rbox("Kept", (1, 1, 1))')
     expect(await runOf(stopped.signal, 'while True: pass', 1)).toMatchObject({ ok: false })
     const waiting = [runOf(stopped.signal, 'rbox("Late", (1, 1, 1))'), runOf(going.signal, 'result = 1')]
