@@ -6,6 +6,7 @@ import { errorMessage } from '../../shared/outcome.ts'
 import { isRecord, recordsIn, textOf, trimmedText } from '../../shared/outside-data.ts'
 import { createQueue } from '../../shared/queue.ts'
 import { raceWithTimeout } from '../../shared/timing.ts'
+import { workingFolderOf } from './locate.ts'
 import {
   FOREIGN_PLUGIN_INTERCEPTION_MESSAGE,
   failedResult,
@@ -204,6 +205,7 @@ export function createStudioConnection({
             command,
             args,
             env: env as Record<string, string>,
+            cwd: workingFolderOf(command),
             stderr: debug ? 'inherit' : 'ignore',
             maxBufferSize: MAX_MESSAGE_BYTES,
           }),
