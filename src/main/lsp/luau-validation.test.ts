@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
+  checkLuau,
   locateInSource,
   onlyNewDiagnostics,
   parseLuauDiagnostics,
@@ -91,4 +92,14 @@ test('lint findings are always told', () => {
 test('an edit is only blamed for findings that it brought in', () => {
   const lint = (line: number) => ({ line, col: 1, category: 'LocalUnused', message: 'a' })
   expect(onlyNewDiagnostics([lint(1)], [lint(4), lint(9)])).toEqual([lint(9)])
+})
+
+test('a source on which the analyser hung is not given to it again', async () => {
+  vi.stubEnv('TESSELYN_LUAU_LSP_DIR', standIn)
+  vi.stubEnv('LUAU_LSP_FAULT', 'hang')
+  const hung = await checkLuau('return 1', 500)
+  vi.stubEnv('LUAU_LSP_FAULT', '')
+  expect(hung.ran).toBe(false)
+  expect(await checkLuau('return 1', patient.timeoutMs)).toBe(hung)
+  expect(await checkLuau('return 2', patient.timeoutMs)).toMatchObject({ ran: true })
 })

@@ -104,6 +104,8 @@ export function locateInSource(diagnostic: LuauDiagnostic, sourceLines: string[]
   return { ...diagnostic, line, col: column(diagnostic.col), message }
 }
 
+const timeoutReason = (timeoutMs: number) => `luau-lsp analyze timed out after ${timeoutMs}ms`
+
 const unavailable = (unavailableReason: string): LuauValidation => ({
   ran: false,
   syntaxErrors: [],
@@ -127,7 +129,7 @@ function analyze(
       if (!failure) return done({ ok: true, output, code: 0 })
       const overflowed = failure.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
       if (failure.killed && !overflowed) {
-        return done(refuse(`luau-lsp analyze timed out after ${timeout}ms`))
+        return done(refuse(timeoutReason(timeout)))
       }
       if (!output) {
         return done(refuse(`luau-lsp analyze failed to run: ${failure.message || 'unknown error'}`))
@@ -185,12 +187,15 @@ export async function validateLuauSource(
 const MAX_REMEMBERED = 8
 const remembered = new Map<string, LuauValidation>()
 
-/** An edit is looked at several times on its way into Studio; its source needs the analyser only once. */
-export async function checkLuau(source: string): Promise<LuauValidation> {
+/**
+ * An edit is looked at several times on its way into Studio; its source needs the analyser only once. A source on which
+ * the analyser has hung is not tried again.
+ */
+export async function checkLuau(source: string, timeoutMs = ANALYZE_TIMEOUT_MS): Promise<LuauValidation> {
   const known = remembered.get(source)
   if (known) return known
-  const validation = await validateLuauSource(source)
-  if (!validation.ran) return validation
+  const validation = await validateLuauSource(source, { timeoutMs })
+  if (!validation.ran && validation.unavailableReason !== timeoutReason(timeoutMs)) return validation
   const [oldest = source] = remembered.keys()
   if (remembered.size === MAX_REMEMBERED) remembered.delete(oldest)
   remembered.set(source, validation)
