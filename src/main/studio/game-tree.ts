@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/outside-data.ts'
-import { isContentPath, toScriptReadPath } from './paths.ts'
+import { fromGame, isContentPath } from './paths.ts'
 import { type StudioResult, tryJson } from './result.ts'
 
 type StudioSuccess = Extract<StudioResult, { ok: true }>
@@ -52,7 +52,7 @@ function extraFields(node: GameTreeNode): string {
 
 function lineOf(node: GameTreeNode): string {
   const children = Number(node.unexploredChildCount) > 0 ? ` +${node.unexploredChildCount} children` : ''
-  return `${toScriptReadPath(node.fullPath ?? '')} (${node.className || 'Instance'})${children}${extraFields(node)}`
+  return `${fromGame(node.fullPath ?? '')} (${node.className || 'Instance'})${children}${extraFields(node)}`
 }
 
 /** One line an instance. Without a path (`scoped`) the engine's own services are left out. */

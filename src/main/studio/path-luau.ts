@@ -6,7 +6,9 @@ import { belowGame } from './paths.ts'
  * whose name begins the rest of the path is followed.
  * `instancesAt(path)`: all of them, in the order of the tree, and where the path ends when there is none. With a second
  * argument it takes the names in any letter case.
- * `instanceAt(path)`: the first, or an error that tells the model where the path ends.
+ * Blanks at the end of the path are left out only when there is no such instance.
+ * `instanceAt(path)`: the first and how many there are, or an error that tells the model where the path ends.
+ * `noteOnFirst(count)`: tells the model that the path fits several instances.
  */
 export const PATH_WALK = `
 local function instancesAt(path, inAnyCase)
@@ -42,6 +44,8 @@ local function instancesAt(path, inAnyCase)
 		end)
 		if exists then follow(service, rest) end
 	end
+	local trimmed = string.match(path, "^(.-)%s*$")
+	if #found == 0 and trimmed ~= path then return instancesAt(trimmed, inAnyCase) end
 	return found, string.format(
 		"path not found: no child named '%s' under %s. Check the path with glob or game_tree.",
 		string.match(missing, "^[^.]*"),
@@ -51,7 +55,11 @@ end
 
 local function instanceAt(path)
 	local found, missing = instancesAt(path)
-	return found[1] or error(missing, 0)
+	return found[1] or error(missing, 0), #found
+end
+
+local function noteOnFirst(count, whose)
+	return if count > 1 then string.format(" (%sthe first of %d with this path)", whose or "", count) else ""
 end`
 
 /** A path as these functions take it; the model may write "game." in front or not. */

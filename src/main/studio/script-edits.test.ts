@@ -14,6 +14,7 @@ import {
   rollbackAppliedEdit,
   type ScriptEditRequest,
 } from './script-edits.ts'
+import { scriptedStudio } from './scripted-studio-fixture.ts'
 import { openTestPlace } from './studio-fixture.ts'
 
 const TARGET = 'game.ServerScriptService.Shop'
@@ -173,4 +174,21 @@ test('a script that is too long for one reply is edited near its end', async () 
   expect(await place.studio.source(targetFile)).toBe(expected)
   expect(await readBackNote(place.client, targetFile, expected)).toBe('')
   expect(await readBackNote(place.client, targetFile, `${expected}\nprint(last)`)).toContain('has 9000 lines')
+})
+
+test.each([
+  ['has made', 'print(2)', { ok: true, applied: { kind: 'edit' } }],
+  ['has not made', 'print(1)', { ok: false, error: expect.stringContaining('multi_edit failed') }],
+])('an edit whose reply was lost, and which Studio %s', async (_, left, outcome) => {
+  let source = 'print(1)'
+  const link = await scriptedStudio((tool) => {
+    if (tool === 'script_read') return `     1→${source}`
+    if (tool !== 'multi_edit') return 'Current Studio Mode: Edit'
+    source = left
+    throw new Error('Request timed out')
+  })
+  onTestFinished(link.close)
+  const planned = await proposeScriptEdit(link, { targetFile: TARGET, edits: [replace('1', '2')] })
+  if (!planned.ok) throw new Error(planned.error)
+  expect(await applyProposedEdit(link, planned.proposal)).toMatchObject(outcome)
 })

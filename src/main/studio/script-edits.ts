@@ -6,10 +6,10 @@ import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-val
 import type { StudioLink } from './client.ts'
 import { changeSavedPlace } from './data-model.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
-import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from './paths.ts'
+import { CONTENT_SERVICES, isContentPath } from './paths.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
 import { buildDestroyScriptCode } from './script-luau.ts'
-import { readScriptListing } from './script-source.ts'
+import { findScriptPath, readScriptListing } from './script-source.ts'
 
 export interface ScriptEditRequest {
   targetFile: string
@@ -34,6 +34,13 @@ export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
   | { kind: 'edit'; edits: ScriptEditOp[]; sentPairs: SentPair[] }
 )
 
+/** An edit that Studio has made. */
+export interface MadeEdit {
+  applied: AppliedScriptEdit
+  /** Set when the script does not hold what the edit should have left. */
+  mismatch?: string
+}
+
 /** Says why the place may not be changed now; asked again right before the write. */
 export type CommitGuard = () => string | undefined | Promise<string | undefined>
 
@@ -55,13 +62,13 @@ export async function proposeScriptEdit(
   studio: EditLink,
   request: ScriptEditRequest,
 ): Promise<Outcome<{ proposal: ScriptEditProposal }>> {
-  const targetFile = toScriptReadPath(request.targetFile)
-  if (!isContentPath(targetFile)) {
+  if (!isContentPath(request.targetFile)) {
     return refuse(
       `edits are only allowed under a content service (${CONTENT_SERVICES.join(', ')}); "${request.targetFile}" is outside that scope. Use the full dot path of the script, e.g. game.StarterGui.MyScript. For instances and properties use execute_luau or create_instance.`,
     )
   }
   await studio.ensureEditMode()
+  const targetFile = await findScriptPath(studio, request.targetFile)
   return request.create
     ? proposeCreate(studio, { ...request, targetFile, create: request.create })
     : proposeEdit(studio, { ...request, targetFile })
@@ -112,7 +119,7 @@ export async function applyProposedEdit(
   studio: EditLink,
   { targetFile, edits, create, placeId }: ScriptEditProposal,
   commitBlocked: CommitGuard = () => undefined,
-): Promise<Outcome<{ applied: AppliedScriptEdit }>> {
+): Promise<Outcome<MadeEdit>> {
   const blocked = await commitBlocked()
   if (blocked) return refuse(blocked)
   const planned = await proposeScriptEdit(studio, { targetFile, edits, create })
@@ -128,9 +135,14 @@ export async function applyProposedEdit(
 
   const sentPairs = create ? [{ old_string: '', new_string: newSource }] : toSentPairs(oldSource, edits)
   const written = await writePairs(studio, targetFile, sentPairs, create?.className)
-  if (!written.ok) return refuse(`multi_edit failed: ${written.error}`)
+  // Studio may make an edit although the reply was lost, as after a time-out.
+  const isMade = written.ok || (written.channel === 'transport' && (await holdsSource(studio, targetFile, newSource)))
+  if (!isMade) return refuse(`multi_edit failed: ${written.error}`)
+  // Read before the next edit of this script can change it.
+  const mismatch = await readBackNote(studio, targetFile, newSource)
   return {
     ok: true,
+    ...(mismatch && { mismatch }),
     applied: create
       ? { kind: 'create', targetFile, source: newSource, className: create.className, placeId }
       : { kind: 'edit', targetFile, edits, sentPairs, placeId },
@@ -185,6 +197,11 @@ function describeReadBackMismatch(expected: string, actual: string): string | un
       return `the script in Studio has ${have.length} lines but the edit should leave ${want.length}; first difference at line ${line + 1}`
     }
   }
+}
+
+async function holdsSource(studio: Pick<StudioLink, 'call'>, targetFile: string, expected: string): Promise<boolean> {
+  const read = await readRawSource(studio, targetFile)
+  return read.ok && !describeReadBackMismatch(expected, read.source)
 }
 
 /** After a write: what Studio holds instead of the expected source; empty when all is well or it cannot be read. */

@@ -1,4 +1,5 @@
 import type { StudioLink } from './client.ts'
+import { fromGame, toScriptReadPath } from './paths.ts'
 import { failedResult, type StudioResult } from './result.ts'
 
 /** Studio cuts longer replies without a word. */
@@ -29,4 +30,12 @@ export async function readScriptListing(studio: Pick<StudioLink, 'call'>, target
   }
   if (!reply.ok || lines.length === 0) return reply
   return { ...reply, text: [...lines, ...reply.text.split('\n').filter(isNumbered)].join('\n') }
+}
+
+/** The path of the script that is meant. Blanks at its end belong to the name only when there is such a script. */
+export async function findScriptPath(studio: Pick<StudioLink, 'call'>, path: string): Promise<string> {
+  const [asGiven, trimmed] = [fromGame(path), toScriptReadPath(path)]
+  if (asGiven === trimmed) return trimmed
+  const reply = await studio.call('script_read', { target_file: asGiven, should_read_entire_file: true })
+  return reply.ok ? asGiven : trimmed
 }

@@ -11,12 +11,11 @@ export async function selectScriptInStudio(
   { studio, snapshot }: { studio?: StudioClient; snapshot?: Pick<AgentSnapshot, 'placeId'> },
   targetFile: string,
 ): Promise<Outcome> {
-  const path = targetFile.trim()
-  if (!path) return refuse('No script path.')
+  if (!targetFile.trim()) return refuse('No script path.')
   if (!studio) return refuse('Studio is not connected.')
   const link = linkToWindow(studio, snapshot?.placeId)
   const reply = await link.call('execute_luau', {
-    code: selectScriptInStudioLuau(path),
+    code: selectScriptInStudioLuau(targetFile),
     datamodel_type: await readableModel(link),
   })
   if (!reply.ok) return refuse(reply.error)

@@ -9,7 +9,7 @@ import type { ProviderEnv } from '../provider.ts'
 import type { RunHooks } from '../run-hooks.ts'
 import type { MotionStore } from '../stores/motion-clips.ts'
 import type { McpImage } from '../studio/pictures.ts'
-import type { AppliedScriptEdit, ScriptEditProposal } from '../studio/script-edits.ts'
+import type { AppliedScriptEdit, MadeEdit, ScriptEditProposal } from '../studio/script-edits.ts'
 import type { LibraryDocs } from './docs/library-docs.ts'
 import type { ToolRunner } from './tool.ts'
 
@@ -56,7 +56,7 @@ export interface ToolServerContext {
 
 export interface ScriptEditing {
   /** Writes a checked edit, in turn with everything else that changes the place. */
-  applyProposal(proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>>
+  applyProposal(proposal: ScriptEditProposal): Promise<Outcome<MadeEdit>>
   onApplied(applied: AppliedScriptEdit, lines: DiffCounts): void
   /** Where the run has no window of its own: the one to edit now. */
   resolveEditPlace?(): Promise<string | undefined>

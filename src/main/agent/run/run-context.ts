@@ -4,7 +4,7 @@ import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import type { MotionStore } from '../../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../../stores/screenshots.ts'
-import { type AppliedScriptEdit, applyProposedEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
+import { applyProposedEdit, type MadeEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
 import type { ToolServerContext } from '../../tools/tool-context.ts'
 import { errorResult } from '../../tools/tool-result.ts'
@@ -79,7 +79,7 @@ export function createRunContext({
     return place.ok ? undefined : place.error
   }
 
-  const applyProposal = (proposal: ScriptEditProposal): Promise<Outcome<{ applied: AppliedScriptEdit }>> =>
+  const applyProposal = (proposal: ScriptEditProposal): Promise<Outcome<MadeEdit>> =>
     state.queueEdit(async () => {
       const { studio } = state
       if (!studio) return refuse('Studio is disconnected')

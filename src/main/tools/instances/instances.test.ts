@@ -108,3 +108,21 @@ test('each call reaches the window of its run', async () => {
   await place.ask('create_instance', { description, parent_path: 'Workspace', class_name: 'Model', name: 'Mine' })
   expect(await place.studio.run('return workspace:FindFirstChild("Mine") ~= nil')).toBe('true')
 })
+
+test('of several instances with one path the first is taken, and that is told', async () => {
+  await place.studio.run(`
+    for i = 1, 3 do Instance.new("Part", workspace).Name = "Tree" end
+    for i = 1, 2 do Instance.new("Folder", workspace).Name = "Bed" end`)
+  const path = 'workspace.Tree'
+  const attributes = { Old: true }
+  expect(await place.ask('update_instance', { description, path, attributes })).toBe(
+    'updated: Workspace.Tree (the first of 3 with this path)',
+  )
+  expect(await place.ask('move_instance', { description, path, new_parent_path: 'game.workspace.Bed' })).toBe(
+    'moved: Workspace.Bed.Tree (the first of 3 with this path) (its parent is the first of 2 with this path)',
+  )
+  expect(await place.ask('delete_instance', { description, path })).toBe(
+    'deleted: Workspace.Tree (the first of 2 with this path)',
+  )
+  expect(await place.ask('delete_instance', { description, path })).toBe('deleted: Workspace.Tree')
+})

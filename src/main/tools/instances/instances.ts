@@ -13,10 +13,12 @@ import { encodePropertiesAndAttributes, type InstanceValues } from './instance-v
 
 type Chunk = Outcome<{ code: string }>
 
-/** Luau that walks the paths into variables first. */
+/** Luau that first finds the instance of each path, as `inst`, and how many have that path, as `instCount`. */
 function chunk(paths: Record<string, string>, ...lines: string[]): Chunk {
   if (Object.values(paths).some((path) => pathSegments(path).length === 0)) return refuse('Invalid path')
-  const walks = Object.entries(paths).map(([variable, path]) => `local ${variable} = instanceAt(${pathLiteral(path)})`)
+  const walks = Object.entries(paths).map(
+    ([variable, path]) => `local ${variable}, ${variable}Count = instanceAt(${pathLiteral(path)})`,
+  )
   return { ok: true, code: [PATH_WALK, ...walks, ...lines].join('\n') }
 }
 
@@ -37,7 +39,7 @@ export function buildCreateInstanceCode({ parent_path, class_name, name, ...valu
     ...set.lines,
     // Last, so that a value which does not fit leaves nothing behind in the place.
     'inst.Parent = parent',
-    'return "created: " .. inst:GetFullName()',
+    'return "created: " .. inst:GetFullName() .. noteOnFirst(parentCount, "its parent is ")',
   )
 }
 
@@ -45,7 +47,7 @@ export function buildUpdateInstanceCode({ path, ...values }: InstanceValues & { 
   const set = encodePropertiesAndAttributes(values)
   if (!set.ok) return set
   if (set.lines.length === 0) return refuse('update_instance requires at least one property or attribute')
-  return chunk({ inst: path }, ...set.lines, 'return "updated: " .. inst:GetFullName()')
+  return chunk({ inst: path }, ...set.lines, 'return "updated: " .. inst:GetFullName() .. noteOnFirst(instCount)')
 }
 
 export const buildMoveInstanceCode = (path: string, newParentPath: string, newName = ''): Chunk =>
@@ -53,11 +55,16 @@ export const buildMoveInstanceCode = (path: string, newParentPath: string, newNa
     { inst: path, parent: newParentPath },
     'inst.Parent = parent',
     ...(newName ? [`inst.Name = ${luauString(newName)}`] : []),
-    'return "moved: " .. inst:GetFullName()',
+    'return "moved: " .. inst:GetFullName() .. noteOnFirst(instCount) .. noteOnFirst(parentCount, "its parent is ")',
   )
 
 export const buildDeleteInstanceCode = (path: string): Chunk =>
-  chunk({ inst: path }, 'local name = inst:GetFullName()', 'inst:Destroy()', 'return "deleted: " .. name')
+  chunk(
+    { inst: path },
+    'local name = inst:GetFullName()',
+    'inst:Destroy()',
+    'return "deleted: " .. name .. noteOnFirst(instCount)',
+  )
 
 const summary = expectedText('Short summary in the present tense, shown to the user, e.g. "Add a spawn pad".')
 

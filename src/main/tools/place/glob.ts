@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { clamp } from '../../../shared/numbers.ts'
 import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
 import { globSearch, pathMatchesGlob } from '../../studio/glob.ts'
-import { toScriptReadPath } from '../../studio/paths.ts'
+import { fromGame } from '../../studio/paths.ts'
 import type { StudioResult } from '../../studio/result.ts'
 import { tool, wholeNumber } from '../tool.ts'
 import { textResult, toToolResult } from '../tool-result.ts'
@@ -63,7 +63,7 @@ export const globTool = ({ studio, inDataModel }: Toolbox) =>
         }
         const lines = matches
           .slice(0, limit)
-          .map(({ fullPath = '', className }) => `${toScriptReadPath(fullPath)} (${className || 'Instance'})`)
+          .map(({ fullPath = '', className }) => `${fromGame(fullPath)} (${className || 'Instance'})`)
         const rest = matches.length - limit
         const more = rest > 0 ? `\n… ${rest} more matches — narrow the pattern or raise max_results.` : ''
         return textResult(lines.join('\n') + more + note)

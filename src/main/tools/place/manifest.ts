@@ -2,7 +2,7 @@ import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { StudioLink } from '../../studio/client.ts'
 import { wholePlaceModel } from '../../studio/data-model.ts'
 import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
-import { CONTENT_SERVICES, isContentPath, toScriptReadPath } from '../../studio/paths.ts'
+import { CONTENT_SERVICES, fromGame, isContentPath } from '../../studio/paths.ts'
 import type { ProjectManifest } from '../../studio/project-manifest.ts'
 
 const SCRIPT_HEAD_LIMIT = 1000
@@ -28,6 +28,10 @@ export async function collectManifest(
   if (!inventory.ok) return refuse(inventory.error)
   const starterPlayer = gameTreeNodes(await search({ path: 'StarterPlayer', max_depth: 1 })) ?? []
 
+  const scripts = (gameTreeNodes(inventory) ?? []).flatMap(({ fullPath = '', className = '' }) =>
+    isSaved(fullPath) ? { path: fromGame(fullPath), className } : [],
+  )
+  const sharedPaths = sharedPathWarnings(scripts)
   const truncated = isTruncated(inventory)
   const manifest: ProjectManifest = {
     place: top.find(({ className }) => className === 'DataModel')?.name ?? top[0]?.fullPath ?? null,
@@ -39,18 +43,37 @@ export async function collectManifest(
         ? { path: fullPath, className, children: summaryText(childSummary) || `${unexploredChildCount} children` }
         : [],
     ),
-    scripts: (gameTreeNodes(inventory) ?? []).flatMap(({ fullPath = '', className = '' }) =>
-      isSaved(fullPath) ? { path: toScriptReadPath(fullPath), className } : [],
-    ),
+    scripts,
     truncated,
-    notes: truncated ? ['script inventory truncated at the head_limit; narrow with game_tree if needed'] : [],
-    warnings: starterPlayerWarnings(starterPlayer.filter(({ parentName }) => parentName === 'StarterPlayer')),
+    notes: [
+      ...(truncated ? ['script inventory truncated at the head_limit; narrow with game_tree if needed'] : []),
+      ...sharedPaths,
+    ],
+    warnings: [
+      ...starterPlayerWarnings(starterPlayer.filter(({ parentName }) => parentName === 'StarterPlayer')),
+      ...sharedPaths,
+    ],
   }
   return { ok: true, manifest }
 }
 
 const summaryText = (summary: unknown): string =>
   typeof summary === 'string' ? summary : summary ? JSON.stringify(summary) : ''
+
+const MAX_SHARED_PATHS = 5
+
+/** Of scripts with the same path, Studio's tools reach only one. */
+function sharedPathWarnings(scripts: { path: string }[]): string[] {
+  const counts = new Map<string, number>()
+  for (const { path } of scripts) counts.set(path, (counts.get(path) ?? 0) + 1)
+  const shared = [...counts].filter(([, count]) => count > 1)
+  if (shared.length === 0) return []
+  const named = shared.slice(0, MAX_SHARED_PATHS).map(([path, count]) => `${path} (${count} scripts)`)
+  const more = shared.length > named.length ? ` and ${shared.length - named.length} more paths` : ''
+  return [
+    `Several scripts share a path, and script tools reach only the first of them: ${named.join(', ')}${more}. Rename them before you edit one.`,
+  ]
+}
 
 /** A folder that only bears the name of a script container looks right, but nothing in it ever runs. */
 export const starterPlayerWarnings = (children: GameTreeNode[]): string[] =>

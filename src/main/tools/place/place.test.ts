@@ -133,3 +133,10 @@ test('a manifest with too many scripts for the model names as many as fit', asyn
   expect(shown.scripts).toEqual({ count: 2000, items: scripts.slice(0, count) })
   expect(shown.notes).toEqual(['first', `script list trimmed to ${count}/2000 to stay under the ~100 KB return cap`])
 })
+
+test('the manifest warns of scripts that share a path', async () => {
+  await place.studio.run('for i = 1, 2 do Instance.new("Script", game.ServerScriptService).Name = "Shop" end')
+  const { notes, warnings } = await readManifest()
+  const warning = expect.stringContaining('game.ServerScriptService.Shop (2 scripts)')
+  expect([notes, warnings]).toEqual([[warning], [expect.any(String), warning]])
+})

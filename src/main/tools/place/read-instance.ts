@@ -30,9 +30,10 @@ const isBareLighting = (text: string) => text.includes('"className":"Lighting"')
 const isPropertyName = (name: string) => /^[a-z_]\w*$/i.test(name)
 
 export const buildReadPropertiesCode = (path: string, names: string[]) => `${PATH_WALK}
-local instance = instancesAt(${pathLiteral(path)})[1]
+local found = instancesAt(${pathLiteral(path)})
+local instance = found[1]
 if not instance then return "NOT_FOUND" end
-local lines = {}
+local lines = if #found > 1 then { "Of" .. noteOnFirst(#found) .. ":" } else {}
 for _, name in { ${names.filter(isPropertyName).map(luauString).join(', ')} } do
 	local isReadable, value = pcall(function() return instance[name] end)
 	table.insert(lines, name .. " = " .. if isReadable then tostring(value) else "<unreadable: " .. tostring(value) .. ">")

@@ -1,11 +1,13 @@
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createQueue } from '../../../shared/queue.ts'
 import { applyProposedEdit } from '../../studio/script-edits.ts'
 import { openStudioTools } from '../tool-fixture.ts'
 
 const DOOR = 'game.ServerScriptService.Door'
 
 const applied: unknown[] = []
+const nextEdit = createQueue()
 let place: Awaited<ReturnType<typeof openStudioTools>>
 beforeAll(async () => {
   vi.stubEnv('TESSELYN_LUAU_LSP_DIR', join(import.meta.dirname, '../../../../stand-ins/luau-lsp'))
@@ -18,7 +20,7 @@ beforeAll(async () => {
     {
       context: {
         edits: {
-          applyProposal: (proposal) => applyProposedEdit(place.client, proposal),
+          applyProposal: (proposal) => nextEdit(() => applyProposedEdit(place.client, proposal)),
           onApplied: (edit, lines) => applied.push([edit.targetFile, edit.kind, edit.placeId, lines]),
         },
       },
@@ -100,6 +102,27 @@ test('an edit that Studio lost is told', async () => {
   expect(await place.ask('edit_script', { target_file: DOOR, edits: [edit('local speed', 'speed')] })).toContain(
     'READ-BACK MISMATCH: the script in Studio has 2 lines but the edit should leave 2; first difference at line 1.',
   )
+})
+
+test('two edits of one script side by side both land', async () => {
+  const change = (from: string, to: string) => place.ask('edit_script', { target_file: DOOR, edits: [edit(from, to)] })
+  const answers = await Promise.all([
+    change('speed = 1', 'speed = 2'),
+    change('print(speed)', 'print(speed)\nprint(1)'),
+  ])
+  expect(answers).toEqual([expect.stringMatching(/lines\)\.$/), expect.stringMatching(/lines\)\.$/)])
+  expect(await place.studio.source(DOOR)).toBe('local speed = 2\nprint(speed)\nprint(1)')
+})
+
+test('blanks at the end of a path belong to the name when there is such a script', async () => {
+  const change = (target_file: string) => place.ask('edit_script', { target_file, edits: [edit('print', 'warn')] })
+  await place.studio.setSource(`${DOOR} `, 'print(2)')
+  expect(await place.ask('script_search', { keywords: 'door' })).toBe(`Path: ${DOOR}\nPath: ${DOOR} `)
+  expect(await change(`${DOOR} `)).toMatch(/^Applied/)
+  expect(await change(`${DOOR}  `)).toMatch(/^Applied/)
+  const sources = [DOOR, `${DOOR} `].map((path) => place.studio.source(path))
+  expect(await Promise.all(sources)).toEqual(['local speed = 1\nwarn(speed)', 'warn(2)'])
+  expect(await place.ask('script_read', { target_file: `${DOOR} ` })).toBe('     1→warn(2)')
 })
 
 test('a running Play is stopped for an edit, and that is told once', async () => {

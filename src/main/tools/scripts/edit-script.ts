@@ -6,7 +6,7 @@ import {
   type LuauValidation,
   onlyNewDiagnostics,
 } from '../../lsp/luau-validation.ts'
-import { readBackNote, type ScriptEditProposal } from '../../studio/script-edits.ts'
+import type { ScriptEditProposal } from '../../studio/script-edits.ts'
 import { expectedText, tool } from '../tool.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -69,18 +69,14 @@ export const editScriptTool = (toolbox: Toolbox) =>
       const written = await writeScript(toolbox, readScriptEdit(input), REFUSALS)
       if (!written.ok) return errorResult(written.error)
 
-      const { proposal, validation, lines } = written
-      const { targetFile, edits, create, newSource, diff } = proposal
+      const { proposal, validation, lines, mismatchNote } = written
+      const { targetFile, edits, create, diff } = proposal
       const what = create
         ? `Created ${targetFile}`
         : `Applied ${edits.length} edit${edits.length > 1 ? 's' : ''} to ${targetFile}`
-      const notes = await Promise.all([
-        readBackNote(studio, targetFile, newSource),
-        advisoryNote(proposal, validation),
-        keyClashNote(studio, proposal),
-      ])
+      const notes = await Promise.all([advisoryNote(proposal, validation), keyClashNote(studio, proposal)])
       return textResult(
-        `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).${notes.join('')}${uncheckedNote(validation)}${studio.takePlayStoppedNote()}`,
+        `${what} (+${lines.added}/-${lines.removed}, ~${diff.split('\n').length} diff lines).${mismatchNote}${notes.join('')}${uncheckedNote(validation)}${studio.takePlayStoppedNote()}`,
       )
     },
   })

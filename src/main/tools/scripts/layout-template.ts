@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import { CONTENT_FOLDER } from '../../content.ts'
-import { readBackNote } from '../../studio/script-edits.ts'
 import { tool } from '../tool.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -57,7 +56,7 @@ export const layoutTemplateTool = (toolbox: Toolbox) =>
       )
       if (!written.ok) return errorResult(written.error)
       const { targetFile } = written.proposal
-      const notes = (await readBackNote(studio, targetFile, source)) + studio.takePlayStoppedNote()
+      const notes = written.mismatchNote + studio.takePlayStoppedNote()
       return textResult(`Deployed "${layout}" layout as ${targetFile}.${notes}`)
     },
   })

@@ -16,7 +16,7 @@ export interface GrepStudio {
   readWhole(path: string): Promise<string | undefined>
 }
 
-const HIT = /^(Path: *(.+?) *\| *Line: *)(\d+)( *\| ?(.*))$/s
+const HIT = /^(Path: *(.+?) ?\| *Line: *)(\d+)( *\| ?(.*))$/s
 const PATTERN_CHARS = /[().%+\-*?[\]^$]/g
 
 const MAX_ALTERNATIVES = 6

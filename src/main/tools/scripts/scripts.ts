@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
-import { toScriptReadPath } from '../../studio/paths.ts'
+import { fromGame } from '../../studio/paths.ts'
 import { isPlayState } from '../../studio/result.ts'
-import { readScriptListing } from '../../studio/script-source.ts'
+import { findScriptPath, readScriptListing } from '../../studio/script-source.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
@@ -29,7 +29,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
   }
 
   async function readWhole(path: string): Promise<string | undefined> {
-    const reply = await readScriptListing(studio, toScriptReadPath(path))
+    const reply = await readScriptListing(studio, fromGame(path))
     return reply.ok ? reply.text : undefined
   }
 
@@ -48,7 +48,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
         end_line_one_indexed_inclusive: wholeNumber().optional().describe('Last line to read, 1-based, inclusive.'),
       },
       async run({ target_file, ...range }) {
-        const path = toScriptReadPath(target_file)
+        const path = await findScriptPath(studio, target_file)
         const asked = scriptReadCallArgs(range)
         const reply = asked
           ? await studio.call('script_read', { target_file: path, ...asked })

@@ -21,6 +21,8 @@ export interface WrittenScript {
   proposal: ScriptEditProposal
   validation: LuauValidation
   lines: DiffCounts
+  /** Tells the model that the script in Studio is not what the edit should have left; empty when it is. */
+  mismatchNote: string
 }
 
 /** Plans an edit against the source that Studio holds, checks it and has it written. */
@@ -44,5 +46,5 @@ export async function writeScript(
   if (!written.ok) return refuse(`${refusals.notApplied}: ${written.error}`)
   const lines = diffLineStats(proposal.oldSource, proposal.newSource)
   edits.onApplied(written.applied, lines)
-  return { ok: true, proposal, validation, lines }
+  return { ok: true, proposal, validation, lines, mismatchNote: written.mismatch ?? '' }
 }
