@@ -20,6 +20,8 @@ const GENERIC: ParsedError = {
   action: 'retry',
 }
 
+export const SIGN_IN_FIRST = 'Sign in to run the agent.'
+
 const BAD_KEY: ParsedError = {
   friendly: "That API key isn't working.",
   resolution: 'Check Settings → Advanced, or sign in under Settings → Account.',
@@ -51,7 +53,7 @@ const PATTERNS: Rule[] = [
   ],
   [
     /Sign in (?:again )?to start a run|Sign in (?:again )?to continue|You were signed out/i,
-    'Sign in to run the agent.',
+    SIGN_IN_FIRST,
     'Open Settings → Account and sign in, then send again.',
     'none',
   ],

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { DISCORD_INVITE_URL } from '../../../shared/build-settings.ts'
-import { openDiscord } from '../../base/account.ts'
+import { openDiscord, useAuthState } from '../../base/account.ts'
 import { IconCheck, IconChevronDown, IconDiscord, IconWarn } from '../../base/icons.tsx'
 import { useFields, useStore } from '../../base/store.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
-import { extractErrorTrace } from '../errors.ts'
+import { extractErrorTrace, SIGN_IN_FIRST } from '../errors.ts'
 import { CodeFence } from '../lazy-transcript.ts'
 import type { ChatController } from '../panel/controller.ts'
 import type { ErrorNotice } from '../panel/problems.ts'
@@ -23,6 +23,9 @@ export function ErrorBar({ panel, notice }: ErrorBarProps) {
   const { connStatus, mutating } = useFields(panel, 'connStatus', 'mutating')
   const isLocked = useStore(panel, isTurnInProgress) || connStatus !== 'connected' || mutating
   const [showsTrace, setShowsTrace] = useState(false)
+  const isSignedIn = useAuthState()?.status === 'signed-in'
+  if (friendly === SIGN_IN_FIRST && isSignedIn) return null
+
   const trace = extractErrorTrace(raw)
   const canRetry = action === 'retry' && retryTask !== undefined
   const canGoOn = action === 'continue'

@@ -1,8 +1,9 @@
 import '../../base/tokens.css'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { BlenderInstallState } from '../../../shared/blender.ts'
 import type { ChatRecord } from '../../../shared/chats.ts'
+import type { AuthState } from '../../../shared/stack.ts'
 import { removeBlender } from '../../base/blender/blender-install.ts'
 import { createTestBridge, DONE } from '../../testing/bridge-fixture.ts'
 import { openChatPage } from '../../testing/chat-page-fixture.tsx'
@@ -47,6 +48,27 @@ test('a failure that comes again shows again, after it was closed', async () => 
     await expect.element(alert).not.toBeInTheDocument()
   }
   await expect.element(button('Exit Play')).toBeVisible()
+})
+
+test('the request to sign in goes once the user has signed in', async () => {
+  const app = createTestBridge()
+  const auth: AuthState = { status: 'signed-out', user: null, ephemeral: false, error: null }
+  app.answer({
+    'stack:getAuthState': () => auth,
+    'agent:run'() {
+      throw new Error('Sign in to start a run.')
+    },
+  })
+  Object.assign(window, { stackBridge: app.stackBridge })
+  onTestFinished(() => void Object.assign(window, { stackBridge: undefined }))
+  const { field } = await openChatPage(app, { defaultModel: LITE })
+  await field.fill('Open the door')
+  await userEvent.keyboard('{Enter}')
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toHaveTextContent('Sign in to run the agent.')
+  app.push('stack:authChanged', { ...auth, status: 'signed-in' })
+  await expect.element(alert).not.toBeInTheDocument()
+  await expect.element(field).toHaveValue('Open the door')
 })
 
 test('every fact is told, and one advice at most', async () => {
