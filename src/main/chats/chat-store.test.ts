@@ -223,11 +223,12 @@ test('after a restart a plan that waited counts as unanswered, and a built one s
 test.each([
   ['a remark', { role: 'assistant' }, 'system'],
   ['a compaction', { role: 'compaction', runId: 'second' }, 'system'],
+  ['a turn that went on', { role: 'continuation', runId: 'second' }, 'system'],
   ['an error', { role: 'error' }, 'error'],
 ])('after a crash at %s the chat says once how its run ended', async (_, last, role) => {
   const { store, id: chatId } = await chatWith()
   await store.appendMessage({ chatId, clientId: 'opening', role: 'user', text: 'Hi', runId: 'first' })
-  if (last.role === 'compaction') await store.setMessageChainUuid(chatId, 'opening', 'end')
+  if ('runId' in last) await store.setMessageChainUuid(chatId, 'opening', 'end')
   await store.appendMessage({ chatId, text: 'text', ...last })
   await store.flush()
   expect((await open().get(chatId))?.messages.at(-1)?.role).toBe(role)

@@ -220,7 +220,8 @@ function withTitle(chat: ChatRecord, title: string): ChatRecord {
 function markInterrupted(chat: ChatRecord): ChatRecord {
   const last = chat.messages.at(-1)
   const opening = chat.messages.findLast(
-    ({ role, midRun, runId }) => (role === 'user' && !midRun) || (role === 'compaction' && runId),
+    ({ role, midRun, runId }) =>
+      (role === 'user' && !midRun) || (runId && (role === 'compaction' || role === 'continuation')),
   )
   // A run that came to its end has left its chain entry, whatever its last row is.
   if (!last || opening?.chainUuid) return chat
