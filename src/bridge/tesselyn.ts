@@ -89,6 +89,7 @@ export const createTesselyn = (
   setPlanMode: (chatId: string, on: boolean) => call('agent:setPlanMode', { chatId, on }),
   rejectReview: (toolUseID: string, message?: string) => call('agent:rejectReview', { toolUseID, message }),
   rollbackLastEdit: () => call('agent:rollbackLastEdit'),
+  checkRollback: (runIds: string[]) => call('agent:checkRollback', { runIds }),
   rollbackToRuns: (runIds: string[]) => call('agent:rollbackToRuns', { runIds }),
   hasApplyHistory: () => call('agent:hasApplyHistory'),
   listUndoableRuns: () => call('agent:listUndoableRuns'),

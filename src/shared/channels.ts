@@ -76,6 +76,8 @@ export interface Requests {
   'agent:exitStudioPlay': () => Outcome
   'agent:selectScriptInStudio': (ask: { targetFile: string }) => Outcome
   'agent:rollbackLastEdit': () => Outcome
+  /** Whether all script edits of these runs can be taken back now, and what stands in the way. */
+  'agent:checkRollback': (ask: { runIds: string[] }) => Outcome
   'agent:rollbackToRuns': (ask: { runIds: string[] }) => { ok: boolean; rolledBack: number; error?: string }
   'agent:hasApplyHistory': () => boolean
   /** The runs whose script edits can all be taken back. */

@@ -81,6 +81,7 @@ export function agentChannels(options: AgentChannelsOptions) {
     },
     'agent:selectScriptInStudio': async ({ targetFile }) => selectScriptInStudio((await getCore()).state, targetFile),
     'agent:rollbackLastEdit': async () => (await getCore()).history.rollbackLastEdit(),
+    'agent:checkRollback': async ({ runIds }) => (await getCore()).history.checkRollback(runIds),
     'agent:rollbackToRuns': async ({ runIds }) => (await getCore()).history.rollbackToRuns(runIds),
     'agent:listUndoableRuns': async () => (await getCore()).history.undoableRuns(),
     'agent:hasApplyHistory': async () => !(await getCore()).history.isEmpty(),

@@ -2,7 +2,12 @@ import { z } from 'zod'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { CoreState } from '../agent/core-state.ts'
 import type { StudioLink } from '../studio/client.ts'
-import { type AppliedScriptEdit, applyProposedEdit, rollbackAppliedEdit } from '../studio/script-edits.ts'
+import {
+  type AppliedScriptEdit,
+  applyProposedEdit,
+  asHistoryEntry,
+  rollbackAppliedEdit,
+} from '../studio/script-edits.ts'
 import { tool } from '../tools/tool.ts'
 import type { ScriptEditing } from '../tools/tool-context.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'
@@ -46,7 +51,7 @@ export function createSessionEdits(options: SessionEditsOptions) {
     applyProposal: (proposal) =>
       queueEdit(() => applyProposedEdit(studio, proposal, () => placeEditBlocked(proposal.placeId))),
     onApplied(applied) {
-      history = [...history, applied].slice(-UNDO_HISTORY_MAX)
+      history = [...history, asHistoryEntry(history, applied)].slice(-UNDO_HISTORY_MAX)
       if (applied.kind === 'create') options.onScriptCreated()
     },
   }

@@ -8,6 +8,9 @@ export interface SentPair {
   new_string: string
 }
 
+/** Begins what is said of an edit whose old text the script does not hold. */
+export const OLD_STRING_NOT_FOUND = 'old_string not found'
+
 const CONTEXT_LINES = 2
 const MAX_SHOWN_LINE = 120
 
@@ -53,7 +56,7 @@ function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdi
   if (oldString === newString) return 'old_string and new_string are identical — nothing to change.'
   const count = occurrences(text, oldString)
   if (count === 0) {
-    return `old_string not found — re-read the script; it may not match exactly (whitespace counts), or an earlier edit in this same call already changed that region.${notFoundHint(text, oldString)}`
+    return `${OLD_STRING_NOT_FOUND} — re-read the script; it may not match exactly (whitespace counts), or an earlier edit in this same call already changed that region.${notFoundHint(text, oldString)}`
   }
   if (count > 1 && !replaceAll) {
     return `old_string is ambiguous — it occurs ${count} times. Add more surrounding context to make it unique, or set replace_all: true to change every occurrence.`

@@ -5,9 +5,15 @@ import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
 import { changeSavedPlace } from './data-model.ts'
-import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
+import {
+  applyEditsSequentially,
+  buildDiffPreview,
+  OLD_STRING_NOT_FOUND,
+  type SentPair,
+  toSentPairs,
+} from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath } from './paths.ts'
-import { stripScriptReadLineNumbers } from './result.ts'
+import { isAbsentToolMessage, stripScriptReadLineNumbers } from './result.ts'
 import { buildDestroyScriptCode } from './script-luau.ts'
 import { findScriptPath, readScriptListing } from './script-source.ts'
 
@@ -31,7 +37,7 @@ export interface ScriptEditProposal extends ScriptEditRequest {
 /** What is needed to undo an edit. */
 export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
   | { kind: 'create'; source: string; className: string }
-  | { kind: 'edit'; edits: ScriptEditOp[]; sentPairs: SentPair[] }
+  | { kind: 'edit'; edits: ScriptEditOp[]; sentPairs: SentPair[]; isOfNewScript?: boolean }
 )
 
 /** An edit that Studio has made. */
@@ -157,6 +163,47 @@ const writePairs = (studio: EditLink, targetFile: string, pairs: SentPair[], cla
     datamodel_type: 'Edit',
   })
 
+/** An edit for a history, oldest first. Of a script that was created there, the user may have deleted the rest. */
+export const asHistoryEntry = (history: AppliedScriptEdit[], applied: AppliedScriptEdit): AppliedScriptEdit => ({
+  ...applied,
+  ...(applied.kind === 'edit' && {
+    isOfNewScript: history.some(({ kind, targetFile }) => kind === 'create' && targetFile === applied.targetFile),
+  }),
+})
+
+/** A script that the agent created and the user has deleted holds nothing that could be taken back. */
+const mayBeGone = (applied: AppliedScriptEdit) => applied.kind === 'create' || applied.isOfNewScript === true
+
+const changedSince = (targetFile: string) => `${targetFile.split('.').at(-1)} was changed since`
+
+function reversedPairs(sentPairs: SentPair[]): SentPair[] {
+  return sentPairs.map(({ old_string, new_string }) => ({ old_string: new_string, new_string: old_string })).reverse()
+}
+
+/** Nothing stands for a script that is not there. */
+async function readSourceIfAny(
+  studio: Pick<StudioLink, 'call'>,
+  targetFile: string,
+): Promise<Outcome<{ source?: string }>> {
+  const read = await readRawSource(studio, targetFile)
+  if (read.ok) return read
+  const isGone = /not found/i.test(read.error) && !isAbsentToolMessage(read.error)
+  return isGone ? { ok: true } : refuse(`could not read ${targetFile}: ${read.error}`)
+}
+
+/** What a script will hold once the edit is taken back; nothing when the script will be gone. */
+function sourceBefore(applied: AppliedScriptEdit, source: string): Outcome<{ source?: string }> {
+  if (applied.kind === 'create') {
+    const isChanged = describeReadBackMismatch(applied.source, source) !== undefined
+    return isChanged ? refuse(changedSince(applied.targetFile)) : { ok: true }
+  }
+  const pairs = reversedPairs(applied.sentPairs)
+  const edits = pairs.map((pair) => ({ oldString: pair.old_string, newString: pair.new_string }))
+  const spliced = applyEditsSequentially(source, edits)
+  if (spliced.ok) return { ok: true, source: spliced.result }
+  return refuse(`rollback aborted — ${spliced.error} (${applied.targetFile})`)
+}
+
 /** Takes one edit back, or changes nothing when the script has moved on. */
 export async function rollbackAppliedEdit(
   studio: EditLink,
@@ -166,23 +213,45 @@ export async function rollbackAppliedEdit(
   const blocked = await commitBlocked()
   if (blocked) return refuse(blocked)
   const { targetFile } = applied
+  // While the game runs, Studio reads the scripts of its client.
+  await studio.ensureEditMode()
+  const read = await readSourceIfAny(studio, targetFile)
+  if (!read.ok) return refuse(`rollback aborted — ${read.error}`)
+  if (read.source === undefined) {
+    return mayBeGone(applied) ? { ok: true } : refuse(`rollback aborted — ${targetFile} is not there any more`)
+  }
+  const planned = sourceBefore(applied, read.source)
+  if (!planned.ok) return planned
+  const blockedNow = await commitBlocked()
+  if (blockedNow) return refuse(blockedNow)
+
   if (applied.kind === 'create') {
     const removed = await changeSavedPlace(studio, buildDestroyScriptCode(targetFile))
     return removed.ok ? { ok: true } : refuse(`rollback (delete) failed: ${removed.error}`)
   }
-
-  const pairs = applied.sentPairs.map(({ old_string, new_string }) => ({
-    old_string: new_string,
-    new_string: old_string,
-  }))
-  pairs.reverse()
-  const edits = pairs.map((pair) => ({ oldString: pair.old_string, newString: pair.new_string }))
-  const planned = await proposeScriptEdit(studio, { targetFile, edits })
-  if (!planned.ok) return refuse(`rollback aborted — ${planned.error}`)
-  const blockedNow = await commitBlocked()
-  if (blockedNow) return refuse(blockedNow)
-  const written = await writePairs(studio, targetFile, pairs)
+  const written = await writePairs(studio, targetFile, reversedPairs(applied.sentPairs))
   return written.ok ? { ok: true } : refuse(`rollback multi_edit failed: ${written.error}`)
+}
+
+/** Why these edits of one script, newest first, cannot all be taken back now; nothing when they can. Writes nothing. */
+export async function findRollbackObstacle(
+  studio: EditLink,
+  edits: [AppliedScriptEdit, ...AppliedScriptEdit[]],
+): Promise<string | undefined> {
+  const [{ targetFile }] = edits
+  await studio.ensureEditMode()
+  const read = await readSourceIfAny(studio, targetFile)
+  if (!read.ok) return read.error
+  let { source } = read
+  for (const applied of edits) {
+    if (source === undefined) {
+      if (mayBeGone(applied)) continue
+      return `${targetFile} is not there any more`
+    }
+    const before = sourceBefore(applied, source)
+    if (!before.ok) return before.error.includes(OLD_STRING_NOT_FOUND) ? changedSince(targetFile) : before.error
+    source = before.source
+  }
 }
 
 /** Studio may change line ends and drop blanks at the end; neither is a lost edit. */

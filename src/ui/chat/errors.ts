@@ -1,6 +1,7 @@
 import { RUN_REFUSED } from '../../shared/agent-events.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 import { isProviderAuthError, OUT_OF_CREDIT, PROGRAM_NOT_STARTED } from '../../shared/run-failures.ts'
+import { NOTHING_UNDONE } from '../../shared/undo.ts'
 
 /** What the user reads about a failure, and what can be done about it. */
 export interface ParsedError {
@@ -247,6 +248,7 @@ export function parseError(raw: string): ParsedError {
   if (!text) return GENERIC
   const refusal = refusalIn(text)
   if (refusal && !STANDARD_REFUSAL.test(refusal)) return { friendly: refusal, known: true, action: 'none' }
+  if (text.startsWith(NOTHING_UNDONE)) return { friendly: text, known: true, action: 'none' }
   if (isProviderAuthError(text)) return BAD_KEY
   for (const [test, friendly, resolution, action] of PATTERNS) {
     if (test.test(text)) return { friendly, resolution, known: true, action }

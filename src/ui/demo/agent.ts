@@ -75,6 +75,7 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     },
 
     'agent:rollbackLastEdit': () => (runs.undoLast() ? { ok: true } : refuse('Nothing to roll back')),
+    'agent:checkRollback': () => ({ ok: true }),
     'agent:rollbackToRuns': ({ runIds }) => ({ ok: true, rolledBack: runs.undoRuns(runIds) }),
     'agent:hasApplyHistory': runs.hasEdits,
     'agent:listUndoableRuns': runs.undoableRuns,

@@ -57,6 +57,31 @@ test('an undo stops where the script has moved on', async () => {
   expect(door()).toBe('a')
 })
 
+test('before an undo it is told which scripts stand in the way', async () => {
+  const { scripts } = control.studio
+  const shop = { targetFile: 'game.Workspace.Shop', source: 'sell()', className: 'Script' }
+  history.add('one', { kind: 'create', ...shop })
+  const pair = { old_string: 'sell', new_string: 'buy' }
+  history.add('one', { kind: 'edit', targetFile: shop.targetFile, edits: [], sentPairs: [pair] })
+  await edit('one', 'a', 'b')
+  await edit('two', 'b', 'c')
+
+  // The user has deleted the new script: there is nothing to take back in it.
+  expect(await history.checkRollback(['one', 'two'])).toEqual({ ok: true })
+  scripts.set(shop.targetFile, 'buy()')
+  expect(await history.checkRollback(['one', 'two'])).toEqual({ ok: true })
+  scripts.set(shop.targetFile, 'buy() -- all of it')
+  scripts.set(DOOR, 'by hand')
+  expect(await history.checkRollback(['one', 'two'])).toEqual({
+    ok: false,
+    error: 'Nothing was undone: Door was changed since; Shop was changed since',
+  })
+  expect([door(), scripts.get(shop.targetFile)]).toEqual(['by hand', 'buy() -- all of it'])
+  scripts.delete(shop.targetFile)
+  scripts.set(DOOR, 'c')
+  expect(await history.rollbackToRuns(['one', 'two'])).toEqual({ ok: true, rolledBack: 4 })
+})
+
 test('nothing is taken back in another place', async () => {
   await edit('one', 'a', 'b')
   control.studio.windows = ['w2']
@@ -69,7 +94,7 @@ test('nothing is taken back in another place', async () => {
 
 test('the hundred newest edits can be taken back', async () => {
   for (let i = 0; i <= 100; i += 1) {
-    history.add(`run-${i}`, { kind: 'create', targetFile: DOOR, source: '', className: 'Script' })
+    history.add(`run-${i}`, { kind: 'create', targetFile: 'game.Workspace.New', source: '', className: 'Script' })
   }
   expect(await history.rollbackToRuns(['run-0'])).toEqual({ ok: true, rolledBack: 0 })
   expect(await history.rollbackToRuns(['run-1'])).toEqual({ ok: true, rolledBack: 1 })

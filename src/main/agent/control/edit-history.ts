@@ -1,5 +1,12 @@
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
-import { type AppliedScriptEdit, rollbackAppliedEdit } from '../../studio/script-edits.ts'
+import { NOTHING_UNDONE } from '../../../shared/undo.ts'
+import type { StudioLink } from '../../studio/client.ts'
+import {
+  type AppliedScriptEdit,
+  asHistoryEntry,
+  findRollbackObstacle,
+  rollbackAppliedEdit,
+} from '../../studio/script-edits.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
 import type { CoreState } from '../core-state.ts'
 
@@ -17,20 +24,44 @@ export function createEditHistory({ state }: { state: CoreState }) {
   /** By run: whether none of its edits has been dropped for newer ones. */
   const isComplete = new Map<string, boolean>()
 
-  async function undo(entry: HistoryEntry): Promise<Outcome> {
-    const { applied } = entry
-    const place = await checkPlaceUnchanged(state, applied.placeId)
+  const newestOf = (runIds: string[]) => entries.filter(({ runId }) => runIds.includes(runId)).reverse()
+
+  async function linkTo({ placeId }: AppliedScriptEdit): Promise<Outcome<{ studio: StudioLink }>> {
+    const place = await checkPlaceUnchanged(state, placeId)
     if (!place.ok) return place
-    if (!state.studio) return refuse('not connected')
-    const undone = await rollbackAppliedEdit(linkToWindow(state.studio, applied.placeId), applied)
+    return state.studio ? { ok: true, studio: linkToWindow(state.studio, placeId) } : refuse('not connected')
+  }
+
+  async function undo(entry: HistoryEntry): Promise<Outcome> {
+    const link = await linkTo(entry.applied)
+    if (!link.ok) return link
+    const undone = await rollbackAppliedEdit(link.studio, entry.applied)
     if (undone.ok) entries = entries.filter((other) => other !== entry)
     return undone
+  }
+
+  /** What stands in the way of taking back these edits, newest first. */
+  async function findObstacles(edits: AppliedScriptEdit[]): Promise<string[]> {
+    const obstacles = new Set<string>()
+    const scripts = new Map<string, AppliedScriptEdit[]>()
+    for (const edit of edits) {
+      const script = `${edit.placeId} ${edit.targetFile}`
+      scripts.set(script, [...(scripts.get(script) ?? []), edit])
+    }
+    for (const [newest, ...others] of scripts.values()) {
+      if (!newest) continue
+      const link = await linkTo(newest)
+      const obstacle = link.ok ? await findRollbackObstacle(link.studio, [newest, ...others]) : link.error
+      if (obstacle) obstacles.add(obstacle)
+    }
+    return [...obstacles]
   }
 
   return {
     add(runId: string, applied: AppliedScriptEdit) {
       if (!isComplete.has(runId)) isComplete.set(runId, true)
-      entries = [...entries, { runId, applied }]
+      const known = entries.map((entry) => entry.applied)
+      entries = [...entries, { runId, applied: asHistoryEntry(known, applied) }]
       for (const dropped of entries.splice(0, entries.length - APPLIED_HISTORY_MAX))
         isComplete.set(dropped.runId, false)
     },
@@ -46,12 +77,20 @@ export function createEditHistory({ state }: { state: CoreState }) {
         return last ? undo(last) : refuse('no applied edit to roll back')
       }),
 
+    /** Whether everything that these runs changed fits the scripts as they are now; writes nothing. */
+    checkRollback: (runIds: string[]): Promise<Outcome> =>
+      state.queueEdit(async () => {
+        if (!state.studio) return refuse('not connected')
+        const obstacles = await findObstacles(newestOf(runIds).map(({ applied }) => applied))
+        return obstacles.length > 0 ? refuse(NOTHING_UNDONE + obstacles.join('; ')) : { ok: true }
+      }),
+
     /** Takes back everything that these runs changed, the newest first, and stops where one cannot be undone. */
     rollbackToRuns: (runIds: string[]): Promise<{ ok: boolean; rolledBack: number; error?: string }> =>
       state.queueEdit(async () => {
         if (!state.studio) return { ok: false, error: 'not connected', rolledBack: 0 }
         let rolledBack = 0
-        for (const entry of entries.filter(({ runId }) => runIds.includes(runId)).reverse()) {
+        for (const entry of newestOf(runIds)) {
           const undone = await undo(entry)
           if (!undone.ok) {
             return { ok: false, error: `stopped after ${rolledBack} edit(s): ${undone.error}`, rolledBack }

@@ -67,6 +67,17 @@ test('when Studio cannot take the edits back, the chat stays', async () => {
   expect(shown(panel)).toEqual(before)
 })
 
+test('a script that the user has changed since is named, and nothing is undone', async () => {
+  const { page, panel, askedToUndo } = await startWithTurns({ go: 3 })
+  const before = shown(panel)
+  const error = 'Nothing was undone: Shop was changed since'
+  page.main.answer({ 'agent:checkRollback': () => ({ ok: false, error }) })
+  panel.askToUndoEdits()
+  await page.after(panel.undo)
+  expect(panel.get().composerError).toMatchObject({ friendly: error, action: 'none' })
+  expect([askedToUndo(), shown(panel)]).toEqual([[], before])
+})
+
 test('after a restart only the messages behind the last edit can be undone', async () => {
   const { page, panel, askedToUndo } = await startWithTurns({ first: 0, second: 1, third: 0 })
   page.main.answer({ 'agent:listUndoableRuns': () => [] })

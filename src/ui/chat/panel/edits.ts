@@ -1,4 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
+import { NOTHING_UNDONE } from '../../../shared/undo.ts'
 import {
   readAutoKeep,
   readAutoKeepOffered,
@@ -18,7 +19,8 @@ import type { Outbox } from './outbox.ts'
 import type { Problems } from './problems.ts'
 import type { Reviews } from './reviews.ts'
 
-const NOTHING_UNDONE = "Couldn't undo those edits. Nothing was changed back."
+const EDITS_LOST = `${NOTHING_UNDONE}some of these changes are no longer in the undo history.`
+const UNDO_FAILED = "Couldn't undo those edits. Nothing was changed back."
 
 /** What the user is asked about before it is undone. */
 export interface UndoTarget {
@@ -154,9 +156,11 @@ export function createEdits(options: EditsOptions) {
     const { runIds } = workFrom(index)
     if (runIds.length === 0) return undefined
     await findLostEdits()
-    if (index < firstUndoableIndex()) return NOTHING_UNDONE
+    if (index < firstUndoableIndex()) return EDITS_LOST
+    const check = await bridge.checkRollback(runIds)
+    if (!check.ok) return check.error
     const { ok, error } = await bridge.rollbackToRuns(runIds)
-    return ok ? undefined : error || NOTHING_UNDONE
+    return ok ? undefined : error || UNDO_FAILED
   }
 
   async function undoToMessage({ from, askedOn }: UndoTarget): Promise<string | undefined> {
@@ -216,7 +220,7 @@ export function createEdits(options: EditsOptions) {
       if (!undoTarget || !isIdle()) return
       await reviews.decide(async () => {
         await giveUpPlanning()
-        const refusal = await undoToMessage(undoTarget).catch(() => NOTHING_UNDONE)
+        const refusal = await undoToMessage(undoTarget).catch(() => UNDO_FAILED)
         if (refusal) problems.recordError(refusal)
       })
     },
