@@ -21,6 +21,7 @@ async function playingStudio() {
         : '- Current Studio Mode: Edit\n- Available DataModels: Edit\n- Focused DataModel in the viewport: Edit'
     }
     if (tool === 'set_active_studio') return 'ok'
+    if (tool === 'script_read') return isPlaying ? { error: 'Script not found' } : 'print()'
     if (tool === 'start_stop_play') {
       isPlaying = is_start === true
       return 'Game Stopped'
@@ -43,7 +44,8 @@ test.each<[string, boolean, (studio: Playing) => Promise<unknown>, unknown]>([
   [
     'the undo of a created script',
     false,
-    (studio) => rollbackAppliedEdit(studio, { kind: 'create', targetFile: 'a', source: '', className: 'Script' }),
+    (studio) =>
+      rollbackAppliedEdit(studio, { kind: 'create', targetFile: 'a', source: 'print()', className: 'Script' }),
     { ok: true },
   ],
   ['a search for pictures', true, (studio) => resolveImageIds(studio, ['7']), { ok: true }],
