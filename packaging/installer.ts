@@ -7,13 +7,19 @@ interface InstallerOptions {
   outputFolder: string
   /** Empty in a build that does not update itself. */
   updateFeedUrl: string
+  env?: NodeJS.ProcessEnv
 }
 
 // biome-ignore lint/suspicious/noTemplateCurlyInString: electron-builder fills these in.
 const ARTIFACT_NAME = 'Orvane-${version}-${arch}.${ext}'
 
 /** What electron-builder packs. It adds package.json and the packages under `dependencies` by itself. */
-export const installerConfig = ({ analyserFolder, outputFolder, updateFeedUrl }: InstallerOptions): Configuration => ({
+export const installerConfig = ({
+  analyserFolder,
+  outputFolder,
+  updateFeedUrl,
+  env = process.env,
+}: InstallerOptions): Configuration => ({
   appId: BUNDLE_ID,
   directories: { output: outputFolder, buildResources: 'packaging' },
   files: ['dist/main', '!dist/main/chromium.js', 'dist/page', 'dist/bridge/preload.cjs', 'content'],
@@ -26,8 +32,13 @@ export const installerConfig = ({ analyserFolder, outputFolder, updateFeedUrl }:
   protocols: [{ name: 'Orvane', schemes: [DEEP_LINK_SCHEME] }],
   publish: updateFeedUrl ? { provider: 'generic', url: updateFeedUrl } : null,
   artifactName: ARTIFACT_NAME,
-  // Updates on macOS come from the zip.
-  mac: { target: ['dmg', 'zip'], category: 'public.app-category.developer-tools' },
+  mac: {
+    // Updates on macOS come from the zip.
+    target: ['dmg', 'zip'],
+    category: 'public.app-category.developer-tools',
+    // Without a certificate electron-builder would sign nothing, and macOS calls an unsigned application damaged.
+    ...(!env.CSC_LINK && !env.CSC_NAME && { identity: '-' }),
+  },
   win: { target: 'nsis' },
   // Roblox Studio does not exist there, so there is no installer.
   linux: { target: 'dir' },

@@ -29,12 +29,9 @@ function hasAllPackages() {
 // Ctrl+C reaches the program as well, which then ends in its own order.
 process.on('SIGINT', () => {})
 
-function run(program, args) {
-  const { status, error } = spawnSync(program, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32' && program === 'npm',
-  })
+const options = { cwd: root, stdio: 'inherit' }
+
+function exitCode({ status, error }) {
   if (error) console.error(error.message)
   return status ?? 1
 }
@@ -42,7 +39,10 @@ function run(program, args) {
 if (!hasAllPackages()) {
   console.log('Installing the packages …')
   const how = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
-  const status = run('npm', [how, '--no-audit', '--no-fund', '--loglevel=error'])
+  // On Windows npm is a batch file, which needs a shell. Node warns about a shell that gets a list of arguments.
+  const status = exitCode(spawnSync(`npm ${how} --no-audit --no-fund --loglevel=error`, { ...options, shell: true }))
   if (status !== 0) process.exit(status)
 }
-process.exit(run(process.execPath, ['--import', 'tsx', join('scripts', `${name}.ts`), ...args]))
+process.exit(
+  exitCode(spawnSync(process.execPath, ['--import', 'tsx', join('scripts', `${name}.ts`), ...args], options)),
+)
