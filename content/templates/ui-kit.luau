@@ -167,18 +167,24 @@ function UI.panel(parent, props)
 	return holder, card
 end
 
+-- Tells Orvane's layout check that an element lies across the edge of its parent on purpose.
+local function acrossEdge(gui)
+	gui:SetAttribute("CrossesEdge", true)
+	return gui
+end
+
 -- A title that hangs half over the top edge of its parent. Plain words: no stacked punctuation.
 function UI.header(parent, text, straddle, icon)
-	local header = make("Frame", {
+	local header = acrossEdge(make("Frame", {
 		Name = "Header",
 		BackgroundTransparency = 1,
 		AnchorPoint = Vector2.new(0, 0.5),
 		Position = UDim2.fromScale(if straddle then 0.02 else 0, 0),
 		Size = UDim2.new(0.7, 0, 0, 52),
 		ZIndex = 9,
-	}, parent)
+	}, parent))
 	if icon then
-		leftIcon(header, icon, -6, UDim2.fromOffset(60, 60), 10)
+		acrossEdge(leftIcon(header, icon, -6, UDim2.fromOffset(60, 60), 10))
 	end
 	local left = if icon then 58 else 0
 	UI.text(header, {
@@ -317,7 +323,7 @@ function UI.dialog(parent, props)
 	})
 	make("UISizeConstraint", { MinSize = Vector2.new(320, 240), MaxSize = Vector2.new(980, 640) }, holder)
 	UI.header(holder, props.Title or "", true, props.Icon)
-	UI.button(holder, {
+	local close = UI.button(holder, {
 		Name = "Close",
 		Text = "X",
 		color = "red",
@@ -330,6 +336,7 @@ function UI.dialog(parent, props)
 			holder.Visible = false
 		end,
 	})
+	acrossEdge(close)
 	local scroll = make("ScrollingFrame", {
 		Name = "Scroll",
 		BackgroundTransparency = 1,

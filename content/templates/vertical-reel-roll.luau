@@ -113,6 +113,11 @@ local function text(parent, words, color, props)
 	for name, value in props do
 		label[name] = value
 	end
+	-- The cards are dark, too.
+	local _, _, brightness = color:ToHSV()
+	if brightness < 0.7 then
+		make("UIStroke", label, { Thickness = 1.5, Color = WHITE })
+	end
 	return label
 end
 
@@ -171,6 +176,8 @@ local strip = make("Frame", window, {
 	BackgroundTransparency = 1,
 	Size = UDim2.fromOffset(WINDOW_W, PITCH * #CONFIG.items),
 })
+-- Orvane's layout check takes what carries this attribute as meant to lie across an edge.
+strip:SetAttribute("CrossesEdge", true)
 
 local cards = {}
 for place, item in CONFIG.items do
@@ -224,6 +231,7 @@ local roll = make("TextButton", gui, {
 	Font = Enum.Font.FredokaOne,
 	AnchorPoint = CENTRE,
 })
+roll:SetAttribute("CrossesEdge", true)
 rounded(roll, 14, 4, BLACK)
 make("UIPadding", roll, {
 	PaddingTop = UDim.new(0, 10),

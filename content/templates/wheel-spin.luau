@@ -183,10 +183,14 @@ local host = make("Frame", root, {
 	AnchorPoint = CENTRE,
 	Position = UDim2.fromScale(0.5, 0.4),
 	Size = UDim2.fromScale(0.36, 0.36),
+	-- Measured by its width, an upright phone would show the prizes too small to read.
+	SizeConstraint = Enum.SizeConstraint.RelativeYY,
 })
 make("UIAspectRatioConstraint", host, {})
 
 local ring = shape(host, "Ring", GOLD, 1.1, 1, 0.5)
+-- Tells Orvane's layout check that the ring is meant to lie around the wheel.
+ring:SetAttribute("CrossesEdge", true)
 make("UIStroke", ring, { Thickness = 3, Color = BLACK })
 for bulb = 1, 16 do
 	shape(ring, "Bulb" .. bulb, Color3.fromRGB(255, 250, 200), 0.03, 2, 0.5).Position = onCircle((bulb - 1) * 22.5, 0.47)

@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { CONTENT_FOLDER } from '../content.ts'
 import { createStudioClient, type StudioClient } from '../studio/client.ts'
 import { runUiLayoutCheck, UI_VIEWPORTS, type UiLayoutCheck } from './ui-layout-check.ts'
 
@@ -90,6 +93,24 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
     ['[CONTRAST] Menu_PaleText.Panel.Title text vs background is 1.1:1 (need 3:1+)'],
   ],
   [
+    'TextUnderGradient',
+    `local panel = add("Frame", "Panel")
+    local gradient = Instance.new("UIGradient", panel)
+    gradient.Color = ColorSequence.new(Color3.new(), Color3.new(1, 1, 1))
+    for name, x in { Left = 0, Right = 100 } do
+      add("TextLabel", name, { Text = "Hi", BackgroundTransparency = 1, Size = UDim2.fromOffset(60, 40), Position = UDim2.fromOffset(x, 0) }, panel)
+    end`,
+    ['[CONTRAST] Menu_TextUnderGradient.Panel.Left text vs background is 1.4:1 (need 3:1+)'],
+  ],
+  [
+    'OutlinedText',
+    `for mode, y in { Contextual = 100, Border = 300 } do
+      local label = add("TextLabel", mode, { Text = "Hi", TextColor3 = Color3.new(1, 1, 1), Position = UDim2.fromOffset(500, y) })
+      Instance.new("UIStroke", label).ApplyStrokeMode = Enum.ApplyStrokeMode[mode]
+    end`,
+    ['[CONTRAST] Menu_OutlinedText.Border text vs background is 1.0:1 (need 3:1+)'],
+  ],
+  [
     'SmallButton',
     'add("TextButton", "Close", { Size = UDim2.fromOffset(40, 10) })',
     ['[TAP] Menu_SmallButton.Close button is 40x10 (under 32px)'],
@@ -100,9 +121,27 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
     ['[KEEPOUT] Menu_Corner.Coins sits in the top-left core-UI zone (x<350, y<70)'],
   ],
   [
+    'CornerBelowRobloxBar',
+    'gui.IgnoreGuiInset = false add("TextButton", "Coins", { Position = UDim2.fromOffset(10, 0) })',
+    [],
+  ],
+  [
     'Crowded',
-    'add("Frame", "A") add("Frame", "B", { Position = UDim2.fromOffset(600, 300) })',
+    'add("TextButton", "A") add("TextButton", "B", { Position = UDim2.fromOffset(600, 300) })',
     ['[OVERLAP] Menu_Crowded.A overlaps B by 50% of the smaller one'],
+  ],
+  [
+    'AcrossTheEdge',
+    `local panel = add("Frame", "Panel")
+    add("Frame", "Shadow", { Position = UDim2.fromOffset(0, 6) }, panel)
+    add("TextLabel", "Content", { Text = "Hi", Position = UDim2.new() }, panel)
+    for name, isMeant in { Title = true, Lost = false } do
+      add("TextButton", name, { Position = UDim2.fromOffset(0, -50) }, panel):SetAttribute("CrossesEdge", isMeant)
+    end`,
+    [
+      '[OUT] Menu_AcrossTheEdge.Panel.Lost extends 50px outside Panel',
+      '[OVERLAP] Menu_AcrossTheEdge.Panel.Content overlaps Lost by 50% of the smaller one',
+    ],
   ],
   ['Backdrop', 'add("Frame", "Shade", { Position = UDim2.new(), Size = UDim2.fromScale(1, 1) }) add("Frame", "A")', []],
   ['Hidden', 'add("Frame", "A", { Size = UDim2.new(), Visible = false })', []],
@@ -167,4 +206,52 @@ test('a check opens the menu itself, and stops only the game that it started', a
     error: 'The run was stopped, so layout measurement was not continued.',
   })
   expect(await mode()).toBe('Edit')
+})
+
+// Buttons built as the two theme skills say.
+const THEME_BUTTONS = screen(
+  'Menu',
+  `local white = Color3.new(1, 1, 1)
+  local function label(button)
+    local text = add("TextLabel", "Label", { Text = "Buy", TextColor3 = white, BackgroundTransparency = 1, Position = UDim2.new() }, button)
+    Instance.new("UIStroke", text).Thickness = 2
+  end
+  local rounded = add("TextButton", "Rounded", { BackgroundColor3 = white })
+  Instance.new("UIStroke", rounded).ApplyStrokeMode = Enum.ApplyStrokeMode.Border
+  local gradient = Instance.new("UIGradient", rounded)
+  gradient.Rotation = 90
+  gradient.Color = ColorSequence.new(Color3.fromRGB(163, 253, 28), Color3.fromRGB(92, 239, 0))
+  label(rounded)
+  local green = Color3.fromRGB(75, 190, 75)
+  local studded = add("TextButton", "Studded", { BackgroundColor3 = green:Lerp(Color3.new(), 0.35), Position = UDim2.fromOffset(500, 500) })
+  add("Frame", "Face", { BackgroundColor3 = green, Position = UDim2.new(), Size = UDim2.new(1, 0, 1, -4) }, studded)
+  label(studded)`,
+)
+
+const template = (name: string) => readFileSync(join(CONTENT_FOLDER, `templates/${name}.luau`), 'utf8')
+
+test.each([
+  [
+    'a dialog of the kit with cards',
+    `local UI = (function()
+${template('ui-kit')}
+end)()
+local screen = UI.gui(game:GetService("Players").LocalPlayer.PlayerGui, "Menu")
+local _, scroll = UI.dialog(screen, { Title = "Shop", Icon = "rbxassetid://1" })
+UI.grid(scroll, 3)
+for index, color in { "green", "red", "blue", "grey", "gold" } do
+	local card = UI.card(scroll, index)
+	UI.text(card, { Text = "Sword", Plain = true, Size = UDim2.new(1, -16, 0, 30), Position = UDim2.fromOffset(8, 8) })
+	UI.buy(card, { Text = "50", Icon = "rbxassetid://1", color = color })
+end`,
+  ],
+  ['the reel', template('vertical-reel-roll')],
+  ['the wheel', template('wheel-spin')],
+])('%s passes on every screen', async (_name, code) => {
+  const options = { screenGuiNames: [], viewports: Object.values(UI_VIEWPORTS) }
+  expect(await findingsIn(code, options)).toEqual([[PASS], [PASS], [PASS]])
+})
+
+test('buttons in the look of both themes pass', async () => {
+  expect(await findingsIn(THEME_BUTTONS)).toEqual([[PASS]])
 })

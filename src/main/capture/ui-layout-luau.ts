@@ -68,6 +68,15 @@ end
 local canvases = {}
 local holders = {}
 
+local function addCanvas(gui, screen)
+	table.insert(canvases, {
+		gui = gui,
+		name = screen.Name,
+		ignoresInset = screen.IgnoreGuiInset,
+		avoidsCoreUi = screen.ScreenInsets == Enum.ScreenInsets.CoreUISafeInsets,
+	})
+end
+
 local function copyInto(frame, screen)
 	local copied = false
 	for _, child in screen:GetChildren() do
@@ -103,12 +112,12 @@ for _, screen in screens do
 		if copyInto(frame, screen) then
 			holder.Parent = playerGui
 			table.insert(holders, holder)
-			table.insert(canvases, { gui = frame, name = screen.Name, ignoresInset = screen.IgnoreGuiInset })
+			addCanvas(frame, screen)
 		else
 			holder:Destroy()
 		end
 	else
-		table.insert(canvases, { gui = screen, name = screen.Name, ignoresInset = screen.IgnoreGuiInset })
+		addCanvas(screen, screen)
 	end
 end
 if #canvases == 0 then return "UI_CHECK: NOT-TESTED (nothing to replay: screens had no cloneable children)" end
@@ -155,12 +164,50 @@ local function contrast(a, b)
 	return (math.max(first, second) + 0.05) / (math.min(first, second) + 0.05)
 end
 
-local function backdropOf(gui)
+-- The colour that a point of an element has under the element's UIGradient, which multiplies background and text.
+local function shade(gui, color, point)
+	local gradient = gui:FindFirstChildWhichIsA("UIGradient")
+	if not gradient or not gradient.Enabled then return color end
+	local size = gui.AbsoluteSize
+	local along = Vector2.new(math.cos(math.rad(gradient.Rotation)), math.sin(math.rad(gradient.Rotation)))
+	local length = math.abs(size.X * along.X) + math.abs(size.Y * along.Y)
+	local fromMiddle = point - gui.AbsolutePosition - size * (gradient.Offset + Vector2.new(0.5, 0.5))
+	local share = math.clamp(0.5 + fromMiddle:Dot(along) / length, 0, 1)
+	local tint
+	local before
+	for _, keypoint in gradient.Color.Keypoints do
+		if keypoint.Time >= share then
+			local span = if before then keypoint.Time - before.Time else 0
+			tint = if span > 0 then before.Value:Lerp(keypoint.Value, (share - before.Time) / span) else keypoint.Value
+			break
+		end
+		before = keypoint
+	end
+	return Color3.new(color.R * tint.R, color.G * tint.G, color.B * tint.B)
+end
+
+local function backdropAt(gui, point)
 	while gui and gui:IsA("GuiObject") do
-		if gui.BackgroundTransparency < 0.5 then return gui.BackgroundColor3 end
+		if gui.BackgroundTransparency < 0.5 then return shade(gui, gui.BackgroundColor3, point) end
 		gui = gui.Parent
 	end
 	return nil
+end
+
+local function hasReadableOutline(gui, textColor)
+	for _, stroke in gui:GetChildren() do
+		if
+			stroke:IsA("UIStroke")
+			and stroke.Enabled
+			and stroke.ApplyStrokeMode == Enum.ApplyStrokeMode.Contextual
+			and stroke.Thickness > 0
+			and stroke.Transparency < 0.5
+			and contrast(textColor, stroke.Color) >= 3
+		then
+			return true
+		end
+	end
+	return false
 end
 
 -- The commonest cause: an element placed by its middle or its far edge while it still hangs from its near one.
@@ -192,7 +239,12 @@ local function checkBounds(canvas, element)
 	local overflowY = math.max(top - element.top, element.bottom - bottom)
 	local largest = math.max(overflowX, overflowY)
 	if largest <= TOLERANCE then return end
-	local clipped = if parent:IsA("GuiObject") and parent.ClipsDescendants then " and is CLIPPED" else ""
+	local isClipped = parent:IsA("GuiObject") and parent.ClipsDescendants
+	local isOffScreen = parent == canvas.gui
+	if element.crossesEdge and not isOffScreen then return end
+	if element.isPlain and not isClipped and not isOffScreen then return end
+	element.isPlain = false
+	local clipped = if isClipped then " and is CLIPPED" else ""
 	local hint = anchorHint(gui, overflowX > TOLERANCE, overflowY > TOLERANCE)
 	report("OUT", string.format("%s extends %dpx outside %s%s%s", element.path, floor(largest), what, clipped, hint))
 end
@@ -221,10 +273,12 @@ local function checkText(element)
 			report("TEXT", string.format("%s TextSize %d is under 12", element.path, floor(gui.TextSize)))
 		end
 	end
-	local backdrop = backdropOf(gui)
+	local middle = gui.AbsolutePosition + gui.AbsoluteSize / 2
+	local backdrop = backdropAt(gui, middle)
 	if backdrop and gui.TextTransparency < 0.5 then
-		local ratio = contrast(gui.TextColor3, backdrop)
-		if ratio < 3 then
+		local color = shade(gui, gui.TextColor3, middle)
+		local ratio = contrast(color, backdrop)
+		if ratio < 3 and not hasReadableOutline(gui, color) then
 			report("CONTRAST", string.format("%s text vs background is %.1f:1 (need 3:1+)", element.path, ratio))
 		end
 	end
@@ -246,6 +300,10 @@ local function measure(canvas, gui, path, painted, covered)
 		gui = gui,
 		path = path,
 		painted = painted,
+		-- Titles and buttons that are meant to lie across the edge of a panel.
+		crossesEdge = gui:GetAttribute("CrossesEdge"),
+		-- Shadows and the like, which are at fault only where they are cut off.
+		isPlain = gui.ClassName == "Frame" and not gui:FindFirstChildWhichIsA("GuiObject"),
 		left = position.X,
 		top = position.Y,
 		right = position.X + size.X,
@@ -265,7 +323,7 @@ local function measure(canvas, gui, path, painted, covered)
 	if (gui:IsA("TextButton") or gui:IsA("ImageButton")) and (size.X < 32 or size.Y < 32) then
 		report("TAP", string.format("%s button is %dx%d (under 32px)", path, floor(size.X), floor(size.Y)))
 	end
-	if painted and not covered and isInKeepOutZone(canvas, element) then
+	if painted and not covered and not canvas.avoidsCoreUi and isInKeepOutZone(canvas, element) then
 		report("KEEPOUT", path .. " sits in the top-left core-UI zone (x<350, y<70)")
 	end
 	if gui.Parent == canvas.gui or gui.Parent:IsA("GuiObject") then
@@ -313,11 +371,15 @@ local function checkOverlap(canvas, a, b)
 	report("OVERLAP", string.format("%s overlaps %s by %d%% of the smaller one", a.path, b.gui.Name, floor(share * 100)))
 end
 
+local function mustStandFree(element)
+	return element.painted and not element.crossesEdge and not element.isPlain
+end
+
 local function checkSiblings(canvas, siblings)
 	for index, a in siblings do
 		for other = index + 1, #siblings do
 			local b = siblings[other]
-			if a.painted and b.painted then checkOverlap(canvas, a, b) end
+			if mustStandFree(a) and mustStandFree(b) then checkOverlap(canvas, a, b) end
 		end
 	end
 end

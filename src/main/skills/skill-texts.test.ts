@@ -21,7 +21,7 @@ const found = (text: string, pattern: RegExp) => [...new Set(text.match(pattern)
 
 /** Names that the samples make up, and names of Roblox that its declarations do not hold. */
 const OTHER_NAMES = words(`
-  OrvaneUI GripUtil RoundState TimeLeft BuyItem PlayerData LastAttackerId OrvaneTest NaN UVs
+  OrvaneUI GripUtil RoundState TimeLeft BuyItem PlayerData LastAttackerId OrvaneTest CrossesEdge NaN UVs
   TouchesUseCollisionGroups StreamingMinRadius StreamingTargetRadius Lighting.Technology RightHand HumanoidRootPart
   Workspace.TouchesUseCollisionGroups Workspace.Shop ReplicatedStorage.Remotes
   StarterPlayer.StarterPlayerScripts PlayerGui.Shop`)

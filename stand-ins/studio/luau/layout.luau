@@ -314,11 +314,17 @@ end
 
 local PIXELS_PER_STUD = 50
 
+-- Whether a screen reaches under Roblox's bar.
+function layout.ignoresInset(screen: any): boolean
+	local insets = get(screen, "ScreenInsets").Name
+	return insets == "None" or insets == "DeviceSafeInsets"
+end
+
 local function boxOfLayer(layer)
 	if instances.isA(layer, "ScreenGui") then
 		-- Positions count from below Roblox's bar, so a screen that ignores it begins above zero.
 		local inset = layout.inset.Y
-		if get(layer, "IgnoreGuiInset") then
+		if layout.ignoresInset(layer) then
 			return { x = 0, y = -inset, w = layout.viewport.X, h = layout.viewport.Y }
 		end
 		return { x = 0, y = 0, w = layout.viewport.X, h = layout.viewport.Y - inset }

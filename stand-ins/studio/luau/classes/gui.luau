@@ -168,6 +168,21 @@ classes.describe({
 		},
 	},
 	LayerCollector = { defaults = { Enabled = true, ResetOnSpawn = true, ZIndexBehavior = Enum.ZIndexBehavior.Sibling } },
+	ScreenGui = {
+		defaults = { ScreenInsets = Enum.ScreenInsets.CoreUISafeInsets },
+		-- The older name for the choice between two of the insets.
+		read = {
+			IgnoreGuiInset = function(self)
+				return layout.ignoresInset(self)
+			end,
+		},
+		write = {
+			IgnoreGuiInset = function(self, ignores)
+				local insets = if ignores then Enum.ScreenInsets.DeviceSafeInsets else Enum.ScreenInsets.CoreUISafeInsets
+				instances.set(self, "ScreenInsets", insets)
+			end,
+		},
+	},
 	SurfaceGuiBase = { defaults = { Active = true } },
 	SurfaceGui = { defaults = { CanvasSize = Vector2.new(800, 600), PixelsPerStud = 50, Face = Enum.NormalId.Front } },
 	BillboardGui = { defaults = { MaxDistance = math.huge } },
