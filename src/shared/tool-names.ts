@@ -37,8 +37,8 @@ interface ReviewedTool extends CommonFields {
   startsPlay: boolean
   /** The agent has to check the place afterwards. */
   owesCheck: boolean
-  /** Asked for every time, whatever the chat allows. */
-  alwaysReviewed?: true
+  /** Waits for the user whatever the chat allows: every time, or until the user has approved one call in the chat. */
+  alwaysReviewed?: 'every-call' | 'first-call'
 }
 
 /** The Studio tool server's tools in the order in which it offers them. */
@@ -69,7 +69,13 @@ const SERVER_TOOLS = {
   viewAssets: { name: 'view_assets', access: 'read' },
   lookGame: { name: 'look_game', access: 'read' },
   cloudRead: { name: 'cloud_read', access: 'read' },
-  cloudWrite: { name: 'cloud_write', access: 'execute', startsPlay: false, owesCheck: false, alwaysReviewed: true },
+  cloudWrite: {
+    name: 'cloud_write',
+    access: 'execute',
+    startsPlay: false,
+    owesCheck: false,
+    alwaysReviewed: 'every-call',
+  },
   findLook: { name: 'find_look', access: 'read' },
   findTextures: { name: 'find_textures', access: 'read' },
   findIcons: { name: 'find_icons', access: 'read' },
@@ -114,6 +120,8 @@ const SERVER_TOOLS = {
   blenderRunPython: {
     name: 'blender_run_python',
     access: 'execute',
+    // Python can leave Blender's sandbox and run programs on the user's computer.
+    alwaysReviewed: 'first-call',
     startsPlay: false,
     owesCheck: false,
     needs: ['blender'],
@@ -201,9 +209,12 @@ export const MUTATING_TOOL_KINDS: ReadonlyMap<string, PermissionKind> = new Map(
 
 export const MUTATING_TOOL_NAMES: readonly string[] = [...MUTATING_TOOL_KINDS.keys()]
 
-export const ALWAYS_REVIEW_TOOL_NAMES: ReadonlySet<string> = new Set(
-  qualifiedNames(reviewedTools.filter(({ alwaysReviewed }) => alwaysReviewed)),
-)
+const alwaysReviewed = (calls: ReviewedTool['alwaysReviewed']): ReadonlySet<string> =>
+  new Set(qualifiedNames(reviewedTools.filter((tool) => tool.alwaysReviewed === calls)))
+
+export const ALWAYS_REVIEW_TOOL_NAMES = alwaysReviewed('every-call')
+
+export const FIRST_CALL_REVIEW_TOOL_NAMES = alwaysReviewed('first-call')
 
 export const AGENT_TOOL_NAMES: readonly string[] = [
   ...READ_ONLY_TOOL_NAMES,

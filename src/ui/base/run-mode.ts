@@ -16,6 +16,10 @@ export const PERMISSION_KINDS: readonly PermissionKind[] = ['edit', 'execute', '
 const KIND_LABELS: Record<PermissionKind, string> = { edit: 'Edits', execute: 'Commands', asset: 'Assets' }
 export const permissionLabel = (kind: PermissionKind): string => KIND_LABELS[kind]
 
+/** Under the switches, and on the card of such a call. */
+export const PYTHON_NOTE =
+  'Python in Blender reaches your computer. It asks once in every chat, also under “Run everything”.'
+
 export function runModeOf({ kinds, allowAll }: RunModeState): RunMode {
   if (allowAll) return 'all'
   if (kinds.length === 0) return 'ask'

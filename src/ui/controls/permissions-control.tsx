@@ -3,6 +3,7 @@ import { IconShieldCheck } from '../base/icons.tsx'
 import {
   PERMISSION_KINDS,
   type PermissionPolicy,
+  PYTHON_NOTE,
   permissionLabel,
   permissionPolicyLabel,
   permissionPolicyOfState,
@@ -53,22 +54,22 @@ export function PermissionsControl({
       <SettingsRow label="Approvals" locked={disabled}>
         <SelectMenu {...policyMenu} kind="settings" side="bottom" align="end" />
       </SettingsRow>
-      {policy === 'allowlist' && (
-        <>
-          {PERMISSION_KINDS.map((kind) => (
-            <SwitchRow
-              key={kind}
-              label={permissionLabel(kind)}
-              checked={value.kinds.includes(kind)}
-              onChange={(allowed) => allow(kind, allowed)}
-              locked={disabled}
-            />
-          ))}
-          <SettingsBlock>
-            <Note>What is switched on runs without asking.</Note>
-          </SettingsBlock>
-        </>
-      )}
+      {policy === 'allowlist' &&
+        PERMISSION_KINDS.map((kind) => (
+          <SwitchRow
+            key={kind}
+            label={permissionLabel(kind)}
+            checked={value.kinds.includes(kind)}
+            onChange={(allowed) => allow(kind, allowed)}
+            locked={disabled}
+          />
+        ))}
+      <SettingsBlock>
+        <Note>
+          {policy === 'allowlist' && 'What is switched on runs without asking. '}
+          {PYTHON_NOTE}
+        </Note>
+      </SettingsBlock>
     </div>
   )
 }

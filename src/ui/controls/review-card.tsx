@@ -21,6 +21,8 @@ export interface ReviewCardProps {
   approveLabel: string
   /** Approving destroys something. */
   isDangerous?: boolean
+  /** What the user should know of every call of this kind. */
+  note?: string
   disabled: boolean
   /** What the chat's agent may do without asking. */
   permissionState: RunModeState
@@ -41,6 +43,7 @@ export function ReviewCard({
   meta,
   approveLabel,
   isDangerous = false,
+  note,
   disabled,
   permissionState,
   onPermissionChange,
@@ -72,7 +75,12 @@ export function ReviewCard({
         {meta}
       </header>
       {children && <div className={styles.body}>{children}</div>}
-      {hintVisible && (
+      {note && (
+        <div className={styles.hint} role="note">
+          <p>{note}</p>
+        </div>
+      )}
+      {hintVisible && !note && (
         <div className={styles.hint} role="note">
           <p>Allowlist asks each time. Run everything continues without asking, including this one.</p>
           <IconButton label="Dismiss" size="small" onClick={dismissHint}>

@@ -32,6 +32,8 @@ export interface Card {
   decline(message: string): PermissionResult
   /** Keeps the permission that the user gave for good. */
   alwaysAllow?(): Promise<unknown>
+  /** Each yes to this card is for good. */
+  isAlwaysForGood?: boolean
 }
 
 export type Acceptance =
@@ -118,7 +120,8 @@ export function createCards({ state }: { state: CoreState }) {
         if (!place.ok) return { ...place, blocked: true }
 
         let acceptance = card.accept(options)
-        if (acceptance.ok && options.alwaysAllow && card.alwaysAllow && pendingReviews.get(toolUseId) === entry) {
+        const isForGood = options.alwaysAllow || card.isAlwaysForGood
+        if (acceptance.ok && isForGood && card.alwaysAllow && pendingReviews.get(toolUseId) === entry) {
           await card.alwaysAllow()
           acceptance = card.accept(options)
         }

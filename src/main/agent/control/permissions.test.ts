@@ -76,6 +76,17 @@ test('the setting for every chat holds until it is changed, also after a restart
   expect(await after.isAllowed('door', 'edit')).toBe(false)
 })
 
+test('a tool that was approved in a chat stays so there after a restart', async () => {
+  const before = open()
+  await before.grantTool('door', 'mcp__orvane__blender_run_python')
+  await before.flush()
+  const after = open()
+  const isAllowed = (chatId: string) => after.isToolAllowed(chatId, 'mcp__orvane__blender_run_python')
+  expect([await isAllowed('door'), await isAllowed('gate')]).toEqual([true, false])
+  await after.forgetChat('door')
+  expect(await isAllowed('door')).toBe(false)
+})
+
 test('a chat may be called anything', async () => {
   for (const chatId of ['__proto__', 'constructor', 'toString', '../door']) {
     const before = open()

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { entriesOf, isRecord } from '../../../shared/outside-data.ts'
 import type { PermissionKind } from '../../../shared/reviews.ts'
+import { FIRST_CALL_REVIEW_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { createJsonStore } from '../../stores/json-store.ts'
 
 const PERMISSION_KINDS: readonly PermissionKind[] = ['edit', 'execute', 'asset']
@@ -15,6 +16,8 @@ interface Permissions {
   chats: ReadonlyMap<string, PermissionKind[]>
   /** Chats in which everything runs unasked. */
   allowAll: ReadonlySet<string>
+  /** The tools of which the user has approved a call in a chat, where that allows the later ones. */
+  tools: ReadonlyMap<string, readonly string[]>
   /** The user's setting for every chat. Once it exists, grants in a chat can only add to it. */
   global?: Policy
 }
@@ -23,18 +26,20 @@ interface Permissions {
 export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
   const store = createJsonStore<Permissions>({
     path: join(dataFolder, 'chat-permissions.json'),
-    empty: { chats: new Map(), allowAll: new Set() },
-    read: ({ chats, allowAll, global }) => ({
+    empty: { chats: new Map(), allowAll: new Set(), tools: new Map() },
+    read: ({ chats, allowAll, tools, global }) => ({
       chats: new Map(entriesOf(chats).map(([id, kinds]) => [id, knownKinds(kinds)])),
       allowAll: new Set(entriesOf(allowAll).flatMap(([id, on]) => (on ? [id] : []))),
+      tools: new Map(entriesOf(tools).map(([id, names]) => [id, knownTools(names)])),
       global: isRecord(global) ? { kinds: knownKinds(global.kinds), allowAll: global.allowAll === true } : undefined,
     }),
-    write: ({ chats, allowAll, global }) =>
+    write: ({ chats, allowAll, tools, global }) =>
       JSON.stringify(
         {
           version: 4,
           chats: Object.fromEntries([...chats].filter(([, kinds]) => kinds.length > 0)),
           allowAll: Object.fromEntries([...allowAll].map((id) => [id, true])),
+          ...(tools.size > 0 && { tools: Object.fromEntries(tools) }),
           global,
         },
         null,
@@ -93,6 +98,17 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
         return kinds
       }),
 
+    async isToolAllowed(chatId: string, name: string): Promise<boolean> {
+      return (await store.load()).tools.get(chatId)?.includes(name) ?? false
+    },
+    /** Allows the later calls of one tool in one chat, of which no other permission holds. */
+    grantTool: (chatId: string, name: string) =>
+      store.change((permissions, save) => {
+        const names = permissions.tools.get(chatId) ?? []
+        if (!names.includes(name))
+          save({ ...permissions, tools: new Map(permissions.tools).set(chatId, [...names, name]) })
+      }),
+
     revoke: (chatId: string, kind: PermissionKind) =>
       store.change((permissions, save) => {
         const policy = policyFor(permissions, chatId)
@@ -111,8 +127,9 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
       store.change((permissions, save) => {
         const chats = new Map(permissions.chats)
         const allowAll = new Set(permissions.allowAll)
-        const had = [chats.delete(chatId), allowAll.delete(chatId)]
-        if (had.includes(true)) save({ ...permissions, chats, allowAll })
+        const tools = new Map(permissions.tools)
+        const had = [chats.delete(chatId), allowAll.delete(chatId), tools.delete(chatId)]
+        if (had.includes(true)) save({ ...permissions, chats, allowAll, tools })
       }),
   }
 }
@@ -121,6 +138,9 @@ export type PermissionStore = ReturnType<typeof createPermissionStore>
 
 const knownKinds = (kinds: unknown): PermissionKind[] =>
   Array.isArray(kinds) ? PERMISSION_KINDS.filter((kind) => kinds.includes(kind)) : []
+
+const knownTools = (names: unknown): string[] =>
+  Array.isArray(names) ? [...FIRST_CALL_REVIEW_TOOL_NAMES].filter((name) => names.includes(name)) : []
 
 const grantedIn = ({ chats }: Permissions, chatId = ''): readonly PermissionKind[] => chats.get(chatId) ?? []
 

@@ -2,7 +2,12 @@ import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { textOf } from '../../../shared/outside-data.ts'
 import type { PermissionKind, ReviewRecord } from '../../../shared/reviews.ts'
-import { ALWAYS_REVIEW_TOOL_NAMES, MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
+import {
+  ALWAYS_REVIEW_TOOL_NAMES,
+  FIRST_CALL_REVIEW_TOOL_NAMES,
+  MUTATING_TOOL_KINDS,
+  STUDIO_TOOL_NAMES,
+} from '../../../shared/tool-names.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../../lsp/luau-validation.ts'
 import type { StudioLink } from '../../studio/client.ts'
 import { toSentPairs } from '../../studio/edit-splice.ts'
@@ -11,7 +16,7 @@ import { linkToWindow } from '../../studio/studio-windows.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import { allow, type CoreState, deny, runStopped, type ToolCall } from '../core-state.ts'
 import { actionScripts, actionTitle, formatActionDetail } from './action-cards.ts'
-import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
+import { type Acceptance, type Card, type Cards, rejectedByUser } from './cards.ts'
 import type { PermissionStore } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
@@ -22,7 +27,7 @@ const PLAY_STARTED_MEANWHILE =
 export interface ReviewGateOptions {
   state: CoreState
   cards: Cards
-  permissions: Pick<PermissionStore, 'isAllowed' | 'grant'>
+  permissions: Pick<PermissionStore, 'isAllowed' | 'grant' | 'isToolAllowed' | 'grantTool'>
   play: PlayOwnership
   planMode: Pick<PlanMode, 'objection'>
   validate?: typeof checkLuau
@@ -83,9 +88,22 @@ export function createReviewGate(options: ReviewGateOptions) {
     }
   }
 
-  const isCovered = async ({ run, name }: ToolCall, permission: PermissionKind): Promise<boolean> =>
-    !ALWAYS_REVIEW_TOOL_NAMES.has(name) &&
-    ((!run.chatId && run.allowAll) || (await permissions.isAllowed(run.chatId, permission)))
+  /** Whether the call needs no card. */
+  async function isCovered({ run, name }: ToolCall, permission: PermissionKind): Promise<boolean> {
+    const { chatId } = run
+    if (ALWAYS_REVIEW_TOOL_NAMES.has(name)) return false
+    if (FIRST_CALL_REVIEW_TOOL_NAMES.has(name)) return !!chatId && permissions.isToolAllowed(chatId, name)
+    return (!chatId && run.allowAll) || permissions.isAllowed(chatId, permission)
+  }
+
+  /** What the user can allow for good with the card of a call. */
+  function lastingGrant({ run, name }: ToolCall, permission: PermissionKind): Partial<Card> {
+    const { chatId } = run
+    if (!chatId || ALWAYS_REVIEW_TOOL_NAMES.has(name)) return {}
+    return FIRST_CALL_REVIEW_TOOL_NAMES.has(name)
+      ? { alwaysAllow: () => permissions.grantTool(chatId, name), isAlwaysForGood: true }
+      : { alwaysAllow: () => permissions.grant(chatId, permission) }
+  }
 
   async function decide(call: ToolCall): Promise<PermissionResult> {
     const { run, name, input, toolUseId } = call
@@ -112,7 +130,6 @@ export function createReviewGate(options: ReviewGateOptions) {
       state.account((hooks) => hooks.onReviewOutcome(run.id, toolUseId, 'auto'))
       return allow(input)
     }
-    const { chatId } = run
     return cards.waitForReview(call, {
       review: record.review,
       windowId: run.windowId,
@@ -121,8 +138,7 @@ export function createReviewGate(options: ReviewGateOptions) {
           ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }
           : { ok: true, decision: allow(record.approvedInput?.() ?? input), whenSettled: claimPlay },
       decline: rejectedByUser,
-      ...(chatId &&
-        !ALWAYS_REVIEW_TOOL_NAMES.has(name) && { alwaysAllow: () => permissions.grant(chatId, permission) }),
+      ...lastingGrant(call, permission),
     })
   }
 

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  ALWAYS_REVIEW_TOOL_NAMES,
   AUTO_APPROVED_TOOL_NAMES,
+  FIRST_CALL_REVIEW_TOOL_NAMES,
   MUTATING_TOOL_KINDS,
   READ_ONLY_TOOL_NAMES,
   STUDIO_TOOL_NAMES,
@@ -36,7 +38,23 @@ test.each([...MUTATING_TOOL_KINDS])('%s waits for the user unless "%s" is allowe
   control.cards.cancelPendingReviewsForRun(run)
 
   control.granted.add(kind)
-  expect(await outcome(name)).toBe(name === names.cloudWrite ? 'waits' : 'runs')
+  const isReviewed = ALWAYS_REVIEW_TOOL_NAMES.has(name) || FIRST_CALL_REVIEW_TOOL_NAMES.has(name)
+  expect(await outcome(name)).toBe(isReviewed ? 'waits' : 'runs')
+})
+
+test('Python in Blender can reach the computer: what is allowed in Studio does not cover the first call in a chat', async () => {
+  control.granted.add('execute')
+  const everything = control.startRun(undefined, { allowAll: true })
+  expect(await control.call(everything, names.blenderRunPython).outcome()).toBe('waits')
+
+  const first = await control.waiting(run, names.blenderRunPython)
+  await control.gate.releaseParkedReviews()
+  expect(control.cards.list().map(({ call }) => call.toolUseId)).toContain(first.id)
+  await control.cards.approveReview(first.id)
+  control.granted.clear()
+  expect(await outcome(names.blenderRunPython)).toBe('runs')
+  expect(await outcome(names.executeLuau)).toBe('waits')
+  expect(await control.call(control.startRun('other'), names.blenderRunPython).outcome()).toBe('waits')
 })
 
 test('what only reads never waits, whatever the chat is doing', async () => {

@@ -1,7 +1,8 @@
 import { useMemo } from 'react'
 import type { ActionScript, ReviewOf } from '../../../shared/reviews.ts'
-import { bareToolName } from '../../../shared/tool-names.ts'
+import { bareToolName, FIRST_CALL_REVIEW_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { IconFile, IconSparkle, IconTerminal, IconTrash } from '../../base/icons.tsx'
+import { PYTHON_NOTE } from '../../base/run-mode.ts'
 import { Badge } from '../../controls/badge.tsx'
 import { ReviewCard, type ReviewCardProps } from '../../controls/review-card.tsx'
 import { CodeLines } from '../edits/code-lines.tsx'
@@ -58,6 +59,7 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
   const deletes = bareToolName(review.toolName) === 'delete_instance'
   const { scripts = [] } = review
   const { json, text } = useMemo(() => splitDetail(spellOutDirectionMarks(review.detail.trim())), [review.detail])
+  const isFirstCall = FIRST_CALL_REVIEW_TOOL_NAMES.has(review.toolName)
   return (
     <ReviewCard
       {...answering}
@@ -66,6 +68,7 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
       isDangerous={deletes}
       title={spellOutDirectionMarks(review.title)}
       approveLabel="Approve"
+      note={isFirstCall ? PYTHON_NOTE : undefined}
     >
       {(json || text || scripts.length > 0) && (
         <ReviewPane label="Details">
