@@ -1,5 +1,6 @@
 import type { MemoryEntry, MemoryListing } from '../../shared/memory.ts'
 import { cutHead, oneLine } from '../../shared/text.ts'
+import { foreignText } from '../prompts/section.ts'
 import { isReservedTopic } from './memory-topics.ts'
 
 const MEMORY_BLOCK_MAX_CHARS = 9000
@@ -25,7 +26,7 @@ export function renderMemoryBlock(
   { place, global }: MemoryListing,
   { placeAvailable, canWrite }: MemoryReader,
 ): string {
-  const lines = ['<memory>', INTRODUCTION + (canWrite ? WRITING : ''), '']
+  const lines = [INTRODUCTION + (canWrite ? WRITING : ''), '']
   if (placeAvailable) {
     const handoff = place.find(({ name }) => name === 'handoff')
     const issues = place.find(({ name }) => name === 'issues')
@@ -41,8 +42,8 @@ export function renderMemoryBlock(
       '',
     )
   } else lines.push('(No place connected: place memory unavailable this turn.)', '')
-  lines.push('## Global topics (all places)', ...indexLines(global), '</memory>')
-  const block = lines.join('\n')
+  lines.push('## Global topics (all places)', ...indexLines(global))
+  const block = ['<memory>', foreignText(lines.join('\n')), '</memory>'].join('\n')
   if (block.length <= MEMORY_BLOCK_MAX_CHARS) return block
   return `${cutHead(block, MEMORY_BLOCK_MAX_CHARS)}\n…[memory truncated]\n</memory>`
 }

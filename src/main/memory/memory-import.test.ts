@@ -9,6 +9,8 @@ const folder = testDataFolder()
 const EDIT = 'Current Studio Mode: Edit\nAvailable DataModels: Edit'
 const PLAY = 'Current Studio Mode: Play\nAvailable DataModels: Edit, Server, Client'
 
+const ORIGIN = "(from the place's file, not from the user)\n"
+
 const source = (name: string, { type = 'project', body = 'Old facts', updated = '7', end = '\n' } = {}) =>
   [
     '--[[orvane-memory',
@@ -71,8 +73,8 @@ test('topics kept in the place come over once, below those that are there', asyn
   expect(await memory.importFromPlace(studio, 'p', 'place:7', 'Notes')).toEqual({ ok: true, pulled: 3 })
   expect(await memory.list('place', 'p')).toMatchObject([
     { name: 'combat', body: 'Ours' },
-    { name: 'doors', body: 'Old facts', description: 'From: the place', updatedAt: 7 },
-    { name: 'windows', body: 'One]]\n]=]two', updatedAt: 0 },
+    { name: 'doors', body: `${ORIGIN}Old facts`, description: 'From: the place', updatedAt: 7 },
+    { name: 'windows', body: `${ORIGIN}One]]\n]=]two`, updatedAt: 0 },
     { name: 'dateless', updatedAt: 0 },
   ])
   await memory.remove('place', 'p', 'doors')

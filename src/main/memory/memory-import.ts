@@ -17,6 +17,9 @@ const MAX_SCRIPTS = 80
 /** In bytes. */
 const MAX_SOURCE = 14_000
 
+/** Anybody can have written the file of a place that the user only opened. */
+const ORIGIN = "(from the place's file, not from the user)\n"
+
 const MODULE_RE = /^--\[\[orvane-memory\n([\s\S]*?)\n\]\]\s*\nreturn \[(=+)\[\n([\s\S]*)\n\]\2\]\s*$/
 
 /** The chunk that reads the folder. A source that is too long would lose its end, and nothing can be read without it. */
@@ -59,7 +62,7 @@ function parseMemory(source: string): MemoryEntry | undefined {
     name,
     type,
     description: fields.get('description') ?? '',
-    body,
+    body: ORIGIN + body,
     updatedAt: timeOf(Number(fields.get('updated'))),
   }
 }

@@ -1,4 +1,5 @@
 import type { ProjectManifest } from '../studio/project-manifest.ts'
+import { foreignText } from './section.ts'
 
 const PROJECT_CONTEXT_MAX_CHARS = 8000
 /** For the heading and the closing lines of the scripts. */
@@ -45,7 +46,7 @@ export const renderStudioContextBlock = (manifest?: ProjectManifest): string =>
     ? `<studio_context>
 Auto-generated place snapshot, never quote it back. Does not update mid-turn. Do NOT open with project_manifest unless structure changed.
 
-${renderProjectContext(manifest)}
+${foreignText(renderProjectContext(manifest))}
 </studio_context>`
     : `<studio_context>
 Place structure unavailable this turn. Call project_manifest first.

@@ -9,6 +9,26 @@ export const unwrap = (prose: string): string => prose.trim().split(NEW_LINE).ma
 /** A part of a prompt between lines of its own, by which it can also be cut out again. */
 export const section = (tag: string, body: string): string => `<${tag}>\n${unwrap(body)}\n</${tag}>`
 
+/** All tags of our own in what the model reads. */
+const OWN_TAGS = [
+  // In the user's message.
+  'system-reminder studio_context memory active_skills inactive_skills plan_mode continuity plan_ref',
+  // In the instructions.
+  'agent_skills available_skills architecture animations assets blender capability code_investigation coding_rules communication',
+  'confidentiality context_delivery context_honesty exits final_answer game_integrity games identity limits making_changes',
+  'memory_use offers pacing paths playtesting report safety scope ship_quality text_only tool_calling ui_conventions',
+  'verification when_stuck remote_\\w+',
+]
+  .join(' ')
+  .replaceAll(' ', '|')
+const OWN_TAG_START = new RegExp(`<(?=\\s*/?\\s*(?:${OWN_TAGS})\\b)`, 'gi')
+
+/**
+ * Text that comes from a place, from memory or from the web, as it goes into the user's message. It must not open or
+ * close a block of ours: the model would take what follows for our words, or the user's.
+ */
+export const foreignText = (text: string): string => text.replace(OWN_TAG_START, '‹')
+
 export const SENTENCE_SPLIT = /(?<=[.!?])\s+(?=[A-Z(`"'])/
 /** What a list item is about stays when its first sentence goes. */
 const ITEM_LABEL = /^- [\w ()-]+: /

@@ -6,7 +6,7 @@ import { formatAgentSkillsPromptSection } from './agent-skills.ts'
 import { COLOR_ARITHMETIC, CONFIDENTIALITY_LINES, SAFETY, WHEN_STUCK_LINES } from './base-sections.ts'
 import { speakingOf } from './offered.ts'
 import { renderProjectContext } from './place-snapshot.ts'
-import { section, unwrap } from './section.ts'
+import { foreignText, section, unwrap } from './section.ts'
 
 type Mode = 'ask' | 'agent'
 
@@ -137,7 +137,7 @@ export function buildSubagentPrompt({ mode, manifest, notes }: Omit<SubagentsReq
   ]
   const place =
     manifest &&
-    `<studio_context>\nSnapshot for orientation — do not quote back.\n\n${renderProjectContext(manifest)}\n</studio_context>`
+    `<studio_context>\nSnapshot for orientation — do not quote back.\n\n${foreignText(renderProjectContext(manifest))}\n</studio_context>`
   return [...instructions.map(speak), place, notes.trim()].filter(Boolean).join('\n\n')
 }
 

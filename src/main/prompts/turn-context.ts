@@ -2,6 +2,7 @@ import { cutHead } from '../../shared/text.ts'
 import type { ChatKey } from '../keys.ts'
 import { type SkillPart, skillLabel } from '../skills/skill-library.ts'
 import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
+import { foreignText } from './section.ts'
 
 /** What changes from turn to turn, and so travels with the user's message. */
 export interface TurnContextInput {
@@ -48,10 +49,7 @@ const NEW_SKILLS = 'Newly loaded skill bodies (earlier ones are above in this co
 const block = (tag: string, ...lines: string[]) => [`<${tag}>`, ...lines, `</${tag}>`].join('\n')
 
 /** Text for the model in the place of the user. */
-export const systemReminder = (text: string) => block('system-reminder', withoutEnd(text))
-
-/** What is remembered may come from a place of somebody else's: behind the reminder stand the user's own words. */
-const withoutEnd = (text: string) => text.replaceAll('</system-reminder', '< /system-reminder')
+export const systemReminder = (text: string) => block('system-reminder', text)
 
 /** The newest skills, as many as there is room for. */
 function renderSkills(skills: SkillPart[], header: string) {
@@ -107,7 +105,7 @@ export function createTurnContextTracker() {
         ...(gone.size > 0
           ? [block('inactive_skills', `No longer active, ignore their earlier instructions: ${[...gone].join(', ')}`)]
           : []),
-        ...(approval ? [block('plan_mode', 'Plan mode is off.', approval)] : []),
+        ...(approval ? [block('plan_mode', 'Plan mode is off.', foreignText(approval))] : []),
         ...(!approval && tellsPlanMode ? [planMode || PLAN_MODE_OFF_REMINDER] : []),
         ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
       ]

@@ -37,8 +37,8 @@ interface TrackedCall {
 export interface CallTrackerOptions {
   run: ActiveRun
   send(event: AgentEvent): void
-  /** Turns what a tool answered into the event for the chat. */
-  describe(outcome: ToolOutcome): Promise<ResultEvent>
+  /** Turns what a tool returned into the event for the chat. */
+  describe(outcome: ToolOutcome, tool?: string): Promise<ResultEvent>
 }
 
 const isChange = ({ work, event }: TrackedCall) => work !== undefined && hasSideEffects(event.name)
@@ -85,9 +85,10 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   function reportOwnResult(call: TrackedCall, work: Promise<CallToolResult>) {
     call.reporting ??= work.then(async ({ content, isError = false }) => {
       if (call.isReported) return
-      const { toolUseId, parentToolUseId } = call.event
+      const { name, toolUseId, parentToolUseId } = call.event
       const text = textOf(content)
-      sendResult(call, await describe({ type: 'tool-outcome', toolUseId, parentToolUseId, isError, text, content }))
+      const outcome = { type: 'tool-outcome' as const, toolUseId, parentToolUseId, isError, text, content }
+      sendResult(call, await describe(outcome, name))
     })
   }
 
@@ -139,7 +140,7 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
       if (!call) return send(await describe(outcome))
       const isOverruled = outcome.isError && hasSideEffects(call.event.name) && !call.result?.isError
       if (call.work && isOverruled) reportOwnResult(call, call.work)
-      else sendResult(call, await describe(outcome), { isTold: true })
+      else sendResult(call, await describe(outcome, call.event.name), { isTold: true })
     },
 
     /** The changes that the session does not know of, each once. One that still goes on counts as unknown. */

@@ -3,6 +3,7 @@ import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 import type { Conversation } from '../runtime/conversation.ts'
 import type { FailedModelCall, QueryResult, RunNews, ToolOutcome } from '../runtime/run-reader.ts'
+import { SUBAGENT_RUNTIME_TOOL_NAME } from '../runtime/subagent-input.ts'
 import type { CallTracker } from './call-tracker.ts'
 import type { RunContext } from './run-context.ts'
 import { saveSeenImages } from './seen-images.ts'
@@ -22,16 +23,18 @@ export interface RunEventsOptions {
 }
 
 interface ResultEventOptions extends Pick<RunEventsOptions, 'state' | 'run' | 'subagents' | 'now'> {
+  tool?: string
   takeEditStat: RunContext['takeEditStat']
   saveImage: ScreenshotStore['saveUiScreenshot']
 }
 
 /** Accounts for a tool's result, and returns it as the chat shows it. */
 export async function toResultEvent(outcome: ToolOutcome, options: ResultEventOptions) {
-  const { state, run, subagents, takeEditStat, saveImage, now = Date.now } = options
+  const { state, run, subagents, tool, takeEditStat, saveImage, now = Date.now } = options
   const { event, summary } = describeOutcome(outcome, {
     editStat: takeEditStat(outcome.text),
     seenImages: await saveSeenImages(outcome.content, saveImage),
+    isSubagentReport: tool === SUBAGENT_RUNTIME_TOOL_NAME,
     stoppedByUser: !outcome.parentToolUseId && subagents.takeStopped(outcome.toolUseId),
   })
   state.account((hooks) => hooks.onToolResult(run.id, outcome.toolUseId ?? '', summary, now()))

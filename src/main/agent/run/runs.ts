@@ -117,8 +117,9 @@ export function createRuns(options: RunsOptions) {
     const calls = createCallTracker({
       run,
       send,
-      describe: (outcome) =>
+      describe: (outcome, tool) =>
         toResultEvent(outcome, {
+          tool,
           state,
           run,
           subagents,

@@ -16,7 +16,7 @@ function previewOf(text: string): string {
 }
 
 /** For the main agent alone, the runtime puts a notice above a subagent's report and indents the report. */
-function withoutFrame(text: string): string {
+function withoutNotice(text: string): string {
   const frame = text.search(/^\[Subagent hand-back\]/m)
   if (frame < 0) return text
   const [, ...lines] = text.slice(frame).split('\n')
@@ -33,12 +33,13 @@ function stripAgentResultTrailer(text: string): string {
   return agentIdAt < 0 ? report : report.slice(0, agentIdAt).trimEnd()
 }
 
-/** What the runtime writes for the model in place of an empty result, before a hook's refusal and before a report. */
-const RUNTIME_NOTES = [
-  /^\(\S+ completed with no output\)$/,
-  /^PreToolUse:\S+ hook error: /,
-  /^ *<tools-used-before-summary>.*<\/tools-used-before-summary>\s*/m,
-]
+const TOOLS_USED = /^ *<tools-used-before-summary>.*<\/tools-used-before-summary>\s*/m
+
+/** A subagent's own words. */
+const reportIn = (text: string) => stripAgentResultTrailer(withoutNotice(text)).replace(TOOLS_USED, '')
+
+/** What the runtime writes for the model in place of an empty result, and before a hook's refusal. */
+const RUNTIME_NOTES = [/^\(\S+ completed with no output\)$/, /^PreToolUse:\S+ hook error: /]
 
 const withoutRuntimeNotes = (text: string): string => RUNTIME_NOTES.reduce((left, note) => left.replace(note, ''), text)
 
@@ -52,6 +53,8 @@ export interface OutcomeContext {
   /** Of the edit that the call applied. */
   editStat?: EditStat
   seenImages: SeenImage[]
+  /** Only there the runtime adds notes around the text. Any other text that looks like them comes from the place. */
+  isSubagentReport?: boolean
   /** The user stopped the subagent that was asked. */
   stoppedByUser: boolean
 }
@@ -59,10 +62,10 @@ export interface OutcomeContext {
 /** A tool's result as the window shows it and as the accounting counts it. */
 export function describeOutcome(
   { toolUseId, parentToolUseId, isError, text }: ToolOutcome,
-  { editStat, seenImages, stoppedByUser }: OutcomeContext,
+  { editStat, seenImages, isSubagentReport, stoppedByUser }: OutcomeContext,
 ): { event: Extract<AgentEvent, { type: 'tool-result' }>; summary: ToolResultSummary } {
   const failed = isError && !stoppedByUser
-  const shown = withoutRuntimeNotes(stripAgentResultTrailer(withoutFrame(text)))
+  const shown = withoutRuntimeNotes(isSubagentReport ? reportIn(text) : text)
   const linesRead = failed ? 0 : countReadLines(text)
   const diffStat = !failed && /^(Applied|Created) /.test(text) ? editStat : undefined
   return {
