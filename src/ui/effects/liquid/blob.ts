@@ -103,14 +103,17 @@ export function createBlobMotion(blob: SVGRectElement, settings: MoveSettings) {
       centre ??= { ...target, vx: 0, vy: 0 }
       pull(centre, target, settings.stiffness, settings.damping, dt)
       const hasTrail = trail.follow(centre, box, dt)
+      const isAway = Math.max(Math.abs(centre.x - target.x), Math.abs(centre.y - target.y)) >= 0.05
+      const isMoving = isAway || Math.hypot(centre.vx, centre.vy) >= 1 || hasTrail
+      // The spring never quite arrives: each look at the blob would write, and so draw, a tiny step more.
+      if (!isMoving) centre = { ...target, vx: 0, vy: 0 }
 
       const transform = `translate(${centre.x - w / 2}px, ${centre.y - h / 2}px)${stretchOf(centre, settings.stretch)}`
       if (transform !== lastTransform) blob.style.transform = transform
       lastTransform = transform
       write(blob, { width: w, height: h, rx: pillRadius(radius, w, h) })
 
-      const isAway = Math.max(Math.abs(centre.x - target.x), Math.abs(centre.y - target.y)) >= 0.05
-      return isAway || Math.hypot(centre.vx, centre.vy) >= 1 || hasTrail
+      return isMoving
     },
     remove: trail.remove,
   }

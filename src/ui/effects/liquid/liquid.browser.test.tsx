@@ -47,6 +47,14 @@ test('a blob follows its target with a stretch and a trail, and then the engine 
   await Promise.resolve()
   expect([frames.pending(), lag(), trail()]).toEqual([0, expect.closeTo(0, 1), [0, 0, 0]])
 
+  // At rest a look at the blob writes nothing, so that the browser has nothing to draw.
+  const writes = new MutationObserver(() => {})
+  writes.observe(blob(), { attributes: true })
+  window.dispatchEvent(new Event('scroll'))
+  frames.run(3)
+  expect(writes.takeRecords()).toEqual([])
+  await expect.poll(runFrames).toBe(0)
+
   await rerender(<Slider left={10} />)
   await expect.poll(frames.pending).toBe(1)
   await unmount()
