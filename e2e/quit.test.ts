@@ -1,9 +1,11 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ChatRecord } from '../src/shared/chats.ts'
 import type { AgentSnapshot } from '../src/shared/studio.ts'
+import type { Turn } from '../stand-ins/model/model.ts'
+import { startApplication } from './application.ts'
 import { launchOrvane } from './launch.ts'
 import { openedPage } from './opened-page.ts'
 
@@ -16,10 +18,10 @@ async function launch() {
     append: (text: string) => orvane.bridge('appendChatMessage', { chatId: id, role: 'user', text }),
     history: () => readFileSync(join(orvane.dataFolder, 'chat-history.json'), 'utf8'),
     /** A run whose model has fallen silent. */
-    async startRun() {
-      orvane.model.script([{ text: 'I begin.', fault: 'stalls' }])
+    async startRun(...before: Turn[]) {
+      orvane.model.script([...before, { text: 'I begin.', fault: 'stalls' }])
       const { defaultModel } = (await orvane.bridge('connect')) as AgentSnapshot
-      await orvane.bridge('run', 'Build a door', defaultModel, 'agent', undefined, id)
+      await orvane.bridge('run', 'Build a door', defaultModel, 'agent', undefined, id, undefined, true)
       await orvane.events.until(({ type }) => type === 'text-delta')
     },
   }
@@ -51,4 +53,35 @@ test('a window closed during a run comes back when the user cancels the quit', a
   const again = await openedPage(join(dataFolder, 'browser'))
   expect(await again.evaluate('tesselyn.isFullScreen()')).toBe(false)
   expect(events.some(({ type }) => type === 'stopped')).toBe(false)
+})
+
+test.skipIf(process.platform !== 'linux')('a browser that does not react any more is ended at quit', async () => {
+  const { quit, dataFolder } = await launch()
+  const profile = `--user-data-dir=${join(dataFolder, 'browser')}`
+  const argumentsOf = (pid: string) => {
+    try {
+      return readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0')
+    } catch {
+      return []
+    }
+  }
+  const browser = readdirSync('/proc').find((pid) => {
+    const args = argumentsOf(pid)
+    return args.includes(profile) && !args.some((arg) => arg.startsWith('--type='))
+  })
+  process.kill(Number(browser), 'SIGSTOP')
+  expect(await Promise.race([quit(), sleep(30_000)])).toBe(0)
+})
+
+test('a launch during the quit opens the application afterwards', async () => {
+  const { quit, dataFolder, startRun, studio } = await launch()
+  await startRun({ calls: [{ name: 'mcp__orvane__start_stop_play', input: { is_start: true } }] })
+  // The quit waits some seconds for the end of Play.
+  studio.faults.tools.start_stop_play = { hangs: true }
+  const ended = quit()
+  const next = startApplication({ dataFolder })
+  await ended
+  const page = await openedPage(join(dataFolder, 'browser'))
+  expect(await page.evaluate('tesselyn.opening')).toBe('new')
+  await next.end('SIGTERM')
 })

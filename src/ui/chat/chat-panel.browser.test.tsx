@@ -62,6 +62,8 @@ test.each([
   const first = run.ask('card-1', command)
   await expect.element(page.getByText('Counting doors')).toBeVisible()
   noteComposerKeystroke(0)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   await press()
   await first
   const second = run.ask('card-2', { ...command, description: 'Counting windows' })
@@ -70,6 +72,7 @@ test.each([
 
   const answered = () => [...app.asked('agent:approveReview'), ...app.asked('agent:rejectReview')].length
   expect(answered()).toBe(1)
+  await vi.advanceTimersByTimeAsync(500)
   await expect.element(page.getByRole('button', { name: /^Approve/ })).toBeEnabled()
   await press()
   await second

@@ -69,6 +69,12 @@ test.each([
   await expect.element(toggle(name)).toBeChecked()
 })
 
+test('on Windows the settings say at once where Claude Code and Codex can be served', async () => {
+  const app = await openTab('Agent')
+  await expect.element(page.getByText(/^On macOS, Claude Code and Codex/)).toBeVisible()
+  expect(app.asked('agent:getExternalMcp')).toEqual([])
+})
+
 test('the last model in the picker stays on', async () => {
   await openTab('Agent')
   await button(/^Models in the picker/).click()

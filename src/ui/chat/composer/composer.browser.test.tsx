@@ -54,6 +54,24 @@ test('typing goes on at the end of a draft that was kept', async () => {
   await expect.element(field).toHaveValue('Open the door')
 })
 
+test('from a button, letters go to the composer, and its paging keys move the chat', async () => {
+  const app = createTestBridge()
+  const { field, say, button } = await openChatPage(app)
+  const run = await say('Count the doors')
+  run.send({ type: 'assistant-text', text: 'A door. '.repeat(2000) }, DONE)
+  await expect.element(page.getByText(/^A door/)).toBeVisible()
+  const log = page.getByRole('log').element()
+  const left = () => log.scrollHeight - log.clientHeight - log.scrollTop
+  await expect.poll(left).toBeLessThan(2)
+
+  button('Add').element().focus()
+  await userEvent.keyboard('Door{PageUp}')
+  await expect.element(field).toHaveValue('Door')
+  await expect.poll(left).toBeGreaterThan(log.clientHeight / 2)
+  await userEvent.keyboard('{PageDown}')
+  await expect.poll(left).toBeLessThan(2)
+})
+
 test('what an input method puts together is not sent before it is finished', async () => {
   const app = createTestBridge()
   const { field } = await openChatPage(app)

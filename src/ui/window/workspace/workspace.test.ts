@@ -65,6 +65,26 @@ async function openWindow(chats: ChatRecord[] = [], projects: ProjectRecord[] = 
   }
 }
 
+test.each([
+  ['new', null],
+  ['back', 'door'],
+] as const)('a window that is "%s" shows the chat %s', async (opening, shown) => {
+  const stored = new Map<string, string>()
+  const storage = {
+    getItem: (key: string) => stored.get(key),
+    setItem: (key: string, text: string) => stored.set(key, text),
+  }
+  vi.stubGlobal('localStorage', storage)
+  const chats = [chat('door'), chat('wall')]
+  await (await openWindow(chats)).selectChat('door')
+
+  const { tesselyn } = createTestBridge({ chats })
+  const workspace = createWorkspace({ ...tesselyn, opening })
+  workspace.start()
+  await settle()
+  expect(activeChatOf(workspace.panels.get())).toBe(shown)
+})
+
 test('the window starts in the project that was used last', async () => {
   const { chatList, inProject, activeChat } = await openWindow([], [project('a', 1), project('b', 5), project('c', 5)])
   expect(chatList.store.get().hasArrived).toBe(true)
