@@ -46,8 +46,9 @@ export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps)
   const glows = useStore(panel, isTurnInProgress) && isEmpty && !isQuiet
 
   const act = ({ detail }: MouseEvent) => {
-    // The first click of a double click has changed what the button does, from Send to Stop for one.
-    if (detail === 2) return
+    const isSecondOfDoubleClick = detail === 2
+    // The first one has changed what the button does, from Send to Stop for one.
+    if (isSecondOfDoubleClick) return focusField(field)
     if (action === 'stop') void panel.stop()
     else if (action === 'revise') void panel.reject(panel.get().input.trim())
     else onSend()
