@@ -39,6 +39,12 @@ test.each<[string, Call[], string | undefined]>([
   ['an edit and a passed playtest', [edit('A'), playtestWith('passed')], undefined],
   ['an edit and a failed playtest', [edit('A'), playtestWith('passed'), playtestWith('failed')], unverifiedReason(1)],
   ['an edit, a key pressed and its effect read', [edit('A'), pressE, liveReading], undefined],
+  ['an edit, a button pressed and its screen judged', [edit('A'), pressE, ['visual_check', {}, picture]], undefined],
+  [
+    'an edit, a button pressed and nothing seen',
+    [edit('A'), pressE, ['visual_check', {}, text('')]],
+    unverifiedReason(1),
+  ],
   [
     'an edit whose playtest failed, then a key pressed',
     [edit('A'), playtestWith('failed'), pressE, liveReading],
@@ -128,14 +134,17 @@ test('the user, time and a new run end the asking; the chat remembers what it bu
   expect(tracker.reasonToVerify()).toBeUndefined()
 })
 
+const BOUND = 'buy.Activated:Connect(function()'
 test.each([
-  ['only quotes', 'if open then\n\tdoor.Transparency = 1', 'if not open then\n\tdoor.Transparency = 1', false],
-  ['changes', 'door.Transparency = 1', 'door.Transparency = 0.5', true],
-  ['removes', 'open()\ndoor.Transparency = 1', 'open()', true],
-])('an edit that %s a line about the look', (_, old_string, new_string, owesLook) => {
-  const tracker = new VerificationTracker({ canSee: true })
-  tracker.onToolDone('edit_script', { target_file: 'game.Workspace.Door', edits: [{ old_string, new_string }] })
-  expect(tracker.reasonToVerify()?.includes('never looked at it')).toBe(owesLook)
+  ['quotes a line about the look', 'a()\ndoor.Transparency = 1', 'b()\ndoor.Transparency = 1', undefined],
+  ['changes one', 'door.Transparency = 1', 'door.Transparency = 0.5', VISUAL_UNSEEN_REASON],
+  ['removes one', 'open()\ndoor.Transparency = 1', 'open()', VISUAL_UNSEEN_REASON],
+  ['compares a look', 'if isOpen then', 'if door.Transparency == 1 then', undefined],
+  ['quotes a binding', `${BOUND}\n\tpay(5)`, `${BOUND}\n\tpay(6)`, undefined],
+  ['binds a button', 'pay(5)', `${BOUND}\n\tpay(5)`, INPUT_UNPROBED_REASON],
+])('an edit that %s', (_, old_string, new_string, reason) => {
+  const edited: Call = ['edit_script', { target_file: 'game.Workspace.Door', edits: [{ old_string, new_string }] }]
+  expect(reasonAfter([edited, playtestWith('passed')])).toBe(reason)
 })
 
 test('a check that was demanded is demanded again only after another change', () => {

@@ -28,7 +28,7 @@ const VERIFY_GATE_MAX_ELAPSED_MS = 30 * 60_000
 const INPUT_BINDING =
   /InputBegan|InputEnded|ContextActionService|ProximityPrompt|MouseButton1Click|Activated|mouse\.Button1Down/
 const VISUAL_CODE =
-  /Instance\.new\(|\.(?:Size|Color|CFrame|Position|Transparency|Material|Texture|Image|TextColor3|BackgroundColor3)\s*=|SurfaceGui|BillboardGui|ScreenGui|ParticleEmitter|Highlight|PointLight|SurfaceLight|SpotLight/
+  /Instance\.new\(|\.(?:Size|Color|CFrame|Position|Transparency|Material|Texture|Image|TextColor3|BackgroundColor3)\s*=(?!=)|SurfaceGui|BillboardGui|ScreenGui|ParticleEmitter|Highlight|PointLight|SurfaceLight|SpotLight/
 // Reads a call's input as JSON text, where the quotes of the code are escaped.
 const SCREEN_GUI_CREATION = /Instance\.new\(\s*\\*"ScreenGui\\*"|OrvaneUI/
 
@@ -240,15 +240,14 @@ export class VerificationTracker {
   #scriptEdited(input: ToolInput, mismatch: boolean): void {
     const run = this.#run
     run.runtimeChanged = true
-    const code = JSON.stringify(input)
-    if (INPUT_BINDING.test(code)) this.#inputUnprobed = true
+    if (INPUT_BINDING.test(changedLines(input))) this.#inputUnprobed = true
     const target = trimmedText(input.target_file)
     if (!target) return
     const path = toScriptReadPath(target)
     this.#scriptTargets.add(path)
     if (mismatch) run.mismatched.add(path)
     else run.mismatched.delete(path)
-    if (SCREEN_GUI_CREATION.test(code)) this.#uiBuilders.add(path)
+    if (SCREEN_GUI_CREATION.test(JSON.stringify(input))) this.#uiBuilders.add(path)
     if (this.#uiBuilders.has(path)) run.uiUnchecked = true
   }
 
@@ -280,8 +279,7 @@ export class VerificationTracker {
       run.manualInputPending = true
       return
     }
-    const showsEffect =
-      (name === 'execute_luau' && shown.text !== '') || (name === 'screen_capture' && shown.returnedImage)
+    const showsEffect = (name === 'execute_luau' && shown.text !== '') || (SIGHT_TOOLS.includes(name) && saw)
     if (run.manualInputPending && !run.failedRuntimeCheck && showsEffect) {
       run.manualInputPending = false
       run.unverified = false
