@@ -1,4 +1,4 @@
-import type { AgentSnapshot, StudioState, StudioWindow } from '../../shared/studio.ts'
+import type { AgentSnapshot, RequiredToolStatus, StudioState, StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
 import { type GameTreeNode, gameTreeNodes } from './game-tree.ts'
 import {
@@ -36,6 +36,26 @@ interface Poll {
   pinned?: { id: string; at: number }
   tree?: { key: string; nodes: GameTreeNode[]; at: number }
 }
+
+/** What Studio returned in one poll. */
+interface StudioReading {
+  /** Missing when Studio did not respond. */
+  state?: StudioState
+  studios: StudioWindow[]
+  /** The window in which the user works. */
+  window?: StudioWindow
+  isWindowPinned: boolean
+  datamodelType: string
+  tree?: GameTreeNode[]
+  windowName: string | null
+  dataModelName: string | null
+  /** Studio has been silent for so long that its place counts as closed. */
+  isSilent: boolean
+  allowPlaceholders: boolean
+  warnings: string[]
+}
+
+type ShownPlace = Pick<AgentSnapshot, 'connected' | 'link' | 'place' | 'placeId' | 'robloxPlaceId' | 'projectKey'>
 
 export interface SnapshotOptions {
   models(): Pick<AgentSnapshot, 'availableModels' | 'defaultModel'>
@@ -95,6 +115,61 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
     return placeholders.polls >= PLACEHOLDER_GRACE_POLLS
   }
 
+  async function askStudio(client: StudioClient, previous: AgentSnapshot | undefined): Promise<StudioReading> {
+    const poll = pollOf(client)
+    const warnings: string[] = []
+    let state = await readState(client, poll, warnings)
+    const studios = await openWindows(client)
+    if (debug) console.info('[agent] studio windows', studios)
+    const active = studios.find((one) => one.active)
+    // The calls of a run change the active window, and the user does not move with them.
+    const isBorrowed = active !== undefined && active.id === client.switchedTo()
+    const own = isBorrowed ? studios.find(({ id }) => id === previous?.placeId) : undefined
+    const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
+    const isElsewhere = own !== undefined && own !== active
+    if (isElsewhere) poll.pinned = undefined
+    const pinFailure = await pin(client, poll, window, state !== undefined)
+    // The first read was about the window in which the run works.
+    if (isElsewhere) state = await readState(client, poll, warnings)
+    if (state && pinFailure) warnings.push(pinFailure)
+    const datamodelType = state?.datamodelType || 'Edit'
+    const tree = state && (await readTree(client, poll, window?.id ?? '', datamodelType))
+    const windowName = window ? displayPlaceName(window.name) : null
+    const dataModelName = tree === undefined ? null : extractPlaceName(tree)
+    return {
+      state,
+      studios,
+      window,
+      isWindowPinned: !pinFailure,
+      datamodelType,
+      tree,
+      windowName,
+      dataModelName,
+      warnings,
+      isSilent: poll.failStreak >= DISCONNECT_AFTER_FAILS,
+      allowPlaceholders: allowPlaceholders(window?.id ?? '', window ? [windowName, dataModelName] : []),
+    }
+  }
+
+  /** Tries the tools again whenever another place is shown. */
+  async function readRequiredTools(
+    client: StudioClient,
+    { isSilent, isWindowPinned, datamodelType, tree }: StudioReading,
+    shown: ShownPlace,
+    previous: AgentSnapshot | undefined,
+  ): Promise<RequiredToolStatus[]> {
+    const known = isSilent ? [] : (previous?.requiredTools ?? [])
+    const fields = Object.keys(shown) as (keyof ShownPlace)[]
+    const hasChanged = fields.some((field) => previous?.[field] !== shown[field])
+    if (!shown.connected || !(hasChanged || areAllUnknown(known))) return known
+    const verifiedByConnect = new Set<string>()
+    // The calls of a run go to its window, which cannot be reached when it could not be made the active one.
+    if (isWindowPinned) verifiedByConnect.add('get_studio_state')
+    if (isWindowPinned && tree !== undefined) verifiedByConnect.add('search_game_tree')
+    const place = { datamodelType, knownInstancePath: pickProbePath(tree ?? []) }
+    return probeRequiredTools(linkToWindow(client, shown.placeId), place, verifiedByConnect)
+  }
+
   return {
     /** State reads of this client that failed in a row. */
     failStreak: (client: StudioClient): number => pollOf(client).failStreak,
@@ -119,90 +194,68 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
     }),
 
     async buildSnapshot(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
-      const poll = pollOf(client)
-      const warnings: string[] = []
-
-      let state = await readState(client, poll, warnings)
-      const studios = await openWindows(client)
-      if (debug) console.info('[agent] studio windows', studios)
-      const active = studios.find((one) => one.active)
-      // The calls of a run change the active window, and the user does not move with them.
-      const isBorrowed = active !== undefined && active.id === client.switchedTo()
-      const own = isBorrowed ? studios.find(({ id }) => id === previous?.placeId) : undefined
-      const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
-      const isElsewhere = own !== undefined && own !== active
-      if (isElsewhere) poll.pinned = undefined
-      const pinFailure = await pin(client, poll, window, state !== undefined)
-      // Until here Studio spoke of the window in which the run works.
-      if (isElsewhere) state = await readState(client, poll, warnings)
-      const connected = state !== undefined
-      if (connected && pinFailure) warnings.push(pinFailure)
-      const datamodelType = state?.datamodelType || 'Edit'
-      const tree = connected ? await readTree(client, poll, window?.id ?? '', datamodelType) : undefined
-
-      // What the last snapshot showed stays through a short silence, but never moves on to another window.
-      const lasts = poll.failStreak < DISCONNECT_AFTER_FAILS
-      const placeId = window?.id || (lasts && previous?.placeId) || null
-      const before = lasts && previous?.placeId === placeId ? previous : undefined
-
-      const named = window ? extractRobloxPlaceIdFromStudioName(window.name) : null
-      const robloxPlaceId = [named, before?.robloxPlaceId].find(isPublished) ?? named
-      const windowName = window ? displayPlaceName(window.name) : null
-      const dataModelName = tree === undefined ? null : extractPlaceName(tree)
-      const label = formatProjectLabel({
-        experienceName: windowName ?? experienceNameFromLabel(before?.place),
-        dataModelName,
-        robloxPlaceId,
-        allowPlaceholders: allowPlaceholders(window?.id ?? '', window ? [windowName, dataModelName] : []),
-      })
-      const place = lasts ? (label ?? before?.place ?? null) : null
-      const link = connected ? 'live' : place === null ? 'offline' : 'degraded'
-      const shown = {
-        connected,
-        link,
-        place,
-        placeId,
-        robloxPlaceId,
-        projectKey: buildProjectKey(robloxPlaceId, placeId),
-      } as const
-
-      const hasChanged =
-        !previous || Object.entries(shown).some(([field, value]) => previous[field as keyof typeof shown] !== value)
-      let requiredTools = lasts ? (previous?.requiredTools ?? []) : []
-      if (connected && (hasChanged || areAllUnknown(requiredTools))) {
-        const verifiedByConnect = new Set<string>()
-        // The calls of a run go to its window, which cannot be reached then.
-        if (!pinFailure) verifiedByConnect.add('get_studio_state')
-        if (!pinFailure && tree !== undefined) verifiedByConnect.add('search_game_tree')
-        const place = { datamodelType, knownInstancePath: pickProbePath(tree ?? []) }
-        requiredTools = await probeRequiredTools(linkToWindow(client, placeId), place, verifiedByConnect)
-      }
-
-      const needsPick = needsStudioWindowPick(studios)
-      const missing = requiredTools.filter((tool) => tool.status === 'missing')
-      if (needsPick) warnings.push(PICK_STUDIO_DETAIL)
-      if (missing.length > 0) warnings.push(`Required tools missing/disabled: ${friendlyNames(missing)}`)
-      if (link === 'offline' && !needsPick) {
-        warnings.push(
-          'No active Roblox Studio place found. Open a place in Studio and Orvane will pick it up automatically.',
-        )
-      }
-
+      const reading = await askStudio(client, previous)
+      const { state, studios, warnings } = reading
+      const shown = placeToShow(reading, previous)
+      const requiredTools = await readRequiredTools(client, reading, shown, previous)
       const tools = client.listTools()
       return {
         ...shown,
-        state: state ?? (link === 'degraded' ? (previous?.state ?? null) : null),
+        state: state ?? (shown.link === 'degraded' ? (previous?.state ?? null) : null),
         studios,
         activeStudioSet: studios.some((one) => one.active),
         toolCount: tools.length,
         tools,
         requiredTools,
-        readiness: computeReadiness({ connected, tools: requiredTools, hasKey: hasKey(), windows: studios }),
-        warnings,
+        readiness: computeReadiness({
+          connected: shown.connected,
+          tools: requiredTools,
+          hasKey: hasKey(),
+          windows: studios,
+        }),
+        warnings: [...warnings, ...setupWarnings(shown, requiredTools, studios)],
         ...models(),
       }
     },
   }
+}
+
+/** The place of the last snapshot stays through a short silence, but never moves on to another window. */
+function placeToShow(reading: StudioReading, previous: AgentSnapshot | undefined): ShownPlace {
+  const { state, window, windowName, dataModelName, isSilent, allowPlaceholders } = reading
+  const placeId = window?.id || (!isSilent && previous?.placeId) || null
+  const before = !isSilent && previous?.placeId === placeId ? previous : undefined
+
+  const named = window ? extractRobloxPlaceIdFromStudioName(window.name) : null
+  const robloxPlaceId = [named, before?.robloxPlaceId].find(isPublished) ?? named
+  const label = formatProjectLabel({
+    experienceName: windowName ?? experienceNameFromLabel(before?.place),
+    dataModelName,
+    robloxPlaceId,
+    allowPlaceholders,
+  })
+  const place = isSilent ? null : (label ?? before?.place ?? null)
+  const connected = state !== undefined
+  return {
+    connected,
+    link: connected ? 'live' : place === null ? 'offline' : 'degraded',
+    place,
+    placeId,
+    robloxPlaceId,
+    projectKey: buildProjectKey(robloxPlaceId, placeId),
+  }
+}
+
+function setupWarnings({ link }: ShownPlace, requiredTools: RequiredToolStatus[], studios: StudioWindow[]): string[] {
+  const needsPick = needsStudioWindowPick(studios)
+  const missing = requiredTools.filter((tool) => tool.status === 'missing')
+  return [
+    ...(needsPick ? [PICK_STUDIO_DETAIL] : []),
+    ...(missing.length > 0 ? [`Required tools missing/disabled: ${friendlyNames(missing)}`] : []),
+    ...(link === 'offline' && !needsPick
+      ? ['No active Roblox Studio place found. Open a place in Studio and Orvane will pick it up automatically.']
+      : []),
+  ]
 }
 
 export type Snapshots = ReturnType<typeof createSnapshots>
