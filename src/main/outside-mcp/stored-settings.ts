@@ -1,9 +1,8 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { readFileSync, renameSync } from 'node:fs'
 import { fieldsOf, isRecord } from '../../shared/outside-data.ts'
 import type { ExternalMcpMode } from '../../shared/outside-mcp.ts'
+import { replaceFileSync } from '../stores/small-files.ts'
 import type { StashedNativeEntry } from './client-entries.ts'
-import { replaceThrough } from './write-atomic.ts'
 
 export interface ExternalMcpSettings {
   mode: ExternalMcpMode | null
@@ -45,6 +44,5 @@ export function moveAsideIfUnreadable(file: string): void {
 
 /** For the user's eyes only: stashed entries may hold keys. */
 export function writeStored(file: string, settings: ExternalMcpSettings): void {
-  mkdirSync(dirname(file), { recursive: true })
-  replaceThrough(`${file}.${process.pid}.tmp`, file, JSON.stringify(settings, null, 2), 0o600)
+  replaceFileSync(file, JSON.stringify(settings, null, 2), { mode: 0o600, draft: `${file}.${process.pid}.tmp` })
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { fieldsOf } from '../../shared/outside-data.ts'
 import { whenFreeSync } from './when-free.ts'
@@ -14,14 +14,22 @@ export function readRecordSync(path: string): Record<string, unknown> {
   }
 }
 
-/** Replaces a file in one step, so that whoever reads it never finds a half. `mode` limits who may read it. */
-export function replaceFileSync(path: string, content: string | Uint8Array, mode?: number): void {
-  const draft = `${path}.tmp`
+/**
+ * Replaces a file in one step: it is written as `draft`, which is then renamed. A failure leaves the file as it was and
+ * no draft. `mode` is the file's exact mode.
+ */
+export function replaceFileSync(
+  path: string,
+  content: string | Uint8Array,
+  { mode, draft = `${path}.tmp` }: { mode?: number; draft?: string } = {},
+): void {
   mkdirSync(dirname(path), { recursive: true })
   try {
     // A draft that a crash left behind would keep its old mode.
-    if (mode) rmSync(draft, { force: true })
+    if (mode !== undefined) rmSync(draft, { force: true })
     writeFileSync(draft, content, { mode, flush: true })
+    // The umask may have taken bits away.
+    if (mode !== undefined) chmodSync(draft, mode)
     whenFreeSync(() => renameSync(draft, path))
   } catch (cause) {
     rmSync(draft, { force: true })

@@ -62,7 +62,7 @@ export function createTokenStore(path: string, secrets: ShellSecrets) {
         return { persisted: false, reason: 'encryption-unavailable' }
       }
       try {
-        replaceFileSync(path, bytes, OWNER_ONLY)
+        replaceFileSync(path, bytes, { mode: OWNER_ONLY })
         return { persisted: true }
       } catch (error) {
         console.error(`[auth] could not persist the session: ${codeOf(error)}`)

@@ -89,7 +89,7 @@ let armed: SwapPlan | undefined
 
 export function writeSwapHelper(updatesDir: string): string {
   const script = join(updatesDir, SCRIPT_FILE)
-  replaceFileSync(script, SWAP_SCRIPT, 0o700)
+  replaceFileSync(script, SWAP_SCRIPT, { mode: 0o700 })
   return script
 }
 
