@@ -1,6 +1,5 @@
-import { execFile } from 'node:child_process'
 import { stat } from 'node:fs/promises'
-import { promisify } from 'node:util'
+import { runProgram } from '../run-program.ts'
 import { blenderEnvironment } from './environment.ts'
 
 const MIN_BLENDER_VERSION = [4, 2] as const
@@ -24,13 +23,10 @@ function versionAtLeast(version: string, [leastMajor, leastMinor] = MIN_BLENDER_
 }
 
 async function probeBlenderVersion(path: string, timeoutMs = 20_000): Promise<string | undefined> {
-  try {
-    const options = { timeout: timeoutMs, killSignal: 'SIGKILL', windowsHide: true, env: blenderEnvironment() } as const
-    return parseBlenderVersion((await promisify(execFile)(path, ['--version'], options)).stdout)
-  } catch (cause) {
-    console.warn('[blender] version not read', { path, cause })
-    return undefined
-  }
+  const options = { timeout: timeoutMs, killSignal: 'SIGKILL', env: blenderEnvironment() } as const
+  const { stdout, failure } = await runProgram(path, ['--version'], options)
+  if (!failure) return parseBlenderVersion(stdout)
+  console.warn('[blender] version not read', { path, cause: failure })
 }
 
 /** The Blender that TESSELYN_BLENDER_PATH names, else the one that Orvane installed. */

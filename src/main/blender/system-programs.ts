@@ -1,23 +1,21 @@
 // What the installer asks of the operating system.
-import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, statfs } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { cutHead } from '../../shared/text.ts'
+import { runProgram } from '../run-program.ts'
 import { InstallError } from './download.ts'
 import { BLENDER_MAC_TEAM_ID } from './release.ts'
 
 /** Runs a program, in `folder` if there is one, and resolves with all that it printed. */
 export type Run = (command: string, args: string[], folder?: string) => Promise<string>
 
-export const defaultRun: Run = (command, args, folder) =>
-  new Promise((resolve, reject) => {
-    execFile(command, args, { cwd: folder, windowsHide: true, maxBuffer: 8 * 1024 * 1024 }, (error, stdout, stderr) => {
-      const output = stdout + stderr
-      if (error) reject(new Error(`${command} failed: ${cutHead(output.trim(), 300) || error.message}`))
-      else resolve(output)
-    })
-  })
+export const defaultRun: Run = async (command, args, folder) => {
+  const { stdout, stderr, failure } = await runProgram(command, args, { cwd: folder, maxBuffer: 8 * 1024 * 1024 })
+  const output = stdout + stderr
+  if (failure) throw new Error(`${command} failed: ${cutHead(output.trim(), 300) || failure.message}`)
+  return output
+}
 
 /** On Windows by its full path: Git's tar can come first on the PATH, and that one reads no zip archive. */
 const systemTar = ({ SystemRoot } = process.env) => (SystemRoot ? join(SystemRoot, 'System32', 'tar.exe') : 'tar')

@@ -1,9 +1,9 @@
-import { execFile } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { cutHead } from '../../shared/text.ts'
+import { runProgram } from '../run-program.ts'
 import { isNodeScript, type LuauLspResources, resolveLuauLspResources } from './resources.ts'
 
 export interface LuauDiagnostic {
@@ -114,7 +114,7 @@ const unavailable = (unavailableReason: string): LuauValidation => ({
 })
 
 /** Runs the analyser and returns its error stream and exit code. */
-function analyze(
+async function analyze(
   { binPath, definitionsPath }: LuauLspResources,
   file: string,
   timeout: number,
@@ -124,19 +124,12 @@ function analyze(
   const [program, ...before] = isNodeScript(binPath) ? [process.execPath, binPath] : [binPath]
   // With this variable Electron's program runs a script as Node does.
   const env = { ...process.env, ELECTRON_RUN_AS_NODE: '1' }
-  return new Promise((done) => {
-    execFile(program, [...before, ...args], { ...limits, env, windowsHide: true }, (failure, _, output) => {
-      if (!failure) return done({ ok: true, output, code: 0 })
-      const overflowed = failure.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
-      if (failure.killed && !overflowed) {
-        return done(refuse(timeoutReason(timeout)))
-      }
-      if (!output) {
-        return done(refuse(`luau-lsp analyze failed to run: ${failure.message || 'unknown error'}`))
-      }
-      done({ ok: true, output, code: typeof failure.code === 'number' ? failure.code : 1 })
-    })
-  })
+  const { stderr: output, failure } = await runProgram(program, [...before, ...args], { ...limits, env })
+  if (!failure) return { ok: true, output, code: 0 }
+  const overflowed = failure.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
+  if (failure.killed && !overflowed) return refuse(timeoutReason(timeout))
+  if (!output) return refuse(`luau-lsp analyze failed to run: ${failure.message || 'unknown error'}`)
+  return { ok: true, output, code: typeof failure.code === 'number' ? failure.code : 1 }
 }
 
 /** Checks a source before it reaches Studio. Never fails: without an analyser nothing is blocked, and the answer says so. */

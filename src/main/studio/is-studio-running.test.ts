@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isStudioRunning } from './is-studio-running.ts'
 
-const nothingFound = () => Promise.reject(new Error('exit code 1'))
+const nothingFound = async () => ({ stdout: '', failure: new Error('exit code 1') })
 
 test.each([
   ['darwin', async () => ({ stdout: '4711\n' }), true],

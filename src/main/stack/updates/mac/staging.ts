@@ -1,7 +1,7 @@
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isNewer } from '../semver.ts'
-import { type RunProgram, readPlistKey } from './app-bundle.ts'
+import { type ReadProgramOutput, readPlistKey } from './app-bundle.ts'
 
 const APP_BUNDLE_NAME = 'Orvane.app'
 
@@ -18,7 +18,7 @@ export interface StagingOptions {
   version: string
   currentVersion: string
   bundleId: string
-  run: RunProgram
+  run: ReadProgramOutput
 }
 
 /** Unpacks the zip, makes sure that it holds a newer build of this very application, and returns that bundle's path. */

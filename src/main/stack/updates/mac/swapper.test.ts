@@ -11,7 +11,7 @@ import type { Reply } from '../../../../../stand-ins/web/service.ts'
 import { publicKeyFromRaw } from '../../config/signatures.ts'
 import { createAppUpdater } from '../app-updater.ts'
 import { startUpdateHost } from '../updates-fixture.ts'
-import { isDeveloperIdSignature, runProgram } from './app-bundle.ts'
+import { isDeveloperIdSignature, readProgramOutput } from './app-bundle.ts'
 import { createMac, type Mac, plist } from './mac-fixture.ts'
 import { launchArmedSwap } from './swap-helper.ts'
 import { createMacInAppSwapper, type MacSwapOptions } from './swapper.ts'
@@ -35,7 +35,7 @@ async function setUp(options: Partial<MacSwapOptions> = {}, mac = createMac()) {
     arch: 'arm64',
     updateHost: UPDATE_HOST,
     publicKey: publicKeyFromRaw(PUBLIC_KEYS.k1),
-    run: (program, args) => runProgram(join(mac.bin, basename(program)), args),
+    run: (program, args) => readProgramOutput(join(mac.bin, basename(program)), args),
     ...options,
   })
   const updater = createAppUpdater({

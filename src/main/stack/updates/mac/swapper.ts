@@ -4,7 +4,7 @@ import { access, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { type Outcome, refuse } from '../../../../shared/outcome.ts'
 import { removeQuietly } from '../page-bundles.ts'
-import { macAppBundlePath, type RunProgram, readPlistKey, runProgram } from './app-bundle.ts'
+import { macAppBundlePath, type ReadProgramOutput, readPlistKey, readProgramOutput } from './app-bundle.ts'
 import { stageVerifiedZip } from './staging.ts'
 import { armSwap, ROLLED_BACK_FILE, type SwapPlan } from './swap-helper.ts'
 import { downloadVerifiedZip, selectMacZip } from './zip-download.ts'
@@ -22,7 +22,7 @@ export interface MacSwapOptions {
   publicKey: KeyObject | null
   arch?: string
   installDir?: string
-  run?: RunProgram
+  run?: ReadProgramOutput
   fetchImpl?: typeof fetch
 }
 
@@ -53,7 +53,7 @@ function checkSwapEligibility(options: MacSwapOptions, updatesDir: string): Elig
 
 /** Updates a Mac build that the auto-updater cannot install over: it stages the new bundle for a swap at quit. */
 export function createMacInAppSwapper(options: MacSwapOptions) {
-  const { currentVersion, arch = process.arch, run = runProgram, fetchImpl = fetch } = options
+  const { currentVersion, arch = process.arch, run = readProgramOutput, fetchImpl = fetch } = options
   const updatesDir = join(options.userDataDir, 'updates')
   const stagingDir = join(updatesDir, 'staging')
   const downloadDir = join(updatesDir, 'download')
