@@ -154,3 +154,25 @@ test('while the game runs, only its own data models are there', async () => {
 - Available DataModels: Client, Server
 - Focused DataModel in the viewport: Client`)
 })
+
+test('replies are as short as those of the real server', async () => {
+  const current = await startStudio({ server: 'current', places: [{ name: 'Obby' }] })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const run = (code: string) => call('execute_luau', { code, datamodel_type: 'Edit' })
+  expect(await run('return string.rep("x", 100001)')).toHaveLength(100_000)
+
+  await run('for i = 1, 2000 do print("line", i) end')
+  const output = await call('get_console_output')
+  expect(output).toMatch(/^\[TRUNCATED DUE TO LENGTH LIMIT\]\n.*\nline 2000$/s)
+  expect(output.length).toBeLessThan(10_100)
+  await call('start_stop_play', { is_start: true })
+  expect(await call('get_console_output')).toBe('')
+  await call('start_stop_play', { is_start: false })
+
+  const tree = await call('search_game_tree', { datamodel_type: 'Edit', head_limit: 30 })
+  expect(tree).toMatch(/^Note: Output limited to 30 nodes \(results truncated\)\n\n\[\{"fullPath":"Obby"/)
+  await run('for i = 1, 2 do Instance.new("Part", workspace).Name = "Tree" end')
+  expect(JSON.parse(await call('inspect_instance', { path: 'workspace.tree' }))).toMatchObject({ totalFound: 2 })
+  expect(await call('inspect_instance', { path: 'game' })).toBe("Error: Could not find any instances at path 'game'")
+})

@@ -183,7 +183,7 @@ describe('Play', () => {
     const started = await Promise.all([one, other].map(({ ask }) => ask('start_stop_play', { is_start: true })))
     expect(started[1]).toBe(PLAY_OWNED)
     expect(await other.ask('edit_script', edit('shut', 'open'))).toBe(PLAY_OWNED)
-    expect(await other.ask('script_read', { target_file: DOOR })).toContain('shut')
+    expect(await other.ask('get_studio_state')).toContain('Current Studio Mode: Play')
 
     expect(await one.ask('edit_script', edit('shut', 'ajar'))).toContain('Play was running, so it was stopped')
     expect(await other.ask('edit_script', edit('ajar', 'open'))).toMatch(/^Applied/)
