@@ -100,10 +100,10 @@ test('the agent plays what it built, and shows it', async () => {
   ])
   await orvane.bridge('approveReview', (await card()).toolUseID, { alwaysAllow: true })
   const { screenshotId } = await until('ui-screenshot', ({ label }) => label === 'Shop')
-  expect(await orvane.bridge('getUiScreenshotDataUrl', screenshotId)).toMatch(/^data:image\/png;base64,/)
+  expect(await orvane.bridge('getUiScreenshotDataUrl', screenshotId)).toMatch(/^data:image\/jpeg;base64,/)
   await until('done')
   expect(told()).toContain('Verification: PASSED (1 passed, 0 failed).')
-  expect(await until('tool-result')).toMatchObject({ seenImages: [{ mimeType: 'image/png' }] })
+  expect(await until('tool-result')).toMatchObject({ seenImages: [{ mimeType: 'image/jpeg' }] })
   expect(JSON.stringify(orvane.events)).not.toContain(orvane.dataFolder)
 })
 
