@@ -140,7 +140,8 @@ export const createTesselyn = (
     call('chat:setPlanStatuses', { chatId, messageId, statuses }),
   setPlanDocument: (chatId: string, messageId: string, partial: PlanDocumentPatch) =>
     call('chat:setPlanDocument', { chatId, messageId, partial }),
-  truncateChatFrom: (chatId: string, messageId: string) => call('chat:truncateFrom', { chatId, messageId }),
+  truncateChatFrom: (chatId: string, messageId: string, left?: string[]) =>
+    call('chat:truncateFrom', { chatId, messageId, left }),
   deleteChat: (chatId: string) => call('chat:delete', { chatId }),
   renameChat: (input: Ask<'chat:rename'>) => call('chat:rename', input),
   areChatsUnsaved: () => call('chat:isUnsaved'),

@@ -137,7 +137,8 @@ export interface Requests {
     messageId: string
     partial: PlanDocumentPatch
   }) => ChatRecord | undefined
-  'chat:truncateFrom': (ask: { chatId: string; messageId: string }) => ChatRecord | undefined
+  /** `left` are the calls among the dropped messages whose changes are still in the place. */
+  'chat:truncateFrom': (ask: { chatId: string; messageId: string; left?: string[] }) => ChatRecord | undefined
   'chat:delete': (ask: { chatId: string }) => boolean
   'chat:rename': (ask: { chatId: string; title: string }) => ChatRecord | undefined
   'chat:renameProject': (ask: { projectId: string; projectName: string }) => number

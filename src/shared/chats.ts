@@ -1,6 +1,8 @@
 import type { DiffCounts, SeenImage } from './agent-events.ts'
 import type { NextStepTask, PlanDocument, PlanStepStatus } from './plans.ts'
 import type { ShowResultBlock } from './result-cards.ts'
+import { shorten } from './text.ts'
+import { bareToolName } from './tool-names.ts'
 
 /** Files the chats that belong to no project; shown as "Unsorted". */
 export const UNCONNECTED_ID = 'unconnected'
@@ -68,14 +70,30 @@ export interface ChatMessage extends ChatMessageExtras {
   createdAt: number
   /** The runtime's chain entry on which this user message's run ended. */
   chainUuid?: string
+  /** The agent learned of these with this message, and has to learn of them again when the message is undone. */
+  toldChanges?: UntoldChanges[]
 }
 
-/** Calls that changed the place while the agent was cut off, so that its session lacks their results. */
+/** Calls that changed the place without the knowledge of the agent's session. */
 export interface UntoldChanges {
-  made: string[]
+  /** None for what an undo has left: that run is no longer in the chat. */
+  runId?: string
+  /** Those that took effect while the agent was cut off. */
+  made?: string[]
   /** Nobody saw how they ended. */
-  unknown: string[]
+  unknown?: string[]
+  /** Those of undone turns, where the undo could not take them back. */
+  left?: string[]
 }
+
+/** How much of a call's input and result the model gets to know the call again. */
+const CALL_EXCERPT = 300
+
+/** A call as the agent is told of it. */
+export const callText = (name: string, input: unknown, result?: string): string =>
+  [`${bareToolName(name)} ${shorten(JSON.stringify(input ?? {}), CALL_EXCERPT)}`]
+    .concat(result ? shorten(result, CALL_EXCERPT) : [])
+    .join(' → ')
 
 export interface ChatRecord {
   id: string
@@ -91,7 +109,7 @@ export interface ChatRecord {
   /** The session holds more than the chat does: the next run goes on from this chain entry. */
   agentResumeAt?: string
   /** The agent learns of these with the chat's next message. */
-  untoldChanges?: UntoldChanges
+  untoldChanges?: UntoldChanges[]
   unread?: boolean
 }
 

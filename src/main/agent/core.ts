@@ -54,7 +54,7 @@ export interface AgentCoreOptions
   /** Called after each start or stop of Play that the agent or the user has asked of Orvane. */
   onPlayChange?(): void
   screenshots: ScreenshotStore
-  chats: RunPromptsOptions['chats']
+  chats: RunPromptsOptions['chats'] & RunsOptions['chats']
   hooks?: RunHooks
   isMemoryEnabled(): boolean
   getRemotePrompt?(): RemotePrompt | undefined

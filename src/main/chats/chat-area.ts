@@ -50,7 +50,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
       chats.setMessageChainUuid(chatId, messageId, chainUuid),
     'chat:setPlanStatuses': ({ chatId, messageId, statuses }) => chats.setPlanStatuses(chatId, messageId, statuses),
     'chat:setPlanDocument': ({ chatId, messageId, partial }) => chats.setPlanDocument(chatId, messageId, partial),
-    'chat:truncateFrom': ({ chatId, messageId }) => chats.truncateFrom(chatId, messageId),
+    'chat:truncateFrom': ({ chatId, messageId, left }) => chats.truncateFrom(chatId, messageId, left),
     'chat:delete'({ chatId }) {
       for (const listener of deleteListeners) listener(chatId)
       return chats.delete(chatId)

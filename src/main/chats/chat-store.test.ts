@@ -57,6 +57,32 @@ test('a message sent twice is stored once; an id that is none does not count', a
   }
 })
 
+test('what the agent does not know of the place is kept until it has been told, and told again after an undo', async () => {
+  const { store, id } = await chatWith()
+  const say = (run: string) =>
+    store.appendMessage({ chatId: id, clientId: `message-${run}`, role: 'user', text: run, runId: run })
+  const untold = async () => (await store.get(id))?.untoldChanges
+  const made = { runId: 'b', made: ['a wall'], unknown: [] }
+  const left = ['a door']
+
+  await say('a')
+  await say('b')
+  await store.noteUntoldChanges(id, made)
+  await say('c')
+  await store.truncateFrom(id, 'message-c', left)
+  expect(await untold()).toEqual([made, { left }])
+
+  await say('d')
+  await store.markChangesTold(id, 'd')
+  expect(await untold()).toBeUndefined()
+  await store.truncateFrom(id, 'message-d')
+  expect(await untold()).toEqual([made, { left }])
+
+  // The wall is part of this undo, so it is told once.
+  await store.truncateFrom(id, 'message-b', ['a wall'])
+  expect(await untold()).toEqual([{ left }, { left: ['a wall'] }])
+})
+
 test('only a message that names its place moves the chat there', async () => {
   const { store, id } = await chatWith()
   const send = (placeKey?: string, placeName?: string) =>

@@ -106,13 +106,16 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
     setAgentSessionId: (chatId: string, sessionId: string | null, agentResumeAt?: string) =>
       store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined, agentResumeAt })),
 
-    /** Adds to what the agent has yet to learn. Without changes: it has learned everything. */
-    noteUntoldChanges: (chatId: string, changes?: UntoldChanges) =>
-      store.changeOne(chatId, ({ untoldChanges: { made = [], unknown = [] } = {}, ...chat }) =>
-        changes
-          ? { ...chat, untoldChanges: { made: [...made, ...changes.made], unknown: [...unknown, ...changes.unknown] } }
-          : chat,
-      ),
+    /** Adds to what the agent has yet to learn. */
+    noteUntoldChanges: (chatId: string, changes: UntoldChanges) =>
+      store.changeOne(chatId, (chat) => ({ ...chat, untoldChanges: [...(chat.untoldChanges ?? []), changes] })),
+
+    /** The agent has learned everything, with the message that began this run. */
+    markChangesTold: (chatId: string, runId: string) =>
+      store.changeOne(chatId, ({ untoldChanges: toldChanges, ...chat }) => {
+        const message = chat.messages.find((one) => one.runId === runId) ?? chat.messages.at(-1)
+        return { ...chat, messages: chat.messages.map((one) => (one === message ? { ...one, toldChanges } : one)) }
+      }),
 
     setMessageChainUuid: (chatId: string, messageId: string, chainUuid: string) =>
       changeMessage(chatId, messageId, (message) => ({ ...message, chainUuid })),
@@ -132,12 +135,21 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
         message.durationMs === durationMs ? message : { ...message, durationMs },
       ),
 
-    /** Drops a message and all after it. The agent's session goes too, for it still remembers them. */
-    truncateFrom: (chatId: string, messageId: string) =>
+    /**
+     * Drops a message and all after it. The agent's session goes too, for it still remembers them. `left` are the dropped
+     * calls whose changes are still in the place.
+     */
+    truncateFrom: (chatId: string, messageId: string, left: string[] = []) =>
       store.changeOne(chatId, (chat) => {
         const at = chat.messages.findIndex(({ id }) => id === messageId)
         if (at < 0) return chat
-        return { ...chat, messages: chat.messages.slice(0, at), agentSessionId: undefined, updatedAt: now() }
+        const dropped = chat.messages.slice(at)
+        const isDropped = (runId?: string) => runId !== undefined && dropped.some((message) => message.runId === runId)
+        const untoldChanges = [...dropped.flatMap(({ toldChanges = [] }) => toldChanges), ...(chat.untoldChanges ?? [])]
+          .filter(({ runId }) => !isDropped(runId))
+          .concat(left.length > 0 ? { left } : [])
+        const messages = chat.messages.slice(0, at)
+        return { ...chat, messages, untoldChanges, agentSessionId: undefined, updatedAt: now() }
       }),
 
     rename: (chatId: string, title: string) => store.changeOne(chatId, (chat) => withTitle(chat, title)),

@@ -1,14 +1,22 @@
 import type { UntoldChanges } from '../../shared/chats.ts'
 import { foreignText } from './section.ts'
 
-const list = (lead: string, calls: readonly string[]) =>
-  calls.length > 0 ? [`${lead}\n${calls.map((call) => `- ${call}`).join('\n')}`] : []
+/** A turn that built a whole map may have made hundreds of calls. */
+const MAX_CALLS = 60
 
-/** What the model learns about its changes whose results its session lacks; empty when there are none. */
-export const untoldChangesText = ({ made = [], unknown = [] }: Partial<UntoldChanges> = {}): string =>
-  foreignText(
+/** What the model learns about changes of which its session does not know; empty when there are none. */
+export function untoldChangesText(changes: readonly UntoldChanges[] = []): string {
+  const list = (lead: string, kind: 'made' | 'unknown' | 'left') => {
+    const calls = changes.flatMap((one) => one[kind] ?? [])
+    const earlier = calls.length - MAX_CALLS
+    const lines = [...(earlier > 0 ? [`… ${earlier} earlier calls`] : []), ...calls.slice(-MAX_CALLS)]
+    return calls.length > 0 ? [`${lead}\n${lines.map((line) => `- ${line}`).join('\n')}`] : []
+  }
+  return foreignText(
     [
-      ...list('Before you were interrupted, these calls took effect:', made),
-      ...list('These calls may have taken effect, so look before you repeat one:', unknown),
+      ...list('Before you were interrupted, these calls took effect:', 'made'),
+      ...list('These calls may have taken effect, so look before you repeat one:', 'unknown'),
+      ...list('After an undo these are still in the place:', 'left'),
     ].join('\n'),
   )
+}

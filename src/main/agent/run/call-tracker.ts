@@ -1,10 +1,9 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import type { AgentEvent } from '../../../shared/agent-events.ts'
-import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN, type UntoldChanges } from '../../../shared/chats.ts'
+import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN, callText, type UntoldChanges } from '../../../shared/chats.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
-import { shorten } from '../../../shared/text.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
-import { bareToolName, hasSideEffects } from '../../../shared/tool-names.ts'
+import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { isLostReply } from '../../studio/result.ts'
 import { CUT_OFF_NOTE } from '../../tools/blender/result-texts.ts'
 import { errorResult } from '../../tools/tool-result.ts'
@@ -13,8 +12,6 @@ import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 
 /** How long the end of a run waits for a change that Studio is still applying. */
 const LATE_RESULT_MS = 2000
-/** How much of a call's input and result the model gets to know the call again. */
-const CALL_EXCERPT = 300
 
 /** Whether an error text says only that Studio's or Blender's answer never came. */
 const hasNoAnswer = (errorText: string) => isLostReply(errorText) || errorText.includes(CUT_OFF_NOTE)
@@ -43,8 +40,6 @@ export interface CallTrackerOptions {
 
 const isChange = ({ work, event }: TrackedCall) => work !== undefined && hasSideEffects(event.name)
 
-const callText = ({ name, input }: CallEvent) => `${bareToolName(name)} ${shorten(JSON.stringify(input), CALL_EXCERPT)}`
-
 /**
  * Gives every call of a run exactly one result, which says what happened: done, failed, never run or unknown. The
  * runtime cannot: once a query is cut it reports nothing, or "interrupted" for a change that Studio goes on to apply.
@@ -52,7 +47,7 @@ const callText = ({ name, input }: CallEvent) => `${bareToolName(name)} ${shorte
 export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   const calls = new Map<string, TrackedCall>()
   /** The runtime gave the session no result for these, or a wrong one. */
-  let untold: UntoldChanges = { made: [], unknown: [] }
+  let untold: Required<Pick<UntoldChanges, 'made' | 'unknown'>> = { made: [], unknown: [] }
   let isCut = false
 
   function callOf(event: CallEvent): TrackedCall {
@@ -69,11 +64,10 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     call.isReported = true
     // The tool may have begun before the runtime's message about the call was read.
     if (!call.isShown) send(call.event)
-    const { toolUseId, parentToolUseId } = call.event
+    const { name, input, toolUseId, parentToolUseId } = call.event
     const isUnknown = isChange(call) && result.isError && (result.outcomeUnknown || hasNoAnswer(result.preview))
-    if (isUnknown && !isTold) untold.unknown.push(callText(call.event))
-    if (isChange(call) && !result.isError && !isTold)
-      untold.made.push(`${callText(call.event)} → ${shorten(result.preview, CALL_EXCERPT)}`)
+    if (isUnknown && !isTold) untold.unknown.push(callText(name, input))
+    if (isChange(call) && !result.isError && !isTold) untold.made.push(callText(name, input, result.preview))
     send({
       ...result,
       toolUseId,
@@ -147,7 +141,7 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     async takeUntold(): Promise<UntoldChanges | undefined> {
       await waitForLateResults()
       const { made } = untold
-      const unknown = [...untold.unknown, ...open().map(({ event }) => callText(event))]
+      const unknown = [...untold.unknown, ...open().map(({ event }) => callText(event.name, event.input))]
       untold = { made: [], unknown: [] }
       return made.length + unknown.length > 0 ? { made, unknown } : undefined
     },

@@ -25,7 +25,7 @@ export interface RunPromptsOptions {
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
-  chats: Pick<ChatStore, 'get' | 'noteUntoldChanges'>
+  chats: Pick<ChatStore, 'get' | 'markChangesTold'>
   getRemotePrompt?(): RemotePrompt | undefined
 }
 
@@ -77,7 +77,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
         sessionId: request.sessionId,
         rewinds: request.resumeAt !== undefined,
         facts: { studio: prompts.studio(manifest), notes: memoryText, ...chat },
-        onNewsTold: () => void chats.noteUntoldChanges(run.chatId ?? ''),
+        onNewsTold: () => void chats.markChangesTold(run.chatId ?? '', run.id),
         prompts,
         planMode,
       }),

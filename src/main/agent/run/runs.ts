@@ -166,7 +166,7 @@ export function createRuns(options: RunsOptions) {
       endedByHook: tools.endedTurn,
       async takeNews() {
         const untold = await calls.takeUntold()
-        return untold ? systemReminder(untoldChangesText(untold)) : ''
+        return untold ? systemReminder(untoldChangesText([untold])) : ''
       },
       clock,
       onNews: createRunEvents({ ...control, state, run, turn, calls, send }),
@@ -194,7 +194,7 @@ export function createRuns(options: RunsOptions) {
 
     release(run)
     const untold = await calls.takeUntold()
-    if (chatId && untold) await options.chats.noteUntoldChanges(chatId, untold)
+    if (chatId && untold) await options.chats.noteUntoldChanges(chatId, { ...untold, runId: run.id })
     // However the run ended, its session has heard of plan mode and of the skills that were loaded.
     turn.commit()
     switch (end.type) {

@@ -85,12 +85,12 @@ export function createChatLog(options: ChatLogOptions) {
     return index < 0 ? rows().length : index
   }
 
-  async function truncateStored(index: number): Promise<Outcome> {
+  async function truncateStored(index: number, left?: string[]): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
     // Later user rows may still be in the outbox. The caller has already marked the texts that go back to the composer.
     for (const { id, kind } of others) if (kind === 'user') outbox.markDelivered(id)
-    const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id))
+    const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id, left))
     if (removed.ok) outbox.forget(first.id)
     return removed
   }
@@ -198,14 +198,17 @@ export function createChatLog(options: ChatLogOptions) {
       updateHome()
     },
 
-    /** The same, but everything stays as it is when the stored chat cannot be changed. */
-    async tryRemoveFrom(id: string): Promise<Outcome> {
+    /**
+     * The same, but everything stays as it is when the stored chat cannot be changed. `left` are the removed calls whose
+     * changes are still in the place.
+     */
+    async tryRemoveFrom(id: string, left?: string[]): Promise<Outcome> {
       const index = indexOf(id)
       // Rows that arrive during the truncation stay.
       const count = rows().length - index
       leavingFrom = index
       updateHome()
-      const removed = await truncateStored(index)
+      const removed = await truncateStored(index, left)
       if (removed.ok) hide(index, count)
       leavingFrom = Number.POSITIVE_INFINITY
       updateHome()

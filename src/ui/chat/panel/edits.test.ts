@@ -117,6 +117,8 @@ test('what a turn did before and after it was cut off is undone or warned of tog
   await page.after(again.undo)
   expect(shown(again)).toEqual([])
   expect(askedToUndo()).toEqual([[failed.runId, continued.runId]])
+  // The agent is told what is still in the place.
+  expect(page.main.asked('chat:truncateFrom')).toMatchObject([{ left: ['delete_instance {} → Deleted'] }])
 })
 
 test('turns that Retry replaced in earlier versions are still undone', async () => {

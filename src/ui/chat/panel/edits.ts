@@ -173,8 +173,9 @@ export function createEdits(options: EditsOptions) {
 
     const said = rows.slice(first, last + 1).filter(({ kind }) => kind === 'user')
     for (const { id, text } of said) outbox.markWithdrawing(id, text)
+    const { lastingCalls } = placeChangesIn(rows.slice(first))
     const older = readReplaced().filter((turn) => !isFrom(first, turn))
-    const removed = await log.tryRemoveFrom(from)
+    const removed = await log.tryRemoveFrom(from, lastingCalls)
     for (const { id } of said) outbox.forget(id)
     if (!removed.ok) return `Couldn't save this chat: ${removed.error}`
     if (older.length < readReplaced().length) writePref(replacedKey(), older)

@@ -1,3 +1,4 @@
+import { callText } from '../../../shared/chats.ts'
 import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { type CallOutcome, outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
@@ -13,6 +14,11 @@ export interface PlaceChanges {
   lasting: ChangeKind[]
 }
 
+/** The calls that an undo cannot take back, as the agent is told of them. */
+interface LastingCalls {
+  lastingCalls: string[]
+}
+
 /** Luau that failed has run up to its error. */
 const mayHaveActed = (tool: string, outcome: CallOutcome): boolean =>
   outcome === 'done' || outcome === 'unknown' || (outcome === 'failed' && tool === 'execute_luau')
@@ -26,23 +32,26 @@ export function mayHaveChanged(rows: readonly LogEntry[]): boolean {
   )
 }
 
-export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges {
+export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges & LastingCalls {
   const resultAt = resultsIn(rows)
   const editedRunIds = new Set<string>()
   const lasting = new Set<ChangeKind>()
+  const lastingCalls: string[] = []
   let runId: string | undefined
   for (const [i, row] of rows.entries()) {
     runId = row.runId ?? runId
     const kind = row.kind === 'tool-call' && changeKindOf(toolOf(row))
     if (!kind) continue
-    const outcome = outcomeOf(resultAt(i))
+    const result = resultAt(i)
+    const outcome = outcomeOf(result)
     if (kind === 'script' && outcome === 'done') {
       if (runId) editedRunIds.add(runId)
     } else if (mayHaveActed(toolOf(row), outcome)) {
       lasting.add(kind)
+      lastingCalls.push(callText(toolOf(row), row.toolInput, result?.text))
     }
   }
-  return { editedRunIds: [...editedRunIds], lasting: [...lasting] }
+  return { editedRunIds: [...editedRunIds], lasting: [...lasting], lastingCalls }
 }
 
 const WARNINGS: Record<ChangeKind, string> = {
