@@ -162,6 +162,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     onRunCompleted: firstUse.reportFirstRunCompleted,
   })
   chats.onDelete(runStreams.forgetChat)
+  chats.onProjectGone(async (projectId, successors) => (await getCore()).memory.moveProject(projectId, successors))
 
   let externalMcpHeadless: ExternalMcpOptions | undefined
   const externalMcp = createExternalMcpManager({

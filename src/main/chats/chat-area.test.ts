@@ -228,3 +228,24 @@ test('a message sent right before an impatient quit is on disk', async () => {
   const file = await folder.json(join('app-data', 'Orvane', 'chat-history.json'))
   expect(file.chats[0].messages[0].text).toBe('Last words')
 })
+
+test('the memory of a merged project joins that of the other, and that of a deleted one its places', async () => {
+  const { page } = await launchInMemory({ home: folder.path() })
+  const { projects, writeMemory, listMemory } = page.tesselyn
+  const [castle, harbour] = [await projects.create({ name: 'Castle' }), await projects.create({ name: 'Harbour' })]
+  const remember = (projectId: string, name: string) =>
+    writeMemory(projectId, 'place', { name, type: 'project', description: name, body: name })
+  const topics = async (key: string) => (await listMemory(key)).place.map(({ name }) => name).sort()
+  await remember(castle.id, 'gate')
+  await remember(harbour.id, 'ships')
+
+  await projects.merge(castle.id, harbour.id)
+  expect(await topics(harbour.id)).toEqual(['gate', 'ships'])
+
+  for (const key of ['place:7', 'place:8']) await projects.linkPlace(harbour.id, { key, name: key })
+  await projects.remove(harbour.id)
+  expect(await Promise.all(['place:7', 'place:8'].map(topics))).toEqual([
+    ['gate', 'ships'],
+    ['gate', 'ships'],
+  ])
+})

@@ -5,7 +5,7 @@ import type { UsageStatsStore } from '../stores/usage-store.ts'
 import { scheduleLiteTitle } from './chat-naming.ts'
 import { createChatStore } from './chat-store.ts'
 import { provisionalChatTitle } from './chat-titles.ts'
-import { createFiling } from './filing.ts'
+import { createFiling, type FilingOptions } from './filing.ts'
 import { createProjectStore } from './project-store.ts'
 
 interface ChatAreaOptions {
@@ -20,7 +20,15 @@ interface ChatAreaOptions {
 export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack }: ChatAreaOptions) {
   const chats = createChatStore({ dataFolder, onFailing: onUnsaved })
   const projects = createProjectStore({ dataFolder })
-  const filing = createFiling({ chats, projects })
+  let moveMemory: FilingOptions['onProjectGone'] = async () => {}
+  const filing = createFiling({
+    chats,
+    projects,
+    onProjectGone: (projectId, successors) =>
+      moveMemory(projectId, successors).catch((cause) =>
+        console.warn('[projects] memory not moved', { projectId, cause }),
+      ),
+  })
   const deleteListeners = new Set<(chatId: string) => void>()
 
   const handlers: Handlers<'chat' | 'project'> = {
@@ -83,6 +91,10 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     /** For what the window missed of a run. */
     store: chats,
     onDelete: (listener: (chatId: string) => void) => void deleteListeners.add(listener),
+    /** Says how the agent's memory follows a project that is merged or deleted. */
+    onProjectGone(move: FilingOptions['onProjectGone']) {
+      moveMemory = move
+    },
     chatProjectId: filing.chatProjectId,
     projectForMemory: filing.projectForMemory,
   }

@@ -11,11 +11,18 @@ export interface MemoryProjectRef {
   placeKeys: string[]
 }
 
+export interface FilingOptions {
+  chats: ChatStore
+  projects: ProjectStore
+  /** A project is gone, and what is kept for it belongs to the other project, or to each of its places, from now on. */
+  onProjectGone(projectId: string, successors: string[]): Promise<void>
+}
+
 /**
  * What concerns chats and projects at once. Each step waits for the one before: a listing between a project's removal
  * and the move of its chats would take them for chats of an old version and bring the project back.
  */
-export function createFiling({ chats, projects }: { chats: ChatStore; projects: ProjectStore }) {
+export function createFiling({ chats, projects, onProjectGone }: FilingOptions) {
   const inTurn = createQueue()
 
   /** Files every chat under an existing project, and creates a first project when there is none. */
@@ -55,15 +62,23 @@ export function createFiling({ chats, projects }: { chats: ChatStore; projects: 
 
     deleteProject: (projectId: string) =>
       inTurn(async () => {
+        const { places = [] } = (await projects.get(projectId)) ?? {}
         const existed = await projects.delete(projectId)
-        if (existed) await chats.rekeyProject([projectId], UNCONNECTED_ID, UNCONNECTED_NAME)
-        return existed
+        if (!existed) return false
+        await chats.rekeyProject([projectId], UNCONNECTED_ID, UNCONNECTED_NAME)
+        await onProjectGone(
+          projectId,
+          places.map(({ key }) => key),
+        )
+        return true
       }),
 
     mergeProject: (fromProjectId: string, toProjectId: string) =>
       inTurn(async () => {
         const target = await projects.merge(fromProjectId, toProjectId)
-        if (target) await chats.rekeyProject([fromProjectId], target.id, target.name)
+        if (!target) return undefined
+        await chats.rekeyProject([fromProjectId], target.id, target.name)
+        await onProjectGone(fromProjectId, [target.id])
         return target
       }),
 

@@ -73,6 +73,8 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
       return existed ? { ok: true } : refuse('Not found')
     },
 
+    moveProject: (projectId: string, successors: string[]) => memory.moveBucket(projectId, successors),
+
     /** Answers how many things moved. */
     rekeyProject: async (fromKeys: string[], toKey: string): Promise<number> =>
       (await notes.rekeyProject(fromKeys, toKey)) + (await memory.rekeyProject(fromKeys, toKey)),

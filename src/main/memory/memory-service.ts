@@ -116,23 +116,23 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         const sources = fromKeys.filter((key) => key !== toKey && places.has(key))
         let moved = 0
         for (const key of sources) {
-          const target = bucketOf(places, toKey)
-          const source = bucketOf(places, key)
-          const newer = [...source.entries].filter(([name, { updatedAt }]) => {
-            const own = target.entries.get(name)
-            return !own || updatedAt > own.updatedAt
-          })
-          moved += newer.length
+          moved += mergeInto(places, toKey, bucketOf(places, key))
           places.delete(key)
-          places.set(toKey, {
-            entries: new Map([...target.entries, ...newer]),
-            imported: union(target.imported, source.imported),
-            deleted: union(target.deleted, source.deleted),
-            legacyMigrated: target.legacyMigrated || source.legacyMigrated,
-          })
         }
         if (sources.length > 0) save({ ...memory, places })
         return moved
+      }),
+
+    /** Each of the others gets all that the bucket holds. Without others, the bucket stays. */
+    moveBucket: (fromKey: string, toKeys: string[]): Promise<void> =>
+      store.change((memory, save) => {
+        const source = memory.places.get(fromKey)
+        const targets = toKeys.filter((key) => key !== fromKey)
+        if (!source || targets.length === 0) return
+        const places = new Map(memory.places)
+        for (const key of targets) mergeInto(places, key, source)
+        places.delete(fromKey)
+        save({ ...memory, places })
       }),
 
     /**
@@ -179,6 +179,22 @@ const union = (one: readonly string[], other: readonly string[]) => [...new Set(
 
 const bucketOf = (places: Memory['places'], key: BucketKey): PlaceMemoryBucket =>
   (key && places.get(key)) || EMPTY_BUCKET
+
+/** Answers how many topics the target has taken. */
+function mergeInto(places: Map<string, PlaceMemoryBucket>, toKey: string, source: PlaceMemoryBucket): number {
+  const target = bucketOf(places, toKey)
+  const newer = [...source.entries].filter(([name, { updatedAt }]) => {
+    const own = target.entries.get(name)
+    return !own || updatedAt > own.updatedAt
+  })
+  places.set(toKey, {
+    entries: new Map([...target.entries, ...newer]),
+    imported: union(target.imported, source.imported),
+    deleted: union(target.deleted, source.deleted),
+    legacyMigrated: target.legacyMigrated || source.legacyMigrated,
+  })
+  return newer.length
+}
 
 const topicsIn = ({ global, places }: Memory, scope: MemoryScope, key: BucketKey): Topics =>
   scope === 'global' ? global : bucketOf(places, key).entries
