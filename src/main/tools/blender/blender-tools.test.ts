@@ -73,7 +73,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
 
     await setUploads('raises')
     place.studio.faults.quotedStrings = true
-    expect(await ask('blender_import', { ...ROBOT, parent_path: 'game.Workspace.Props' })).toBe(first)
+    expect(await ask('blender_import', { ...ROBOT, parent_path: 'workspace.Props' })).toBe(first)
     expect(await read('return #workspace.Props:GetChildren()')).toBe(2)
     expect(await read(describeModel('workspace.Props:GetChildren()[2]'))).toEqual(IMPORTED_RIGGED_MODEL)
     expect(await read('return shared.__orvaneImport == nil')).toBe(true)

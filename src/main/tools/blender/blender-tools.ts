@@ -4,6 +4,7 @@ import type { BlenderReply } from '../../blender/adapter-http.ts'
 import type { BlenderExport, BlenderImage } from '../../blender/export-format.ts'
 import type { BlenderContext, BlenderService } from '../../blender/runtime.ts'
 import { type ImportTarget, importModel, uploadImage } from '../../blender/studio-import.ts'
+import { fromGame } from '../../studio/paths.ts'
 import { type ToolGroup, tool } from '../tool.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -113,7 +114,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         const answer = await ask('/export', { ...settings, scale, animations: animations || undefined }, 180)
         if (!answer.ok) return errorResult(answer.error ?? 'Blender export failed.')
         const exported = answer as BlenderReply & BlenderExport
-        const where = { name, position, rotationY: rotation_y, parentPath: parent_path || 'game.Workspace' }
+        const where = { name, position, rotationY: rotation_y, parentPath: fromGame(parent_path || 'Workspace') }
         const imported = await importModel({ ...deps, signal }, exported, where)
         if (!imported.ok) return errorResult(imported.error)
 
