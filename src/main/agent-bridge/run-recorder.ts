@@ -1,14 +1,7 @@
 import type { ActiveDurationTracker } from '../../shared/active-time.ts'
 import type { EarlyEnd, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
-import {
-  type AppendMessageRequest,
-  type ChatMessage,
-  type PlanDocumentPatch,
-  RUN_DISCONNECTED,
-  RUN_STOPPED,
-} from '../../shared/chats.ts'
-import type { PlanStepStatus } from '../../shared/plans.ts'
-import { rowIdPrefix, rowOfEvent } from '../../shared/run-rows.ts'
+import { type AppendMessageRequest, type ChatMessage, RUN_DISCONNECTED, RUN_STOPPED } from '../../shared/chats.ts'
+import { type PlanEvent, planChange, rowIdPrefix, rowOfEvent } from '../../shared/run-rows.ts'
 import type { ChatStore } from '../chats/chat-store.ts'
 
 export type RecorderChats = Pick<
@@ -33,8 +26,6 @@ export interface JournalEntry {
 
 type Row = Omit<AppendMessageRequest, 'chatId'>
 
-const allPending = (steps: readonly string[]): PlanStepStatus[] => steps.map(() => 'pending')
-
 /** Stores the events of a run in its chat, as the chat's panel does while there is one. */
 export function createRunRecorder(
   { runId, chatId = '', task }: RecordedRun,
@@ -51,15 +42,17 @@ export function createRunRecorder(
     const chat = await chats.get(chatId)
     if (!chat) return
     const lastRow = (fits: (message: ChatMessage) => boolean) => chat.messages.findLast(fits)
-    const planRow = (planId: string) => lastRow(({ role, toolUseId }) => role === 'plan' && toolUseId === planId)
 
     async function append(row: Row) {
       const pausedMs = await pausedSinceLastRow()
       await chats.appendMessage({ clientId: rowIdPrefix(runId, seq) + row.role, ...row, pausedMs, chatId })
     }
 
-    async function patchPlan(row: ChatMessage | undefined, patch: PlanDocumentPatch) {
-      if (row) await chats.setPlanDocument(chatId, row.id, patch)
+    async function storePlan(event: PlanEvent) {
+      const plans = chat?.messages.filter(({ role }) => role === 'plan') ?? []
+      const change = planChange(event, plans)
+      if (change?.row) await chats.setPlanDocument(chatId, change.row.id, change.fields)
+      else if (change) await append({ role: 'plan', text: change.fields.planSummary, ...change.fields })
     }
 
     async function markCutOff(text: string) {
@@ -103,23 +96,11 @@ export function createRunRecorder(
         return append({ role: 'compaction', text: event.trigger })
 
       case 'plan-updated':
-      case 'plan-needs-build': {
-        const { type: _, planId, ...plan } = event
-        if (planRow(planId)) return patchPlan(planRow(planId), plan)
-        const pending = { planStatuses: allPending(plan.planSteps), planStatus: 'pending' } as const
-        return append({ role: 'plan', text: plan.planSummary, toolUseId: planId, ...plan, ...pending })
-      }
-      case 'plan-approved': {
-        const { type: _, planId, ...plan } = event
-        return patchPlan(planRow(planId), { ...plan, planStatuses: allPending(plan.planSteps), planStatus: 'approved' })
-      }
+      case 'plan-needs-build':
+      case 'plan-approved':
       case 'plan-discarded':
-        return patchPlan(planRow(event.planId), { planStatus: 'discarded' })
-      case 'plan-progress': {
-        const row = lastRow(({ role, planStatus }) => role === 'plan' && planStatus === 'approved')
-        const statuses = row?.planStatuses?.map((status, i) => (i === event.stepIndex - 1 ? event.status : status))
-        return patchPlan(row, { planStatuses: statuses })
-      }
+      case 'plan-progress':
+        return storePlan(event)
 
       case 'stopped':
         await markCutOff(RUN_STOPPED)

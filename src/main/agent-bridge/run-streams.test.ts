@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell.ts'
 import type { MemoryWindow } from '../../platform/memory/window.ts'
-import type { AgentEvent, AgentEventEnvelope, RunMeter, RunRequest } from '../../shared/agent-events.ts'
+import type { AgentEvent, AgentEventEnvelope, RunEvent, RunMeter, RunRequest } from '../../shared/agent-events.ts'
 import { rowIdPrefix } from '../../shared/run-rows.ts'
 import type { RunOpts } from '../agent/run-request.ts'
 import { type ChatStore, createChatStore } from '../chats/chat-store.ts'
@@ -188,6 +188,23 @@ test.each<[string, AgentEvent[], string[]]>([
   agent.end()
   await runStreams.settled()
   expect(await stored()).toEqual(rows)
+})
+
+test('when the window is gone, a plan is stored with the steps that are done', async () => {
+  const { chatId, agent } = await runInChat()
+  window.page.destroy()
+  const plan = { planId: 'plan', planSummary: 'Bank', planDescription: '', planBody: '', planSteps: ['Safe', 'Door'] }
+  const events: RunEvent[] = [
+    { type: 'plan-updated', ...plan },
+    { type: 'plan-approved', ...plan, planSummary: 'Big bank' },
+    { type: 'plan-progress', stepIndex: 2, status: 'done' },
+  ]
+  agent.tell(...(events as AgentEvent[]))
+  agent.end()
+  await runStreams.settled()
+  expect((await chats.get(chatId))?.messages.slice(1)).toMatchObject([
+    { role: 'plan', text: 'Big bank', planStatus: 'approved', planStatuses: ['pending', 'done'] },
+  ])
 })
 
 test('a new page finds all that the old one had not stored, each row once, and takes over from there', async () => {

@@ -1,8 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { call, row } from '../../testing/log-rows-fixture.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
-import { findPlanEntryIndex } from './plans.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -182,9 +180,22 @@ test('steps of the plan are ticked off, on screen and in store', async () => {
   expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['pending', 'done'])
 })
 
-test('a plan is found by its own id, not by the call that proposed it', () => {
-  const log = [call('propose_plan', {}, { toolUseId: 'p' }), row('plan', '', { toolUseId: 'p' })]
-  expect(findPlanEntryIndex(log, 'p')).toBe(1)
+test('a plan with the id of the call that proposed it is told from that call', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a bank')
+  const { agent } = page.run()
+  const plan = { planId: 'p', planSummary: 'Bank', planDescription: '', planBody: '', planSteps: ['Safe'] }
+  await page.after(() => {
+    agent.send({ type: 'tool-call', toolUseId: 'p', name: 'propose_plan', input: {} })
+    agent.send({ type: 'plan-updated', ...plan })
+    agent.send({ type: 'plan-discarded', planId: 'p' })
+  })
+  const statuses = panel.get().log.map(({ kind, planStatus }) => [kind, planStatus])
+  expect(statuses.slice(1)).toEqual([
+    ['tool-call', undefined],
+    ['plan', 'discarded'],
+  ])
 })
 
 test('a plan cannot be built while its revision is still being written', async () => {

@@ -1,9 +1,9 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import type { PlanDocument, PlanStepStatus } from '../../../shared/plans.ts'
+import { allPending, documentOf, findBuiltPlan, type PlanEvent, planChange } from '../../../shared/run-rows.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
-import { isOldChecklist } from '../../transcript/cards/plan-list.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun, CurrentRunState } from './current-run.ts'
@@ -49,21 +49,6 @@ const draftOf = ({ planSummary, planDescription, planBody, planSteps }: Partial<
   steps: planSteps ?? [],
 })
 
-const documentOf = ({ planSummary, planDescription, planBody, planSteps }: PlanDocument): PlanDocument => ({
-  planSummary,
-  planDescription,
-  planBody,
-  planSteps,
-})
-
-export const findPlanEntryIndex = (log: readonly LogEntry[], planId: string): number =>
-  log.findIndex(({ kind, toolUseId }) => kind === 'plan' && toolUseId === planId)
-
-const allPending = (steps: readonly string[] = []): PlanStepStatus[] => steps.map(() => 'pending')
-
-const isBuilt = (row: LogEntry) =>
-  row.kind === 'plan' && (row.planStatus ?? 'approved') === 'approved' && !isOldChecklist(row)
-
 const draftOfRow = (row: LogEntry) => draftOf({ ...row, planSummary: row.planSummary ?? row.text })
 
 export interface PlansOptions {
@@ -84,24 +69,29 @@ export function createPlans(options: PlansOptions) {
   const state = createStore<PlansState>({})
   const isPending = () => isPlanPending({ ...reviews.state.get(), ...state.get() })
 
-  const planRow = (planId: string): LogEntry | undefined => log.rows()[findPlanEntryIndex(log.rows(), planId)]
+  const planRows = () => log.rows().filter(({ kind }) => kind === 'plan')
   const pendingRow = (): LogEntry | undefined => {
-    const newest = log.rows().findLast(({ kind }) => kind === 'plan')
+    const newest = planRows().at(-1)
     return newest?.planStatus === 'pending' ? newest : undefined
   }
-  const builtRow = () => log.rows().findLast(isBuilt)
 
   function showBuiltPlan() {
-    const row = builtRow()
+    const row = findBuiltPlan(planRows())
     const plan = row && draftOfRow(row)
     change(state, { activePlan: plan && { ...plan, statuses: row.planStatuses ?? allPending(plan.steps) } })
   }
 
-  function changePlanRow(planId: string, fields: Partial<LogEntry>) {
-    const row = planRow(planId)
-    if (!row) return
+  function changeRows(event: PlanEvent) {
+    const change = planChange(event, planRows())
+    if (!change) return
+    const { row, fields } = change
+    if (!row) return log.appendLog('plan', fields.planSummary, fields)
     const text = fields.planSummary ?? row.text
-    log.changeRow(row.id, { ...fields, text }, (id) => bridge.setPlanDocument(id, row.id, fields))
+    log.changeRow(row.id, { ...fields, text }, (id) =>
+      event.type === 'plan-progress'
+        ? bridge.setPlanStatuses(id, row.id, fields.planStatuses ?? [])
+        : bridge.setPlanDocument(id, row.id, fields),
+    )
   }
 
   /** Gives up the plan that waits, once `settle` is done with it. The agent may have proposed another one by then. */
@@ -142,24 +132,17 @@ export function createPlans(options: PlansOptions) {
     }
   }
 
-  function updated({ planId, ...plan }: { planId: string } & PlanDocument) {
-    const document = documentOf(plan)
-    change(state, { pendingPlanDraft: draftOf(plan) })
-    reviews.revise(document)
-    if (planRow(planId)) return changePlanRow(planId, document)
-    log.appendLog('plan', plan.planSummary, {
-      ...document,
-      toolUseId: planId,
-      planStatuses: allPending(plan.planSteps),
-      planStatus: 'pending',
-    })
+  function updated(event: Extract<PlanEvent, { type: 'plan-updated' | 'plan-needs-build' }>) {
+    change(state, { pendingPlanDraft: draftOf(event) })
+    reviews.revise(documentOf(event))
+    changeRows(event)
   }
 
   return {
     state,
     isPending,
     /** Whether the plan is one of this chat. */
-    holds: (planId: string): boolean => planRow(planId) !== undefined,
+    holds: (planId: string): boolean => planRows().some(({ toolUseId }) => toolUseId === planId),
 
     /** The chat's rows are there. */
     load: showBuiltPlan,
@@ -168,7 +151,7 @@ export function createPlans(options: PlansOptions) {
       const parked = reviews.parkedPlan()?.review
       const row = pendingRow()
       // An earlier page may have gone away before it could store the plan.
-      if (parked?.kind === 'plan') updated(parked)
+      if (parked?.kind === 'plan') updated({ type: 'plan-updated', ...parked })
       // One that was revised waits without a card of its own, so it is found by its row.
       else if (planMode.state.get().planMode && row) change(state, { pendingPlanDraft: draftOfRow(row) })
     },
@@ -199,30 +182,24 @@ export function createPlans(options: PlansOptions) {
 
     events: {
       'plan-updated': updated,
-      'plan-needs-build'(plan) {
-        updated(plan)
+      'plan-needs-build'(event) {
+        updated(event)
         reviews.unparkPlan()
         run.rest()
       },
-      'plan-approved'({ planId, ...plan }) {
+      'plan-approved'(event) {
         planMode.switched(false)
         change(state, { pendingPlanDraft: undefined })
-        const planStatuses = allPending(plan.planSteps)
-        changePlanRow(planId, { ...documentOf(plan), planStatuses, planStatus: 'approved' })
+        changeRows(event)
         showBuiltPlan()
         run.show()
       },
-      'plan-discarded'({ planId }) {
-        changePlanRow(planId, { planStatus: 'discarded' })
+      'plan-discarded'(event) {
+        changeRows(event)
         if (!pendingRow()) change(state, { pendingPlanDraft: undefined })
       },
-      'plan-progress'({ stepIndex, status }) {
-        const row = builtRow()
-        if (row?.planSteps?.[stepIndex - 1] === undefined) return
-        const planStatuses = row.planSteps.map((_, i) =>
-          i === stepIndex - 1 ? status : (row.planStatuses?.[i] ?? 'pending'),
-        )
-        log.changeRow(row.id, { planStatuses }, (id) => bridge.setPlanStatuses(id, row.id, planStatuses))
+      'plan-progress'(event) {
+        changeRows(event)
         showBuiltPlan()
       },
     } satisfies Partial<EventHandlers>,

@@ -1,4 +1,5 @@
 import type { PlanStepStatus } from '../../../shared/plans.ts'
+import { allPending, isOldChecklist } from '../../../shared/run-rows.ts'
 import type { LogEntry } from '../log-entry.ts'
 
 /** One plan of a chat. */
@@ -15,9 +16,6 @@ export interface PlanListItem {
   createdAt: number
 }
 
-/** Earlier versions kept the agent's checklists as plans of this name, without an id. */
-export const isOldChecklist = ({ planSummary, toolUseId }: LogEntry) => planSummary === 'Tasks' && !toolUseId
-
 /** Every plan of a chat, the newest first. */
 export const derivePlanList = (log: readonly LogEntry[]): PlanListItem[] =>
   log
@@ -28,7 +26,7 @@ export const derivePlanList = (log: readonly LogEntry[]): PlanListItem[] =>
       description: row.planDescription ?? '',
       body: row.planBody ?? '',
       steps: planSteps,
-      statuses: row.planStatuses ?? planSteps.map(() => 'pending' as const),
+      statuses: row.planStatuses ?? allPending(planSteps),
       status: row.planStatus ?? 'approved',
       createdAt: row.createdAt,
     }))
