@@ -124,8 +124,8 @@ export function createAgentCore(options: AgentCoreOptions) {
 
   // What a run knows and works with.
   const manifests = createManifestCache({ state })
-  const history = createEditHistory({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
+  const history = createEditHistory({ state, memory: buckets })
   const buildPrompts = createRunPrompts({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
   const buildStudioServer = (
     studio: StudioLink,

@@ -2,10 +2,46 @@ import { expect, test } from 'vitest'
 import { createCoreState } from '../agent/core-state.ts'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createMemoryBuckets } from './memory-buckets.ts'
-import { createMemoryService } from './memory-service.ts'
+import { createMemoryService, type TopicChange } from './memory-service.ts'
 import { createProjectNotes } from './project-notes.ts'
 
 const folder = testDataFolder()
+
+test('what was written can be reverted, newest first, unless it has changed since', async () => {
+  const dataFolder = folder.path()
+  let time = 0
+  const buckets = createMemoryBuckets({
+    state: { snapshot: { projectKey: 'place:1' } },
+    memory: createMemoryService({ dataFolder, now: () => ++time }),
+    notes: createProjectNotes({ dataFolder }),
+    memoryProjectFor: async () => undefined,
+    chatProjectId: async () => undefined,
+  })
+  const changes: TopicChange[] = []
+  const memory = buckets.memoryOf(undefined, (change) => changes.unshift(change))
+  const write = (name: string, body: string) =>
+    memory.write('place', { name, type: 'project', description: name, body })
+  const revert = async () => {
+    for (const change of changes.splice(0)) await buckets.revert(change)
+  }
+  const topics = async () => (await buckets.list('place:1')).place.map(({ name, body }) => `${name}: ${body}`).sort()
+
+  await write('door', 'opens')
+  await write('gate', 'shut')
+  changes.length = 0
+  await write('door', 'locked')
+  await write('door', 'locked twice')
+  await write('shop', 'sells')
+  await memory.remove('place', 'gate')
+  await revert()
+  expect(await topics()).toEqual(['door: opens', 'gate: shut'])
+
+  await write('door', 'locked')
+  await write('shop', 'sells')
+  await buckets.write('place:1', 'place', { name: 'door', body: 'as the user says' })
+  await revert()
+  expect(await topics()).toEqual(['door: as the user says', 'gate: shut'])
+})
 
 test('a chat remembers for its project, and no project takes over the memory of a place that is not its own', async () => {
   const dataFolder = folder.path()

@@ -1,7 +1,7 @@
 import type { MemoryEntry, MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
-import type { MemoryService } from './memory-service.ts'
+import type { MemoryService, TopicChange } from './memory-service.ts'
 import type { ProjectNotesStore } from './project-notes.ts'
 
 /** A project as memory knows it: its bucket also takes in those of its places. */
@@ -49,13 +49,29 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
   return {
     runMemoryKey,
 
-    /** For the agent's tools. */
-    memoryOf: (chatId: string | undefined): MemoryBridge => ({
+    /** For the agent's tools. `onChange` hears of each change, with which it can be reverted. */
+    memoryOf: (chatId: string | undefined, onChange: (change: TopicChange) => void = () => {}): MemoryBridge => ({
       read: async (scope, name) => memory.read(scope, await runMemoryKey(chatId), name),
       names: async (scope) => (await memory.list(scope, await runMemoryKey(chatId))).map((entry) => entry.name),
-      write: async (scope, input) => memory.write(scope, await runMemoryKey(chatId), input),
-      remove: async (scope, name) => memory.remove(scope, await runMemoryKey(chatId), name),
+      async write(scope, input) {
+        const key = await runMemoryKey(chatId)
+        const before = await memory.read(scope, key, input.name)
+        const written = await memory.write(scope, key, input)
+        if (written.ok) onChange({ scope, key, name: input.name, before, after: written.entry })
+        return written
+      },
+      async remove(scope, name) {
+        const key = await runMemoryKey(chatId)
+        const before = await memory.read(scope, key, name)
+        const existed = await memory.remove(scope, key, name)
+        if (existed) onChange({ scope, key, name, before })
+        return existed
+      },
     }),
+
+    /** The place may have joined a project since. */
+    revert: async (change: TopicChange): Promise<void> =>
+      memory.revert({ ...change, key: await memoryKey(change.key) }),
 
     /** Whether what the open place holds may go into this bucket. */
     mayImportPlace: async (bucket: string, placeKey: string): Promise<boolean> =>

@@ -21,6 +21,15 @@ type BucketKey = string | null | undefined
 
 export type MemoryWriteResult = Outcome<{ entry: MemoryEntry; created: boolean }>
 
+/** What happened to a topic; it did not exist before, or does not afterwards, where there is no entry. */
+export interface TopicChange {
+  scope: MemoryScope
+  key: BucketKey
+  name: string
+  before?: MemoryEntry
+  after?: MemoryEntry
+}
+
 export type MemoryImportResult =
   | { ok: true; pulled: number }
   | { ok: false; reason: 'unavailable' | 'play' }
@@ -107,6 +116,17 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         const existed = topics.delete(name)
         if (existed) save(withTopics(memory, scope, key, topics))
         return existed
+      }),
+
+    /** Makes a topic what it was before this change, unless it has changed again since. */
+    revert: ({ scope, key, name, before, after }: TopicChange): Promise<void> =>
+      store.change((memory, save) => {
+        const topics = new Map(topicsIn(memory, scope, key))
+        const current = topics.get(name)
+        if (current?.updatedAt !== after?.updatedAt || current?.body !== after?.body) return
+        if (before) topics.set(name, before)
+        else topics.delete(name)
+        save(withTopics(memory, scope, key, topics))
       }),
 
     /** Merges buckets into another; of two topics with one name the newer stays. Answers how many topics moved. */

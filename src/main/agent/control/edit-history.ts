@@ -1,5 +1,7 @@
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { NOTHING_UNDONE } from '../../../shared/undo.ts'
+import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
+import type { TopicChange } from '../../memory/memory-service.ts'
 import type { StudioLink } from '../../studio/client.ts'
 import {
   type AppliedScriptEdit,
@@ -17,12 +19,22 @@ interface HistoryEntry {
   applied: AppliedScriptEdit
 }
 
-/** The script edits that Orvane applied, so that the user can take them back; kept until the application quits. */
-export function createEditHistory({ state }: { state: CoreState }) {
+export interface EditHistoryOptions {
+  state: CoreState
+  memory: Pick<MemoryBuckets, 'revert'>
+}
+
+/**
+ * The script edits that Orvane applied, so that the user can take them back; kept until the application quits. What the
+ * agent has noted of a run in its memory goes back together with the run.
+ */
+export function createEditHistory({ state, memory }: EditHistoryOptions) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
   /** By run: whether none of its edits has been dropped for newer ones. */
   const isComplete = new Map<string, boolean>()
+  /** The newest is the last. */
+  let notes: { runId: string; change: TopicChange }[] = []
 
   const newestOf = (runIds: string[]) => entries.filter(({ runId }) => runIds.includes(runId)).reverse()
 
@@ -38,6 +50,12 @@ export function createEditHistory({ state }: { state: CoreState }) {
     const undone = await rollbackAppliedEdit(link.studio, entry.applied)
     if (undone.ok) entries = entries.filter((other) => other !== entry)
     return undone
+  }
+
+  async function revertNotes(runIds: string[]) {
+    const undone = notes.filter(({ runId }) => runIds.includes(runId))
+    notes = notes.filter((note) => !undone.includes(note))
+    for (const { change } of undone.reverse()) await memory.revert(change)
   }
 
   /** What stands in the way of taking back these edits, newest first. */
@@ -64,6 +82,10 @@ export function createEditHistory({ state }: { state: CoreState }) {
       entries = [...entries, { runId, applied: asHistoryEntry(known, applied) }]
       for (const dropped of entries.splice(0, entries.length - APPLIED_HISTORY_MAX))
         isComplete.set(dropped.runId, false)
+    },
+
+    addNote(runId: string, change: TopicChange) {
+      notes = [...notes, { runId, change }].slice(-APPLIED_HISTORY_MAX)
     },
 
     undoableRuns: (): string[] => [...isComplete].flatMap(([runId, complete]) => (complete ? runId : [])),
@@ -97,6 +119,7 @@ export function createEditHistory({ state }: { state: CoreState }) {
           }
           rolledBack += 1
         }
+        await revertNotes(runIds)
         return { ok: true, rolledBack }
       }),
   }

@@ -53,7 +53,7 @@ export interface RunToolsRequest {
 
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
-  const { canUseToolFor, skills, buckets, buildStudioServer } = options
+  const { canUseToolFor, skills, buckets, history, buildStudioServer } = options
   const verificationFor = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleAccumulatorFor = createPerChat(() => new ConsoleAccumulator())
 
@@ -73,7 +73,7 @@ export function createRunTools(options: RunToolsOptions) {
       console: consoleAccumulatorFor(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
-      memory: buckets.memoryOf(run.chatId),
+      memory: buckets.memoryOf(run.chatId, (change) => history.addNote(run.id, change)),
     })
     const servers = createToolServers({
       ...shared,

@@ -23,8 +23,8 @@ export interface ChatLogOptions {
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
   onStored(): void
-  /** Rows have left the chat. */
-  onRemoved(): void
+  /** These rows have left the chat. */
+  onRemoved(removed: readonly LogEntry[]): void
 }
 
 /** The rows of the chat, on screen at once and stored behind it, in the same order. */
@@ -97,8 +97,9 @@ export function createChatLog(options: ChatLogOptions) {
 
   function hide(index: number, count: number) {
     session.rewind(rows(), index)
+    const removed = rows().slice(index, index + count)
     show(rows().toSpliced(index, count))
-    onRemoved()
+    onRemoved(removed)
   }
 
   /** When a new row is made, and the pause before it. Stored with the row, it keeps a turn's duration as it is. */

@@ -89,8 +89,8 @@ export function createChatController(options: ChatControllerOptions) {
     time,
     tieToPlace,
     onStored: onChatUpdated,
-    onRemoved() {
-      plans.rowsRemoved()
+    onRemoved(removed) {
+      plans.rowsRemoved(removed)
       run.restoreChecklist(log.rows())
       reconnect.rowsRemoved()
     },

@@ -180,6 +180,38 @@ test('steps of the plan are ticked off, on screen and in store', async () => {
   expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['pending', 'done'])
 })
 
+test('steps that were done in an undone turn are open again', async () => {
+  const { page, panel } = await startWithPlan()
+  const mark = (stepIndex: number, status: 'done' | 'in_progress') =>
+    page.after(() => {
+      const toolUseId = `${page.run().runId}-${stepIndex}`
+      page
+        .run()
+        .agent.send(
+          { type: 'tool-call', name: 'update_plan_progress', input: { step_index: stepIndex, status }, toolUseId },
+          { type: 'plan-progress', stepIndex, status },
+          { type: 'tool-result', isError: false, preview: 'ok', toolUseId },
+        )
+    })
+  await page.after(panel.approvePlanBuild)
+  await mark(1, 'in_progress')
+  await page.after(() => page.main.finish(page.run()))
+  await page.wait(1000)
+  await page.say(panel, 'go on')
+  await mark(1, 'done')
+  await mark(2, 'done')
+  await page.after(() => page.main.finish(page.run()))
+  await page.wait(1000)
+  expect(panel.get().activePlan?.statuses).toEqual(['done', 'done'])
+
+  panel.askToUndo(panel.get().log.findIndex(({ text }) => text === 'go on'))
+  await page.after(panel.undo)
+  expect(panel.get().activePlan?.statuses).toEqual(['in_progress', 'pending'])
+  const { chatId } = panel.get()
+  page.reload()
+  expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['in_progress', 'pending'])
+})
+
 test('a plan with the id of the call that proposed it is told from that call', async () => {
   const page = startPage()
   const panel = await page.open()

@@ -1,10 +1,14 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { PlanDocument, PlanStepStatus } from '../../../shared/plans.ts'
 import { allPending, documentOf, findBuiltPlan, type PlanEvent, planChange } from '../../../shared/run-rows.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
+import { outcomeOf } from '../../transcript/call-outcome.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
+import { toolOf } from '../../transcript/tool-call.ts'
+import { resultsIn } from '../../transcript/tool-results.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun, CurrentRunState } from './current-run.ts'
 import type { PlanMode } from './plan-mode.ts'
@@ -49,6 +53,20 @@ const draftOf = ({ planSummary, planDescription, planBody, planSteps }: Partial<
   steps: planSteps ?? [],
 })
 
+/** The steps that the agent has marked in these rows, each with its last status. */
+function progressIn(rows: readonly LogEntry[]): Map<number, PlanStepStatus> {
+  const resultAt = resultsIn(rows)
+  const calls = rows.filter(
+    (row, i) => row.kind === 'tool-call' && toolOf(row) === 'update_plan_progress' && outcomeOf(resultAt(i)) === 'done',
+  )
+  return new Map(
+    calls.map(({ toolInput }) => {
+      const { step_index, stepIndex = step_index, status } = fieldsOf(toolInput)
+      return [Number(stepIndex), status as PlanStepStatus]
+    }),
+  )
+}
+
 const draftOfRow = (row: LogEntry) => draftOf({ ...row, planSummary: row.planSummary ?? row.text })
 
 export interface PlansOptions {
@@ -92,6 +110,17 @@ export function createPlans(options: PlansOptions) {
         ? bridge.setPlanStatuses(id, row.id, fields.planStatuses ?? [])
         : bridge.setPlanDocument(id, row.id, fields),
     )
+  }
+
+  /** The steps that were marked in rows which are gone fall back to what the rest of the chat says. */
+  function takeBackProgress(removed: readonly LogEntry[]) {
+    const plan = findBuiltPlan(planRows())
+    if (!plan) return
+    const nextPlan = removed.findIndex((row) => row.kind === 'plan' && findBuiltPlan([row]))
+    const left = progressIn(log.rows().slice(log.rows().indexOf(plan)))
+    for (const stepIndex of progressIn(nextPlan < 0 ? removed : removed.slice(0, nextPlan)).keys()) {
+      changeRows({ type: 'plan-progress', stepIndex, status: left.get(stepIndex) ?? 'pending' })
+    }
   }
 
   /** Gives up the plan that waits, once `settle` is done with it. The agent may have proposed another one by then. */
@@ -155,8 +184,9 @@ export function createPlans(options: PlansOptions) {
       // One that was revised waits without a card of its own, so it is found by its row.
       else if (planMode.state.get().planMode && row) change(state, { pendingPlanDraft: draftOfRow(row) })
     },
-    /** Rows have left the chat, and their plans go with them. */
-    rowsRemoved() {
+    /** Rows have left the chat, and with them their plans and what was done of an earlier one. */
+    rowsRemoved(removed: readonly LogEntry[]) {
+      takeBackProgress(removed)
       showBuiltPlan()
       if (state.get().pendingPlanDraft && !pendingRow()) void giveUp(discardDraft)
     },
