@@ -18,13 +18,13 @@ import type { PlayOwnership } from '../control/play-ownership.ts'
 import { type ActiveRun, type CoreState, planKeyOf, readAbortReason } from '../core-state.ts'
 import { type RunOpts, runRefusal } from '../run-request.ts'
 import { type Conversation, createConversation } from '../runtime/conversation.ts'
-import { runQueries } from '../runtime/query-loop.ts'
+import { type RunEnd, runQueries } from '../runtime/query-loop.ts'
 import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
-import { fetchKeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
+import { fetchKeyUsage, type KeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
 import { forkSessionAt } from '../runtime/session-fork.ts'
-import { createCallTracker } from './call-tracker.ts'
+import { type CallTracker, createCallTracker } from './call-tracker.ts'
 import { createRunEvents, toResultEvent } from './run-events.ts'
 import type { RunPrompts } from './run-prompts.ts'
 import type { RunTools } from './run-tools.ts'
@@ -56,6 +56,26 @@ interface RunControls {
   noteUserMessage(): void
   subagents: Subagents
   query?: Query
+}
+
+/** One run on its way from the user's message to its end. */
+interface RunJob {
+  run: ActiveRun
+  request: RunOpts
+  provider: ProviderEnv
+  /** The user has asked to compact the session, not to work on the place. */
+  isCompaction: boolean
+  reader: RunReader
+  conversation: Conversation
+  send(event: AgentEvent): void
+}
+
+interface PreparedRun {
+  control: RunControls
+  calls: CallTracker
+  tools: ReturnType<RunTools>
+  prompts: Awaited<ReturnType<RunPrompts>>
+  runtime: Awaited<ReturnType<typeof loadRuntime>>
 }
 
 /** The runtime's library is large, and the window need not wait for it. */
@@ -91,24 +111,12 @@ export function createRuns(options: RunsOptions) {
     cards.cancelPendingReviewsForRun(run)
   }
 
-  async function work(
-    run: ActiveRun,
-    request: RunOpts,
-    reader: RunReader,
-    conversation: Conversation,
-    send: (event: AgentEvent) => void,
-  ): Promise<RunMeter | undefined> {
-    const { task, sessionId, resumeAt, chatId } = request
+  /** Gathers what the run needs, until it is stopped. */
+  async function prepare(job: RunJob): Promise<PreparedRun | undefined> {
+    const { run, request, provider, isCompaction, reader, conversation, send } = job
     const { signal } = run.abort
     // A Studio that is slow to tell about the place does not hold up the stop.
     const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
-    const provider = request.provider ?? options.provider()
-    const isCompaction = task.trim() === COMPACT_COMMAND
-    if (isCompaction && sessionId === undefined) {
-      release(run)
-      send({ type: 'error', message: 'Not enough messages to compact.' })
-      return
-    }
     const finding = options.getBlender?.().catch((error) => void console.warn('[agent] Blender not found', { error }))
     const blender = finding && (await Promise.race([finding, stop.then(() => undefined)]))
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled(), blender: !!blender }
@@ -137,31 +145,28 @@ export function createRuns(options: RunsOptions) {
       isCompaction,
       trackCall: calls.track,
     })
-    const control: RunControls = {
-      conversation,
-      noteUserMessage: tools.noteUserMessage,
-      subagents,
-    }
+    const control: RunControls = { conversation, noteUserMessage: tools.noteUserMessage, subagents }
     controls.set(run.id, control)
-    if (chatId && run.allowAll) await permissions.setAllowAll(chatId, true)
+    if (run.chatId && run.allowAll) await permissions.setAllowAll(run.chatId, true)
     const prepared = await Promise.race([Promise.all([buildPrompts(run, request, caps), loadRuntime()]), stop])
-    if (!prepared || signal.aborted) {
-      release(run)
-      send(stopped(run))
-      return
-    }
-    const [{ systemPrompt, agents, turn }, runtime] = prepared
-    const startQuery = options.start ?? runtime.query
-    const readKeyUsage = async () => (provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal }))
-    const keyBefore = readKeyUsage()
+    if (!prepared || signal.aborted) return
+    const [prompts, runtime] = prepared
+    return { control, calls, tools, prompts, runtime }
+  }
 
-    const end = await runQueries({
+  /** Asks the model until the turn is done. */
+  function ask(job: RunJob, { control, calls, tools, prompts, runtime }: PreparedRun): Promise<RunEnd> {
+    const { run, request, provider, isCompaction, reader, conversation, send } = job
+    const { sessionId, resumeAt } = request
+    const { systemPrompt, agents, turn } = prompts
+    const startQuery = options.start ?? runtime.query
+    return runQueries({
       first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
       promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
       fork: (id, upTo) => forkSessionAt(runtime, options.runtimeHome.folder, id, upTo),
       reader,
-      conversation: control.conversation,
-      signal,
+      conversation,
+      signal: run.abort.signal,
       send,
       endedByHook: tools.endedTurn,
       async takeNews() {
@@ -191,12 +196,16 @@ export function createRuns(options: RunsOptions) {
         return query
       },
     }).finally(calls.close)
+  }
 
-    release(run)
-    const untold = await calls.takeUntold()
-    if (chatId && untold) await options.chats.noteUntoldChanges(chatId, { ...untold, runId: run.id })
-    // However the run ended, its session has heard of plan mode and of the skills that were loaded.
-    turn.commit()
+  /** Tells how the run ended. Returns what a finished one has used. */
+  async function finish(
+    job: RunJob,
+    { tools }: PreparedRun,
+    end: RunEnd,
+    keyBefore: Promise<KeyUsage | null>,
+  ): Promise<RunMeter | undefined> {
+    const { run, reader, send } = job
     switch (end.type) {
       case 'stopped':
         send(stopped(run))
@@ -209,7 +218,7 @@ export function createRuns(options: RunsOptions) {
         if (stuck) send({ type: 'error', message: stuck })
         const { finalText, usage, costDollars, turns, durationMs } = end
         const tokens = mergeUsage(reader.usage.total(), usage)
-        const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage())
+        const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage(job))
         checklists.clearChecklistIfAllDone(run)
         const { usedTools, chainUuid } = reader
         send({ type: 'done', finalText, meter, numTurns: turns, durationMs, usedTools, chainUuid })
@@ -218,10 +227,33 @@ export function createRuns(options: RunsOptions) {
     }
   }
 
+  async function work(job: RunJob): Promise<RunMeter | undefined> {
+    const { run, request, isCompaction, send } = job
+    if (isCompaction && request.sessionId === undefined) {
+      release(run)
+      send({ type: 'error', message: 'Not enough messages to compact.' })
+      return
+    }
+    const prepared = await prepare(job)
+    if (!prepared) {
+      release(run)
+      send(stopped(run))
+      return
+    }
+    const keyBefore = readKeyUsage(job)
+    const end = await ask(job, prepared)
+    release(run)
+    const untold = await prepared.calls.takeUntold()
+    if (run.chatId && untold) await options.chats.noteUntoldChanges(run.chatId, { ...untold, runId: run.id })
+    // However the run ended, its session has heard of plan mode and of the skills that were loaded.
+    prepared.prompts.turn.commit()
+    return finish(job, prepared, end, keyBefore)
+  }
+
   return {
     /**
-     * Tells all that happens, the end included, through `send`. Answers what the run has used, or null when no model
-     * was asked; it never throws.
+     * Delivers all events of the run, the end included, and never throws. Returns what the run has used, or null when
+     * no model was asked.
      */
     async run(request: RunOpts, deliver: (event: AgentEvent) => void): Promise<RunMeter | null> {
       const reader = createRunReader()
@@ -235,14 +267,23 @@ export function createRuns(options: RunsOptions) {
         deliver({ ...event, chainUuid, ...(conversation.hasUnannounced() && { hasUnreadMessages: true }) })
       }
       if (request.allowWithoutStudio && !state.studio) await link.connect()
-      const refusal = runRefusal(state, request, request.provider ?? options.provider())
+      const provider = request.provider ?? options.provider()
+      const refusal = runRefusal(state, request, provider)
       if (refusal) {
         send({ type: 'error', message: refusal })
         return null
       }
       const run = register(request)
       try {
-        const meter = await work(run, { ...request, model: request.model.trim() }, reader, conversation, send)
+        const meter = await work({
+          run,
+          request: { ...request, model: request.model.trim() },
+          provider,
+          isCompaction: request.task.trim() === COMPACT_COMMAND,
+          reader,
+          conversation,
+          send,
+        })
         if (meter) return meter
       } catch (error) {
         console.error('[agent] run failed', { runId: run.id, error })
@@ -265,6 +306,10 @@ export function createRuns(options: RunsOptions) {
 }
 
 export type Runs = ReturnType<typeof createRuns>
+
+/** A run that an account pays for has no key whose usage could be read. */
+const readKeyUsage = async ({ run, provider }: RunJob): Promise<KeyUsage | null> =>
+  provider.kind === 'gateway' ? null : fetchKeyUsage(provider, { signal: run.abort.signal })
 
 const stopped = (run: ActiveRun): AgentEvent =>
   readAbortReason(run) === 'disconnect'
