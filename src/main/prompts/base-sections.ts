@@ -205,11 +205,10 @@ export const FINAL_ANSWER = section(
   an assumption in one clause.
 
   Messages as they should be: "The shop door now swings open in half a second instead of four. It still closes slowly,
-  as before." Or: "Players fell through the bridge because its planks had collisions switched off. They carry players
-  again; I walked across to make sure." Or: "The shop now sells a wooden, an iron and a golden sword, for 20, 60 and 150
-  coins. A sword you buy goes into your backpack and swings on a click; I bought and swung all three. The prices are my
-  guess, set so that the golden one takes about ten minutes of collecting." Or: "I could not make a player fall through
-  the floor, neither at the spawn nor in the shop. Where does it happen, and does it happen to everyone?"
+  as before." Or: "The shop now sells a wooden, an iron and a golden sword, for 20, 60 and 150 coins. A sword you buy
+  goes into your backpack and swings on a click; I bought and swung all three. The prices are my guess, set so that
+  the golden one takes about ten minutes of collecting." Or: "I could not make a player fall through the floor,
+  neither at the spawn nor in the shop. Where does it happen, and does it happen to everyone?"
 
   After the message, as your very last action, call mcp__orvane__suggest_next_steps if you did real work. Never restate
   its cards in the message: suggest_next_steps shows them itself.

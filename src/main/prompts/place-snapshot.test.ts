@@ -27,6 +27,7 @@ warnings:
 scripts (1):
   game.Workspace.Door (Script)`)
   expect(renderProjectContext({ ...PLACE, scripts: [] })).toMatch(/scripts \(0\):\n$/)
+  expect(renderProjectContext({ ...PLACE, isPublished: false })).toMatch(/^place: Obby \(never published\)$/m)
 })
 
 test('a name cannot pass for more than a name', () => {

@@ -10,9 +10,19 @@ const onOneLine = (line: string) => line.replace(/[\r\n\u2028\u2029]+/g, ' ').re
 
 /** The place in a few lines, with as many of its scripts as fit. */
 export function renderProjectContext(manifest: ProjectManifest): string {
-  const { place, studioMode, availableDataModels, datamodelType, containers, scripts, truncated, warnings } = manifest
+  const {
+    place,
+    isPublished,
+    studioMode,
+    availableDataModels,
+    datamodelType,
+    containers,
+    scripts,
+    truncated,
+    warnings,
+  } = manifest
   const header = [
-    `place: ${place ?? 'unknown'}`,
+    `place: ${place ?? 'unknown'}${isPublished === false ? ' (never published)' : ''}`,
     `studio_mode: ${studioMode}   available_datamodels: ${availableDataModels.join(', ') || 'unknown'}   edit_datamodel: ${datamodelType}`,
     ...(containers.length > 0 ? ['', 'services:'] : []),
     ...containers.map(({ path, children }) => `  ${path} — ${children}`),

@@ -24,10 +24,9 @@ export const SHIP_QUALITY_PROMPT = section(
   one procedural execute_luau.
 
   - UI: Text stands out from its background, at 3:1 or more and no smaller than 12, and what does not fit scrolls.
-  Buttons are at least 32 pixels in each direction, better 44. Panels scale with the screen up to a UISizeConstraint, so
-  that they fit a phone and do not fill a desktop; inside them let UIListLayout, UIPadding and AutomaticCanvasSize do
-  the measuring. The top left corner, 350 by 70 pixels, belongs to Roblox, and on phones the bottom corners belong to
-  the thumbstick and the jump button. Follow the place theme when one is set; otherwise make clean, polished Roblox UI.
+  Buttons are at least 32 pixels in each direction, better 44, and whatever a key does has a button too, for players
+  on touch screens. The top left corner, 350 by 70 pixels, belongs to Roblox, and on phones the bottom corners belong
+  to the thumbs. Follow the place theme when one is set; otherwise make clean, polished Roblox UI.
 
   - Use the verb that fits the object: players open a door, drink a potion and swing a sword, and see it happen.
 

@@ -1,6 +1,8 @@
 export interface ProjectManifest {
   /** The place's name; null when Studio does not answer. */
   place: string | null
+  /** False for a place that exists only on this computer; left out where nobody asked. */
+  isPublished?: boolean
   /** "unknown" when Studio does not answer. */
   studioMode: string
   availableDataModels: string[]

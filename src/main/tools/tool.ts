@@ -47,7 +47,8 @@ export const offerTool = (
     name,
     {
       description: tool.description,
-      inputSchema: tool.input,
+      // Every schema would name its dialect, which the model reads as well.
+      inputSchema: z.object(tool.input).meta({ $schema: undefined }),
       ...(readOnly && { annotations: { readOnlyHint: true } }),
       _meta: {
         // A subagent calls tools by their short names at once; that fails while their schemas are held back.
@@ -71,5 +72,10 @@ export const worldPoint = z.array(z.number()).length(3).optional()
 /** A text that the model should send. The user may have said yes to a call without it, so that runs all the same. */
 export const expectedText = (description: string) => z.string().catch('').meta({ default: undefined, description })
 
-/** Describes a field that Orvane writes into a call on its way: one that is not declared would be stripped. */
-export const HOST_WRITTEN = 'Set by Orvane. Never set it.'
+/** A field that Orvane writes into a call on its way: one that is not declared would be stripped. */
+export const hostWritten = <Field extends z.ZodType>(field: Field) =>
+  field.optional().meta({
+    description: 'Set by Orvane. Never set it.',
+    // What it holds does not concern the model.
+    ...{ type: undefined, items: undefined, enum: undefined, exclusiveMinimum: undefined },
+  })

@@ -1,5 +1,6 @@
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import type { StudioLink } from '../../studio/client.ts'
+import { isPublished } from '../../studio/place-names.ts'
 import type { ProjectManifest } from '../../studio/project-manifest.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import { collectManifest } from '../../tools/place/manifest.ts'
@@ -46,7 +47,8 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
         reading = undefined
       })
       await raceWithTimeout(reading, MANIFEST_WAIT_MS, undefined)
-      return known?.placeId === placeId ? known.manifest : undefined
+      if (known?.placeId !== placeId) return undefined
+      return { ...known.manifest, isPublished: isPublished(snapshot.robloxPlaceId) }
     },
 
     /** After a change that the manifest shows: the next run reads it anew. */

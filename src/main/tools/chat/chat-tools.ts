@@ -10,7 +10,7 @@ import {
 } from '../../../shared/questions.ts'
 import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../../assets/asset-pick.ts'
 import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../../prompts/plan-messages.ts'
-import { HOST_WRITTEN, type ToolGroup, tool, wholeNumber } from '../tool.ts'
+import { hostWritten, type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import type { ChatSurface } from '../tool-context.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
@@ -51,17 +51,16 @@ const askQuestion = tool({
         }),
       )
       .min(1),
-    answers: z
-      .array(
+    answers: hostWritten(
+      z.array(
         z.object({
           questionId: z.string(),
           selectedOptionIds: z.array(z.string()),
           freeformText: z.string().optional(),
         }),
-      )
-      .optional()
-      .describe(HOST_WRITTEN),
-    skipped: z.boolean().optional().describe(HOST_WRITTEN),
+      ),
+    ),
+    skipped: hostWritten(z.boolean()),
   },
   run(input) {
     const answers = parseAnswersFromInput(input)
@@ -112,9 +111,9 @@ const pickAsset = tool({
       .min(ASSET_PICK_MIN)
       .max(ASSET_PICK_MAX),
     recommended_asset_id: assetId().describe('One of the candidates.'),
-    picked_asset_id: assetId().optional().describe(HOST_WRITTEN),
-    picked_name: z.string().optional().describe(HOST_WRITTEN),
-    outcome: z.enum(['user', 'timeout', 'skipped', 'autopilot']).optional().describe(HOST_WRITTEN),
+    picked_asset_id: hostWritten(assetId()),
+    picked_name: hostWritten(z.string()),
+    outcome: hostWritten(z.enum(['user', 'timeout', 'skipped', 'autopilot'])),
   },
   run({ picked_asset_id: picked, picked_name, outcome = 'timeout' }) {
     return isPositiveInteger(picked)

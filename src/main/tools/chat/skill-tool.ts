@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { LAYOUT_SLUGS, listedSkillNames, listSkills } from '../../skills/skill-catalogue.ts'
 import { type SkillLibrary, type SkillPart, skillLabel } from '../../skills/skill-library.ts'
-import { HOST_WRITTEN, tool } from '../tool.ts'
+import { hostWritten, tool } from '../tool.ts'
 import type { ToolServerContext } from '../tool-context.ts'
 import { errorResult, LONG_RESULT_CHARS, textResult } from '../tool-result.ts'
 
@@ -41,7 +41,7 @@ export const activateSkillTool = (
         .describe(
           'Only with ui-create: true for a named raster picture. Icons always come from find_icons and are never drawn.',
         ),
-      for_subagent: z.boolean().optional().describe(HOST_WRITTEN),
+      for_subagent: hostWritten(z.boolean()),
     },
     maxResultChars: LONG_RESULT_CHARS,
     run({ name, for_subagent: isForSubagent, ...options }) {
