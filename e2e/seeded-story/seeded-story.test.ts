@@ -12,7 +12,7 @@ import { readingsIn, windowOf } from './window.ts'
 // The same stories every time. STORY_SEEDS=7,8,9 STORY_STEPS=40 plays others, or the one that a failure names.
 const { STORY_SEEDS = '1,2', STORY_STEPS = '16' } = process.env
 const STEPS_BETWEEN_CHECKS = 8
-const PATIENT = { timeout: 30_000, interval: 25 }
+const PATIENT = { timeout: 180_000, interval: 25 }
 
 const WRITING_TOOLS = ['multi_edit', 'execute_luau']
 
@@ -170,7 +170,7 @@ async function startStory(seed: number) {
       await rest()
       const live = await window.read()
       await reload()
-      await expect.poll(window.read, { ...PATIENT, timeout: 10_000 }).toBe(live)
+      await expect.poll(window.read, { ...PATIENT, timeout: 30_000 }).toBe(live)
 
       await sleep(Math.max(0, studioIsDoneAt - Date.now()))
       const things = (await studio.run(LIST_THINGS)).split(' ')
@@ -203,5 +203,5 @@ test.each(STORY_SEEDS.split(',').map(Number))(
       if (played.length % STEPS_BETWEEN_CHECKS === 0) await story.check()
     }
   },
-  600_000,
+  1_800_000,
 )

@@ -256,6 +256,17 @@ test.each([
   expect((await chats.get(chatId))?.messages.length).toBe(isUndone ? 0 : 2)
 })
 
+test('a page that was reloaded while the run ended finds all of its rows', async () => {
+  const { chatId, agent, stored } = await runInChat()
+  agent.tell(says('One'))
+  runStreams.leave(window.page)
+  agent.tell(CALL, RESULT, says('Two'), done())
+  agent.end()
+  expect(await runStreams.join(chatId, window.page)).toBeUndefined()
+  const rows = ['assistant: One', 'tool-call: edit_script', 'tool-result: Applied', 'assistant: Two']
+  expect(await stored()).toEqual(rows)
+})
+
 test('deleting a chat stops its run', async () => {
   runStreams.forgetChat((await runInChat()).chatId)
   await soon()

@@ -43,6 +43,24 @@ test('what was written can be reverted, newest first, unless it has changed sinc
   expect(await topics()).toEqual(['door: as the user says', 'gate: shut'])
 })
 
+test('what the agent has noted about a place stays known once the place has a project', async () => {
+  const dataFolder = folder.path()
+  const state = createCoreState()
+  state.snapshot = { projectKey: 'place:1' } as typeof state.snapshot
+  let project: { id: string; placeKeys: string[] } | undefined
+  const { memoryOf } = createMemoryBuckets({
+    state,
+    memory: createMemoryService({ dataFolder }),
+    notes: createProjectNotes({ dataFolder }),
+    memoryProjectFor: async (key) => (key === 'game' || key === 'place:1' ? project : undefined),
+    chatProjectId: async () => project?.id,
+  })
+  const topic = { name: 'doors', type: 'project', description: 'Doors', body: 'All doors are red.' } as const
+  expect(await memoryOf('chat').write('place', topic)).toMatchObject({ ok: true })
+  project = { id: 'game', placeKeys: ['place:1'] }
+  expect(await memoryOf('chat').read('place', 'doors')).toMatchObject(topic)
+})
+
 test('a chat remembers for its project, and no project takes over the memory of a place that is not its own', async () => {
   const dataFolder = folder.path()
   const state = createCoreState()

@@ -2,6 +2,7 @@ import '../base/tokens.css'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
+import { realCard } from '../demo/samples.ts'
 import { createTestBridge, DONE } from '../testing/bridge-fixture.ts'
 import { openChatPage } from '../testing/chat-page-fixture.tsx'
 import { noteComposerKeystroke } from '../transcript/review/typing-guard.ts'
@@ -77,6 +78,23 @@ test.each([
   await press()
   await second
   expect(answered()).toBe(2)
+})
+
+test('the countdown to a recommended asset stands still while the user looks at the candidates', async () => {
+  const app = createTestBridge()
+  const { say, field } = await openChatPage(app)
+  const candidates = [8640678553, 6880366374].map((id) => realCard(id))
+  const delayMs = 60_000
+  const review: ReviewRecord = {
+    ...{ kind: 'asset-pick', toolName: 'pick_asset', prompt: 'Which gun?', candidates, delayMs },
+    ...{ recommendedAssetId: 8640678553, autoPickAt: Date.now() + delayMs },
+  }
+  void (await say('Add a gun')).ask('pick', review)
+  const held = () => app.asked('agent:holdAssetPick').map(({ toolUseID, hold }) => `${toolUseID} ${hold}`)
+  for (const { name } of candidates) await page.getByRole('radio', { name }).hover()
+  await expect.poll(held).toContain('pick true')
+  await field.hover()
+  await expect.poll(() => held().at(-1)).toBe('pick false')
 })
 
 test('without Studio a message stays where it was written', async () => {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
 import { writeDefaultRunModeState } from '../../base/run-mode.ts'
+import { DONE } from '../../testing/bridge-fixture.ts'
 import { chatOf, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { panelStatusOf } from './panel-state.ts'
 
@@ -117,6 +118,23 @@ test('a reply that streams while its chat is being read is shown from its beginn
   page.reload()
   await page.after((await page.open(chatId)).stop)
   expect(page.stored()).toEqual(['user: go', 'assistant: One two', 'system: Stopped'])
+})
+
+test('a run that ends while its chat is being read is over, and its reply is there once', async () => {
+  const page = startPage()
+  await page.say(await page.open(), 'go')
+  const { agent, chatId = '', runId } = page.run()
+  page.main.answer({
+    'agent:joinRun'() {
+      agent.send({ type: 'assistant-text', text: 'Two doors' }, DONE)
+      return { runId, seq: 0, unread: [] }
+    },
+  })
+  page.reload()
+  const panel = await page.open(chatId)
+  expect(panel.get().busy).toBe(false)
+  expect(shown(panel)).toEqual(['user: go', 'assistant: Two doors'])
+  expect(page.stored()).toEqual(shown(panel))
 })
 
 const checklist = (status: string): Partial<ChatMessage>[] => [
