@@ -1,6 +1,6 @@
 /**
  * What the application asks of the desktop. `electron/` and `chromium/` carry it out for real, `memory/` for
- * unit tests. What a desktop cannot do answers as unsupported: nothing, false or an empty list, never an error.
+ * unit tests. For what a desktop cannot do it returns nothing, false or an empty list, never an error.
  */
 export interface Shell {
   readonly app: ShellApp
@@ -15,7 +15,7 @@ export interface Shell {
   readonly network: ShellNetwork
   /** Opens an address in the system's browser. */
   openExternal(url: string): Promise<void>
-  /** Answers the index of the chosen button; closing the box chooses `cancelId`. */
+  /** Returns the index of the chosen button; closing the box chooses `cancelId`. */
   messageBox(box: MessageBox, window?: ShellWindow): Promise<number>
   /** Loads the updater that installs releases from this feed. Only an installed application has one. */
   readonly loadUpdater?: (feedUrl: string) => Promise<ShellUpdater>

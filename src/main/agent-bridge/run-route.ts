@@ -42,7 +42,7 @@ export function createRunRouter(options: RunRouteOptions) {
     return {}
   }
 
-  /** Answers nothing when the start was stopped meanwhile. */
+  /** Returns nothing when the start was stopped meanwhile. */
   return async (
     request: RunRequest,
     signal: AbortSignal,

@@ -37,7 +37,7 @@ interface WindowRequest {
   endSeconds: number
 }
 
-/** Answers a stretch of the sound as signed 16-bit little-endian samples in base64. */
+/** Returns a stretch of the sound as signed 16-bit little-endian samples in base64. */
 export const buildChunkCode = ({
   firstWindow,
   windows,

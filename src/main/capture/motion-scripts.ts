@@ -50,7 +50,7 @@ export async function installCaptureScripts(studio: StudioLink, clientCode: stri
   return { ok: true }
 }
 
-/** Answers a warning when the scripts stay in the place, where they would be saved and published. */
+/** Returns a warning when the scripts stay in the place, where they would be saved and published. */
 export async function removeCaptureScripts(studio: StudioLink): Promise<string | undefined> {
   if ((await inEdit(studio, SIGNAL_CLEANUP_CODE)).ok) return undefined
   const again = await inEdit(studio, SIGNAL_CLEANUP_CODE)

@@ -16,7 +16,7 @@ export const CAPTURE_TIMEOUT_MS = 20_000
 const DEFAULT_WAIT_SECONDS = 1.5
 const MAX_WAIT_SECONDS = 10
 
-/** How a tool answers when the run ended before it could start Play. */
+/** What a tool returns when the run ended before it could start Play. */
 export const RUN_STOPPED_NO_PLAY = 'The run was stopped, so Play was not started.'
 
 export interface ViewportCaptureOptions extends OwnPlayOptions {

@@ -91,7 +91,7 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
 
     moveProject: (projectId: string, successors: string[]) => memory.moveBucket(projectId, successors),
 
-    /** Answers how many things moved. */
+    /** Returns how many things moved. */
     rekeyProject: async (fromKeys: string[], toKey: string): Promise<number> =>
       (await notes.rekeyProject(fromKeys, toKey)) + (await memory.rekeyProject(fromKeys, toKey)),
   }

@@ -129,7 +129,7 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         save(withTopics(memory, scope, key, topics))
       }),
 
-    /** Merges buckets into another; of two topics with one name the newer stays. Answers how many topics moved. */
+    /** Merges buckets into another; of two topics with one name the newer stays. Returns how many topics moved. */
     rekeyProject: (fromKeys: string[], toKey: string): Promise<number> =>
       store.change((memory, save) => {
         const places = new Map(memory.places)
@@ -200,7 +200,7 @@ const union = (one: readonly string[], other: readonly string[]) => [...new Set(
 const bucketOf = (places: Memory['places'], key: BucketKey): PlaceMemoryBucket =>
   (key && places.get(key)) || EMPTY_BUCKET
 
-/** Answers how many topics the target has taken. */
+/** Returns how many topics the target has taken. */
 function mergeInto(places: Map<string, PlaceMemoryBucket>, toKey: string, source: PlaceMemoryBucket): number {
   const target = bucketOf(places, toKey)
   const newer = [...source.entries].filter(([name, { updatedAt }]) => {

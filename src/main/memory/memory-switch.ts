@@ -7,7 +7,7 @@ export function createMemorySwitch(dataFolder: string) {
   const isOn = (): boolean => readRecordSync(path).enabled !== false
   return {
     isOn,
-    /** Answers what now holds. */
+    /** Returns whether the memory is on now. */
     set(enabled: boolean): boolean {
       try {
         replaceFileSync(path, JSON.stringify({ enabled }))

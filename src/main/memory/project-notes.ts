@@ -58,7 +58,7 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
         if (uiThemes.delete(projectKey)) save({ ...state, uiThemes })
       }),
 
-    /** Moves what is kept for some projects to another, in place of its own; answers how many things moved. */
+    /** Moves what is kept for some projects to another, in place of its own. Returns how many things moved. */
     rekeyProject: (fromKeys: string[], toKey: string) =>
       store.change((state, save) => {
         const target = toKey.trim()

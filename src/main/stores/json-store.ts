@@ -133,7 +133,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     change: <Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> =>
       inTurn(async () => step(await load(), save)),
 
-    /** Answers once every change asked for so far is on the disk; a write that fails is tried once more. */
+    /** Settles once every change asked for so far is on the disk; a write that fails is tried once more. */
     async flush(): Promise<void> {
       await inTurn(() => {})
       hurry.abort()

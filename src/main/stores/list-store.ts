@@ -52,7 +52,7 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
     onFailing: options.onFailing,
   })
 
-  /** Edits every record; answers how many changed. */
+  /** Edits every record. Returns how many changed. */
   const changeAll = (edit: (item: Item) => Item) =>
     store.change((items, save) => {
       const next = items.map(edit)

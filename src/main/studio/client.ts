@@ -15,13 +15,13 @@ import {
 } from './result.ts'
 
 const TIMING = {
-  /** How long a Studio that stopped answering is waited for. */
+  /** How long to wait for a Studio that has stopped responding. */
   recoveryMs: 90_000,
   probeTimeoutMs: 5_000,
   probePauseMs: 2_000,
   /** Some places build their world when Play starts. */
   playTimeoutMs: 180_000,
-  /** From the answer to a start or stop of Play until Studio's mode has changed. */
+  /** After its reply to a start or stop of Play, Studio takes a while to change its mode. */
   playSettleMs: 60_000,
   capturePauseMs: 60_000,
   coldStartMs: 3_000,
@@ -65,11 +65,11 @@ export interface StudioLink {
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
   /** Whether Orvane has started the game that runs, and not the user. */
   hasStartedPlay(): boolean
-  /** Stops a running Play, because scripts are edited in Edit mode; true when it did. */
+  /** Stops Play, because scripts are edited in Edit mode. Returns whether a game was running. */
   ensureEditMode(): Promise<boolean>
-  /** What the edit that stopped Play adds to its result; given once. */
+  /** The note that an edit which stopped Play adds to its result. Returned once, empty after that. */
   takePlayStoppedNote(): string
-  /** The same for one window: every call reaches it, however many places are open and whichever is active. */
+  /** A link whose calls all go to this window, however many places are open and whichever is active. */
   forWindow(studioId: string): StudioLink
 }
 
@@ -98,7 +98,7 @@ export function createStudioClient({
 }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
-  /** By window: all links to one share its game. */
+  /** By window, because all links to one window share its game. */
   const playUses = new Map<string | undefined, ReturnType<typeof createQueue>>()
   const capture = createCapturePause(timing.capturePauseMs)
   let playStoppedForEdit = false

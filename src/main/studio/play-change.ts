@@ -3,7 +3,7 @@ import { waitForCondition } from '../../shared/timing.ts'
 import type { StudioConnection } from './connection.ts'
 import { failedResult, isPlayState, okResult, parseStudioState, type StudioResult } from './result.ts'
 
-/** Answers a start of Play that somebody else has made. */
+/** The result of a start when Play was started by somebody else. */
 export const ALREADY_PLAYING = 'Already in Play mode.'
 
 /** Studio reports Edit a moment before it can start Play again. */
@@ -22,7 +22,7 @@ interface PlayChangeOptions {
   timing: { probeTimeoutMs: number; playTimeoutMs: number; playSettleMs: number; probePauseMs: number }
 }
 
-/** Starts and stops Play, one change at a time, and answers once Studio's mode has followed. */
+/** Starts and stops Play, one change at a time, and returns once Studio's mode has followed. */
 export function createPlayChange({ connection, probe, timing, onPlayChange }: PlayChangeOptions) {
   const inTurn = createQueue()
   /** The windows in which Orvane has started the game that runs. */

@@ -19,7 +19,7 @@ import { findScriptPath, readScriptListing } from './script-source.ts'
 
 export interface ScriptEditRequest {
   targetFile: string
-  /** A new script has one, from nothing to its whole source. */
+  /** For a new script a single one, which replaces the empty text by the whole source. */
   edits: ScriptEditOp[]
   create?: { className: string }
 }
@@ -47,12 +47,12 @@ export interface MadeEdit {
   mismatch?: string
 }
 
-/** Says why the place may not be changed now; asked again right before the write. */
+/** Returns why the place may not be changed now, if so. It is called again right before the write. */
 export type CommitGuard = () => string | undefined | Promise<string | undefined>
 
 type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode' | 'getStudioState'>
 
-/** The verification of a run watches for it. */
+/** By these words the verification of a run finds the mismatch in a tool's result. */
 export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
 
 async function readRawSource(
@@ -180,7 +180,7 @@ function reversedPairs(sentPairs: SentPair[]): SentPair[] {
   return sentPairs.map(({ old_string, new_string }) => ({ old_string: new_string, new_string: old_string })).reverse()
 }
 
-/** Nothing stands for a script that is not there. */
+/** Without a source when there is no such script. */
 async function readSourceIfAny(
   studio: Pick<StudioLink, 'call'>,
   targetFile: string,
@@ -191,7 +191,7 @@ async function readSourceIfAny(
   return isGone ? { ok: true } : refuse(`could not read ${targetFile}: ${read.error}`)
 }
 
-/** What a script will hold once the edit is taken back; nothing when the script will be gone. */
+/** The script's source after the edit is undone. Without one when the undo deletes the script. */
 function sourceBefore(applied: AppliedScriptEdit, source: string): Outcome<{ source?: string }> {
   if (applied.kind === 'create') {
     const isChanged = describeReadBackMismatch(applied.source, source) !== undefined

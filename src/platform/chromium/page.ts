@@ -26,7 +26,7 @@ interface PageChanges {
   responsive: []
 }
 
-/** What a message box answers whose document went away. */
+/** What a message box returns when its document went away. */
 export const NOBODY_CHOSE = -1
 
 let pageCount = 0
@@ -150,7 +150,7 @@ export function createChromiumPage(host: PageHost) {
 
     /** Whether it could draw a message box now. */
     isAnswering: () => state === 'alive' && world !== undefined && !isSilent,
-    /** Answers the index of the chosen button. */
+    /** Returns the index of the chosen button. */
     ask: (box: MessageBox) =>
       new Promise<number>((choose) => {
         openBoxes.set(++boxCount, choose)

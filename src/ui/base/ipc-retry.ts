@@ -14,6 +14,6 @@ export async function ipcRetry<Answer>(call: () => Promise<Answer>): Promise<Ans
   return call()
 }
 
-/** As `ipcRetry`, but what fails three times answers with the fallback. */
+/** As `ipcRetry`, but returns the fallback after three failures. */
 export const ipcTry = <Answer, Fallback>(call: () => Promise<Answer>, fallback: Fallback): Promise<Answer | Fallback> =>
   ipcRetry(call).catch(() => fallback)

@@ -32,7 +32,7 @@ const BAD_KEY: ParsedError = {
 
 type Rule = [test: RegExp, friendly: string, resolution: string, action: ParsedError['action']]
 
-/** The first that fits decides. */
+/** The first rule that matches is used. */
 const PATTERNS: Rule[] = [
   [
     PROGRAM_NOT_STARTED,
@@ -237,7 +237,7 @@ const PATTERNS: Rule[] = [
 /** Put before the text of whatever failed. */
 const UNWRAP_PREFIXES = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
-/** What the backend says when it has no particular reason to give. The rules above say more. */
+/** The backend's general refusal. The rules above give better advice. */
 const STANDARD_REFUSAL =
   /Too many requests\. Try again in a moment|Something went wrong on our side|request was not valid|conflicting state|account cannot perform that action|service is unavailable/i
 
@@ -257,7 +257,7 @@ export function parseError(raw: string): ParsedError {
   return payload ? parseError(payload) : GENERIC
 }
 
-/** What stands behind these words is the technical detail. */
+/** The technical detail follows these words. */
 const TRACE_PREFIXES = [
   ...UNWRAP_PREFIXES,
   /^Run ended early\s*\(([\s\S]*)\)\.?\s*$/i,
@@ -268,7 +268,7 @@ const TRACE_PREFIXES = [
   /^Couldn't save this chat:\s*([\s\S]*)$/i,
 ]
 
-/** Written for the user already, so there is nothing technical in them. */
+/** Messages that were written for the user and hold no technical detail. */
 const PREWRITTEN_RAW = [
   /^Studio connection lost during this run/i,
   /^Studio is not connected\. Open a place in Roblox Studio and try again\.\s*$/i,

@@ -78,7 +78,7 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
         return allowAll
       }),
 
-    /** Sets the kinds for every chat; answers those that now hold. */
+    /** Sets the kinds for every chat. Returns those that now hold. */
     setKinds: (chatId: string | undefined, given: PermissionKind[]) =>
       store.change((permissions, save) => {
         const policy = policyFor(permissions, chatId)

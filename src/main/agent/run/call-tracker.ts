@@ -21,12 +21,12 @@ type ResultEvent = Extract<AgentEvent, { type: 'tool-result' }>
 
 interface TrackedCall {
   event: CallEvent
-  /** The chat has a row for it. */
+  /** The chat has a row for this call. */
   isShown: boolean
   /** Set once the tool has begun. */
   work?: Promise<CallToolResult>
   result?: CallToolResult
-  /** Its result is on the way to the chat. */
+  /** The result is on its way to the chat. */
   reporting?: Promise<void>
   isReported: boolean
 }

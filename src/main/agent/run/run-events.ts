@@ -41,7 +41,7 @@ export async function toResultEvent(outcome: ToolOutcome, options: ResultEventOp
   return event
 }
 
-/** Passes on what the runtime tells, and does what follows from it. */
+/** Handles the runtime's news of a run: sends them to the window, and updates what the run keeps for itself. */
 export function createRunEvents(options: RunEventsOptions) {
   const { state, run, conversation, subagents, turn, calls, send, now = Date.now } = options
 

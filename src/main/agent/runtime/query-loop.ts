@@ -42,17 +42,17 @@ export interface QueryLoopOptions {
   conversation: Conversation
   /** Fires when the run is stopped. */
   signal: AbortSignal
-  /** Takes what a message told, but for results and failed requests, which the loop handles. */
+  /** Gets the news of every message, but for results and failed requests, which the loop handles itself. */
   onNews(news: Exclude<RunNews, QueryResult | FailedModelCall>): void | Promise<void>
   send(event: AgentEvent): void
-  /** What the session has missed of the query that was cut last, in words for the model. */
+  /** Words for the model about changes of the last cut query of which its session does not know. */
   takeNews?(): Promise<string>
   /** A hook has ended the turn on purpose: no answer of the model is missing. */
   endedByHook(): boolean
   clock?: Clock
 }
 
-/** How the run came out, summed up over its queries. */
+/** The result of a run, summed up over its queries. */
 export interface RunOutcome {
   finalText: string
   /** Of the last query. */
@@ -217,7 +217,7 @@ export async function runQueries({
     }
 
     function afterError(error: unknown): QueryEnd {
-      // The runtime throws once more what a failed result has already told.
+      // The runtime throws an error that it has already reported as a failed result.
       if (isComplete()) return { type: 'over', isComplete: true }
       const isPassing = isAbortError(error) || isTransientNetworkError(error)
       if (progress !== 'content' && providerRetries < MAX_PROVIDER_RETRIES && isPassing) return retryProvider()

@@ -36,7 +36,7 @@ function readCache(path: string) {
   }
 }
 
-/** The published release notes. Without the backend it answers the cached ones, marked as stale. */
+/** The published release notes. Without the backend it returns the cached ones, marked as stale. */
 export function createChangelogFeed({ backend, cachePath }: { backend: BackendClient; cachePath: string }) {
   const flight = createSingleFlight<void>()
   let held: ReturnType<typeof readCache> | undefined

@@ -34,7 +34,7 @@ function uploadedId(value: string): string | undefined {
 
 const entryText = (entry: unknown) => (isRecord(entry) ? JSON.stringify(entry) : String(entry ?? ''))
 
-/** Studio answers with an object that has an asset id or an error under each address. */
+/** Studio returns an object that has an asset id or an error under each address. */
 function formatUploadImageResult(text: string, json: unknown, prepared: PreparedUpload[]): string {
   if (!isRecord(json)) return `Error: unexpected upload_image response: ${cutHead(text, 500)}`
   const uploads = prepared.map(({ index, url }) => {

@@ -1,7 +1,7 @@
 import { cutHead } from '../../../shared/text.ts'
 import { OPEN_END } from '../../studio/script-source.ts'
 
-/** Studio answers a script as lines of "<number>→<text>", with now and then a remark of its own between them. */
+/** Studio returns a script as lines of "<number>→<text>", with now and then a remark of its own between them. */
 
 const SCRIPT_READ_DEFAULT_LINES = 500
 const SCRIPT_READ_MAX_CHARS = 40_000

@@ -41,13 +41,13 @@ interface ActionButtonProps {
 export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps) {
   const action = useStore(panel, (state) => actionOf(state, panel.isStudioMissing()))
   const isEmpty = useStore(panel, (state) => !hasContent(state))
-  // Another answer is what the window asks for, and has the main button.
+  // While a card waits, its buttons are the main ones.
   const isQuiet = useStore(panel, ({ review }) => review !== undefined) && action === 'stop'
   const glows = useStore(panel, isTurnInProgress) && isEmpty && !isQuiet
 
   const act = ({ detail }: MouseEvent) => {
     const isSecondOfDoubleClick = detail === 2
-    // The first one has changed what the button does, from Send to Stop for one.
+    // The first click has changed the button's action, for example from Send to Stop.
     if (isSecondOfDoubleClick) return focusField(field)
     if (action === 'stop') void panel.stop()
     else if (action === 'revise') void panel.reject(panel.get().input.trim())

@@ -19,7 +19,7 @@ export interface ChatLogOptions {
   outbox: Outbox
   draftKey: DraftKey
   time: ActiveDurationTracker
-  /** Each message of the user ties the chat to the place that is open; tells which it is. */
+  /** Links the chat to the open place with each message of the user, and returns that place. */
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
   onStored(): void
@@ -36,7 +36,7 @@ export function createChatLog(options: ChatLogOptions) {
   const replace = (id: string, row: (old: LogEntry) => LogEntry) =>
     show(rows().map((old) => (old.id === id ? row(old) : old)))
 
-  /** Writes a change of the stored chat, and tells when it is there. */
+  /** Writes a change to the stored chat. */
   async function store<Answer>(send: (chatId: string) => Promise<Answer>): Promise<Outcome<{ answer: Answer }>> {
     const stored = await chat.write(send)
     if (stored.ok) onStored()
@@ -47,7 +47,7 @@ export function createChatLog(options: ChatLogOptions) {
   const nextId = (role: string) => (idPrefix ? idPrefix + role : newId())
 
   const storedIds = new Set<string>()
-  /** The rows from here on are about to go. */
+  /** Index from which rows are being removed. */
   let leavingFrom = Number.POSITIVE_INFINITY
 
   /** A chat that holds only system rows is not listed, so its drafts go back under a new-chat key. */
@@ -141,7 +141,7 @@ export function createChatLog(options: ChatLogOptions) {
       }
     },
 
-    /** A thought may be told twice: while it streams, and once more with its duration. */
+    /** A thought may be reported twice: while it streams, and again with its duration. */
     appendThinkingLog(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
       const at = thinkingInsertIndex(rows(), parentToolUseId)
       const before = rows()[at - 1]

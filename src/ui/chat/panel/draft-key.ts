@@ -26,7 +26,7 @@ export function createDraftKey({ chatId, memory }: { chatId?: string; memory: Pa
     /** The chat has no message any more. */
     unlist: () => moveTo(unlisted),
 
-    /** `adoptTexts` takes over what is written in new chats that are gone, and answers whether it could. */
+    /** `adoptTexts` takes over what is written in new chats that are gone, and returns whether it could. */
     open: (adoptTexts: () => boolean) => void memory.openDrafts.set(unlisted, adoptTexts),
     close() {
       memory.openDrafts.delete(unlisted)

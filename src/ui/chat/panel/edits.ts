@@ -22,13 +22,13 @@ import type { Reviews } from './reviews.ts'
 const EDITS_LOST = `${NOTHING_UNDONE}some of these changes are no longer in the undo history.`
 const UNDO_FAILED = "Couldn't undo those edits. Nothing was changed back."
 
-/** What the user is asked about before it is undone. */
+/** What an undo would remove, for the question that comes before it. */
 export interface UndoTarget {
-  /** Id of the message that began the turn; it and all after it go. */
+  /** Id of the message that began the turn. The undo removes this message and all rows after it. */
   from: string
-  /** The message on which the user asked for it: the same one, or one said while the agent worked. */
+  /** Id of the message on which the user chose Undo: the same one, or one that was sent while the agent worked. */
   askedOn: string
-  /** Asked for all edits that are not kept yet, and not for a message. */
+  /** The user chose Undo for all pending edits, and not for a message. */
   isForEdits: boolean
 }
 
@@ -46,10 +46,10 @@ export interface EditsState {
  * that; their chats still need it for Undo.
  */
 interface ReplacedTurn extends PlaceChanges {
-  /** The row behind which it stood; none at the chat's beginning. */
+  /** Id of the row before the turn. None when the turn began the chat. */
   behind?: string
   runIds: string[]
-  /** Its edits that were not kept by then. */
+  /** The turn's edits that were still pending when Retry replaced it. */
   edits?: PendingEdit[]
 }
 
@@ -115,7 +115,7 @@ export function createEdits(options: EditsOptions) {
     return next < 0 ? rows.length : next
   }
 
-  /** The pending edits of a replaced turn count as those of the message that follows in its place, if there is one. */
+  /** Pending edits of a turn that Retry replaced. They are listed under the message that follows it, if any. */
   function editsOfReplaced({ behind, edits = [] }: ReplacedTurn): PendingEdit[] {
     const index = rowIndex(behind) + 1
     const userIdx = log.rows()[index]?.kind === 'user' ? index : -1
@@ -151,7 +151,7 @@ export function createEdits(options: EditsOptions) {
     if (first) change(state, { undoTarget: { from: first.id, askedOn: asked.id, isForEdits } })
   }
 
-  /** Why the edits from this row on are not all taken back; nothing when they are. */
+  /** Undoes the edits from this row on. Returns why some of them could not be undone. */
   async function rollBack(index: number): Promise<string | undefined> {
     const { runIds } = workFrom(index)
     if (runIds.length === 0) return undefined
@@ -206,7 +206,7 @@ export function createEdits(options: EditsOptions) {
     autoKeep() {
       if (isIdle() && readAutoKeep() && pendingEdits().length > 0) keep()
     },
-    /** The chat has got its id. */
+    /** Called when the chat has been stored and so has an id. */
     readBoundary: () => change(state, { editsKeptAt: readKeptAt() }),
 
     askToUndo: (index: number) => askToUndo(index, false),

@@ -124,7 +124,7 @@ export function createOpening(options: OpeningOptions) {
     if (isCurrent()) change(state, { historyReady: true, isResumed: true })
   }
 
-  /** A new chat adopts the drafts of new chats that were closed; any other chat answers false. */
+  /** A new chat adopts the drafts of new chats that were closed; for any other chat this returns false. */
   function inherit(): boolean {
     if (chatId()) return false
     change(state, { isInheriting: true })

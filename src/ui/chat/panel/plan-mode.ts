@@ -56,7 +56,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
     }
   }
 
-  /** Answers what holds now, or nothing when the application could not be told. */
+  /** Returns whether the chat is in plan mode now, or nothing when the application could not be told. */
   async function tell(id: string, on: boolean): Promise<boolean | undefined> {
     change(state, { planModeNext: undefined })
     try {

@@ -57,14 +57,14 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
   /** What the user wrote in the composer and sent with the answer to a card. */
   let sentNote: { toolUseID: string; note: string; outcome: ReviewOutcome } | undefined
 
-  /** Only the card that was answered goes: the agent's next one may be there by then. */
+  /** Removes the card with this id only, since the agent's next card may already be shown. */
   function clear(toolUseID: string) {
     if (state.get().review?.toolUseID === toolUseID) {
       change(state, { review: undefined, approveBlockedMessage: undefined })
     }
   }
 
-  /** One decision at a time. Answers nothing when another one is on its way. */
+  /** One decision at a time. Returns nothing when another one is on its way. */
   async function decide<Answer>(work: () => Promise<Answer>): Promise<Answer | undefined> {
     if (state.get().mutating) return undefined
     change(state, { mutating: true })
@@ -133,7 +133,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     return review?.review.kind === 'plan' ? review : undefined
   }
 
-  /** The agent has its answer. A run does not count as busy while it waits for one to its plan. */
+  /** The agent has its answer. Only a run that waits for an answer to its plan does not count as busy. */
   function settled(toolUseID: string) {
     const wasPlan = parkedPlan()?.toolUseID === toolUseID
     clear(toolUseID)
@@ -148,7 +148,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     refused,
     approveWith,
 
-    /** A plan is built instead, and questions need answers. What stands in the composer goes along with these. */
+    /** For all cards but plans. The composer's text is sent with the answers to questions. */
     async approve(answers?: AskQuestionAnswer[]): Promise<void> {
       const { review } = state.get()
       if (parkedPlan() || !review) return
@@ -175,7 +175,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     /** "review-resolved" can arrive before the reply to `getPendingReview`. */
     isResolved: ({ toolUseID }: PendingReview): boolean => toolUseID === resolvedId,
     settled,
-    /** The agent core tells what became of a card. Only then it is sure that the agent has read the user's note. */
+    /** The agent core reports how a card was settled. Only now is it certain that the agent has read the user's note. */
     resolved(toolUseID: string, outcome: ReviewOutcome) {
       resolvedId = toolUseID
       if (outcome === 'cancelled') {

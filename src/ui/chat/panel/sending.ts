@@ -32,11 +32,11 @@ export interface SendingOptions {
   outbox: Outbox
   problems: Problems
   gate: SendGate
-  /** The chat's rows are there, and what it was in the middle of is known. */
+  /** The chat's rows are loaded, and so are its run and its waiting card. */
   isLoaded(): boolean
 }
 
-/** The rows of the turn that failed and all after it; none when it never started. */
+/** The rows from the failed turn on. None when the turn never started. */
 function rowsOfTurn(rows: readonly LogEntry[], { retryTask, runId }: FailedTurn): readonly LogEntry[] {
   // Errors of earlier versions do not name their run.
   const at = runId
@@ -45,14 +45,14 @@ function rowsOfTurn(rows: readonly LogEntry[], { retryTask, runId }: FailedTurn)
   return at < 0 ? [] : rows.slice(rows.findLastIndex((row, i) => i <= at && beginsTurn(row)))
 }
 
-/** What the user says to the agent: a new message, an answer to its plan, the same once more, or stop. */
+/** Sends messages and answers to plans, tries failed turns again, and stops runs. */
 export function createSending(options: SendingOptions) {
   const { bridge, log, run, starts, draft, queue, reviews, outbox, problems, gate, isLoaded } = options
 
   /** A second stop request would answer "nothing stopped" while the run is still ending, so only one is sent. */
   let stoppedRunId: string | undefined
 
-  /** Nothing goes on that another attempt at a turn could get in the way of. */
+  /** Whether a turn can be tried again without disturbing a run or an answer that is on its way. */
   const isFree = () =>
     isLoaded() && !run.state.get().busy && !starts.state.get().sending && !reviews.state.get().mutating
 
@@ -73,7 +73,7 @@ export function createSending(options: SendingOptions) {
     run.end()
   }
 
-  /** What stands in the composer is on its way to the agent, and is taken from there only once the agent has it. */
+  /** The composer's text is on its way to the agent. It is removed from the composer once the agent has it. */
   let isAnswering = false
 
   /** The agent is to revise its plan. */
@@ -103,7 +103,7 @@ export function createSending(options: SendingOptions) {
     reviews.settled(toolUseID)
   }
 
-  /** True when the message is taken: it is sent, or waits in the queue. Without one, what the composer holds. */
+  /** Sends or queues a message, by default the composer's. Returns false when neither was possible. */
   function trySend(given?: Message): boolean {
     const message = given ?? draft.content()
     if (isEmptyMessage(message) || isAnswering || gate.refuses(message)) return false
@@ -127,7 +127,7 @@ export function createSending(options: SendingOptions) {
     return true
   }
 
-  /** A start that failed has given its message back; then it is the composer that is sent again. */
+  /** A start that failed has put its message back into the composer, which is then sent again. */
   function sendAgain(task: string) {
     const message = messageOf(task)
     const written = draft.content()
@@ -153,7 +153,7 @@ export function createSending(options: SendingOptions) {
       return problems.recordError("Couldn't reattach the image from that message. Attach it again and send.", turn)
     }
     outbox.markReturned(message.id, message.text)
-    // What the user added while the agent worked is still to be said. More of it may have come in meanwhile.
+    // Messages that the user added while the agent worked are sent anew. More may have come in meanwhile.
     const added = rowsOfTurn(log.rows(), turn).slice(1)
     for (const { kind, text } of added) if (kind === 'user') queue.add(messageOf(text))
     log.removeFrom(message.id)
