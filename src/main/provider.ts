@@ -1,6 +1,6 @@
 /** The messages endpoint of a run. */
 export interface ProviderEnv {
-  /** Without "/v1" at its end: whoever asks the endpoint appends the whole path. */
+  /** Without "/v1" at its end: requests append the whole path. */
   baseUrl: string
   /** Empty when the user has no key. */
   authToken: string

@@ -1,4 +1,4 @@
-/** Addresses that whoever builds Orvane for others sets to their own. What has none is left out of the window. */
+/** Addresses to set before Orvane is built for others. The window leaves out what has no address. */
 
 /** The product's own site. Requests to Roblox's documentation and forum name it in their user agent. */
 export const PRODUCT_SITE_URL = ''

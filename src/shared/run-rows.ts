@@ -5,7 +5,7 @@ import type { ChatMessage, ChatMessageExtras, PlanDocumentPatch } from './chats.
 import type { PlanDocument, PlanStepStatus } from './plans.ts'
 import { bareToolName } from './tool-names.ts'
 
-/** The ids of the rows of one event begin with this, whoever stores them. So no row is stored twice. */
+/** The ids of an event's rows begin with this in the page and in the main process, so that no row is stored twice. */
 export const rowIdPrefix = (runId: string, seq: number): string => `${runId}-${seq}-`
 
 export interface EventRow extends ChatMessageExtras {

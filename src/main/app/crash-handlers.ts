@@ -3,7 +3,7 @@ import type { ShellApp } from '../../platform/shell.ts'
 import { raceWithTimeout } from '../../shared/timing.ts'
 import type { Telemetry } from '../stack/telemetry/telemetry.ts'
 
-/** Where Node tells of failures that nothing caught. */
+/** Where Node reports failures that nothing caught. */
 export type FailureEvents = Pick<NodeJS.Process, 'on' | 'stdout' | 'stderr'>
 
 const DEFAULT_UNCAUGHT_FLUSH_MS = 1500

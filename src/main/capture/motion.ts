@@ -31,7 +31,7 @@ export interface MotionCaptureOptions extends Pick<MotionStore, 'saveMotionGif'>
   now?: () => number
 }
 
-/** `warning` tells of scripts that stayed in the place. */
+/** `warning` is set when scripts stayed in the place. */
 type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { warning?: string }
 
 type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }>

@@ -40,7 +40,7 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
     return project.id
   }
 
-  /** A chat remembers for its project, whatever place is open; without one, for the open place. */
+  /** The key of the chat's project, also while another place is open. Without a project, the open place's. */
   async function runMemoryKey(chatId: string | undefined): Promise<string | null> {
     const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
     return memoryKey(projectId || state.snapshot?.projectKey)

@@ -162,7 +162,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     endRunsWith(end: () => Promise<void>) {
       endRuns = end
     },
-    /** The runs end first: the backend hears of a run's end only from a user who is signed in. */
+    /** The runs end first: the backend accepts a run's end only from a user who is signed in. */
     async signOut(): Promise<void> {
       isSigningOut = true
       await endRuns()

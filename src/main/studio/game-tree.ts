@@ -4,7 +4,7 @@ import { type StudioResult, tryJson } from './result.ts'
 
 type StudioSuccess = Extract<StudioResult, { ok: true }>
 
-/** An instance as Studio's "search_game_tree" tells it, with whatever other fields Studio adds. */
+/** An instance as Studio's "search_game_tree" returns it. Studio may add other fields. */
 export interface GameTreeNode {
   fullPath?: string
   name?: string

@@ -22,7 +22,7 @@ export interface LiveLinkOptions {
   now?: () => number
 }
 
-/** Keeps the one live client and the last snapshot. A Studio that fails is told in the snapshot, never thrown. */
+/** Keeps the one live client and the last snapshot. A failure of Studio is part of the snapshot and never thrown. */
 export function createLiveLink({ state, snapshots, createClient, onSnapshot, now = Date.now }: LiveLinkOptions) {
   let connecting: Promise<AgentSnapshot> | undefined
   let recycledAt = 0

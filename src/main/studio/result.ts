@@ -58,7 +58,7 @@ function extractText(content: unknown): string {
   return content.map((block) => (typeof block?.text === 'string' ? block.text : '')).join('')
 }
 
-/** The JSON value in a reply, behind whatever caption Studio put in front of it. */
+/** The JSON value in a reply, without the caption that Studio may put in front of it. */
 export function tryJson(text: string): unknown {
   const value = returnedString(text).trim()
   const start = value.search(/[{[]/)
@@ -81,7 +81,7 @@ export const isAbsentToolMessage = (text: string): boolean => ABSENT_TOOL_PHRASE
 /** Studio's program has found no window yet, or there is none. */
 export const isNoStudioMessage = (text: string): boolean => NO_STUDIO_PHRASES.some((phrase) => phrase.test(text))
 
-/** Studio refuses the call for its window's sake, whatever the call is. */
+/** Whether Studio refused the call because it could not find the call's window. */
 export const isWindowRefusal = (text: string): boolean =>
   isNoStudioMessage(text) ||
   text.startsWith(WINDOW_NOT_REACHED) ||

@@ -31,7 +31,7 @@ export function createToolbox(
 
     preferredDataModel,
 
-    /** Works in the preferred data model. An agent that named none is told when it is the one of a running game. */
+    /** Works in the preferred data model. The result says so when that is a running game's and the agent named none. */
     async inDataModel(
       wanted: string | undefined,
       work: (dataModel: string) => Promise<CallToolResult>,

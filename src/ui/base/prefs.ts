@@ -19,7 +19,7 @@ function readPrefText(key: string): string | null {
   }
 }
 
-/** The stored value as it stands; whoever reads it checks it. */
+/** The stored value, unchecked. */
 export function readPref<Value>(key: string, fallback: Value): Value {
   const text = readPrefText(key)
   if (text === null) return fallback

@@ -19,7 +19,7 @@ const TEXT_SIZES = [
 
 const cardId = (area: GalleryArea, name: string) => `${area.title}-${name}`.replaceAll(/\W+/g, '-').toLowerCase()
 
-/** Every shared view in every state, for whoever builds with them. */
+/** Every shared view in every state. */
 export function Gallery({ areas = ALL_AREAS }) {
   const { appearance, palette, textSize } = useLook()
   const theme = resolveTheme(appearance)

@@ -17,7 +17,7 @@ const ROBLOX_POLL_MS = 8000
 
 export interface OpenGate {
   stage: 'sign-in' | 'roblox'
-  /** It welcomes whoever came through, then fades away. */
+  /** The screen welcomes a user who has just signed in, and then fades away. */
   phase: 'active' | 'success' | 'exiting'
 }
 

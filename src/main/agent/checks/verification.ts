@@ -45,7 +45,7 @@ function changedLines(input: ToolInput): string {
 
 const isRunningGame = (input: ToolInput) => input.datamodel_type === 'Server' || input.datamodel_type === 'Client'
 
-/** What a tool's result shows, whatever form the agent runtime hands it over in. */
+/** The agent runtime delivers a tool's result in several forms. */
 function readResult(result: unknown) {
   const reply = isRecord(result) ? result : { content: result }
   const content = (Array.isArray(reply.content) ? reply.content : []).filter(isRecord)

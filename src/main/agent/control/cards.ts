@@ -47,7 +47,7 @@ export interface WaitingCall {
 export const rejectedByUser = (message: string): PermissionResult =>
   deny(message ? `${CALL_REJECTED}: ${message}` : CALL_REJECTED)
 
-/** Tool calls that wait for the user. Each is answered once: by whoever takes it off the list first. */
+/** Tool calls that wait for the user. The first answer, stop or time-out settles a call and removes it from the list. */
 export function createCards({ state }: { state: CoreState }) {
   const pendingReviews = new Map<string, WaitingCall & { answer(decision: PermissionResult): void }>()
   const reviewLocks = new Map<PlanKey, ReturnType<typeof createQueue>>()

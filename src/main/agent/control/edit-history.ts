@@ -32,7 +32,7 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
   /** By run: whether none of its edits has been dropped for newer ones. */
-  const isComplete = new Map<string, boolean>()
+  const completeByRun = new Map<string, boolean>()
   /** The newest is the last. */
   let notes: { runId: string; change: TopicChange }[] = []
 
@@ -77,18 +77,18 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
 
   return {
     add(runId: string, applied: AppliedScriptEdit) {
-      if (!isComplete.has(runId)) isComplete.set(runId, true)
+      if (!completeByRun.has(runId)) completeByRun.set(runId, true)
       const known = entries.map((entry) => entry.applied)
       entries = [...entries, { runId, applied: asHistoryEntry(known, applied) }]
       for (const dropped of entries.splice(0, entries.length - APPLIED_HISTORY_MAX))
-        isComplete.set(dropped.runId, false)
+        completeByRun.set(dropped.runId, false)
     },
 
     addNote(runId: string, change: TopicChange) {
       notes = [...notes, { runId, change }].slice(-APPLIED_HISTORY_MAX)
     },
 
-    undoableRuns: (): string[] => [...isComplete].flatMap(([runId, complete]) => (complete ? runId : [])),
+    undoableRuns: (): string[] => [...completeByRun].flatMap(([runId, complete]) => (complete ? runId : [])),
 
     isEmpty: (): boolean => entries.length === 0,
 

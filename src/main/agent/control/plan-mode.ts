@@ -45,7 +45,7 @@ interface Planning {
   live?: { run: ActiveRun; attachTools: AttachPlanTools }
   /** In the order of their proposal; only the last can be pending. */
   plans: Plan[]
-  /** Approved while no call waited for it: the model hears of it with the next message. */
+  /** Approved while no call waited for the answer. The model learns of this with the next message. */
   untoldApproval?: PlanDocument
 }
 

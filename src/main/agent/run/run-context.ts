@@ -149,7 +149,7 @@ export function createRunContext({
   // Each `take…` returns its value once and clears it.
   return {
     context,
-    /** Of the edit that a result tells of. Subagents edit side by side, so the newest one may be another's. */
+    /** The counts of the edit that this result reports. Subagents edit side by side, so the newest may be another's. */
     takeEditStat(resultText: string) {
       const index = editStats.findLastIndex(({ targetFile }) => resultText.includes(` ${targetFile} (+`))
       return index < 0 ? undefined : editStats.splice(index, 1)[0]

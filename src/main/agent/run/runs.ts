@@ -245,7 +245,7 @@ export function createRuns(options: RunsOptions) {
     release(run)
     const untold = await prepared.calls.takeUntold()
     if (run.chatId && untold) await options.chats.noteUntoldChanges(run.chatId, { ...untold, runId: run.id })
-    // However the run ended, its session has heard of plan mode and of the skills that were loaded.
+    // However the run ended, its session now holds the notes on plan mode and the skills that were loaded.
     prepared.prompts.turn.commit()
     return finish(job, prepared, end, keyBefore)
   }

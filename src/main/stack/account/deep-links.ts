@@ -73,7 +73,7 @@ export function deepLinkFromArgv(argv: readonly string[]): string | undefined {
   return links.length === 1 ? links[0] : undefined
 }
 
-/** Hands links to whoever listens, and keeps the first ones until somebody does. */
+/** Passes links to the listener, and keeps the first ones until there is one. */
 export function createDeepLinks() {
   let listeners: { take(url: string): void }[] = []
   let waiting: string[] = []

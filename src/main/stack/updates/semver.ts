@@ -38,7 +38,7 @@ function comparePrerelease(a: readonly string[], b: readonly string[]): Order {
   return order(a.length, b.length)
 }
 
-/** Nothing when either is no version: whoever asks then leaves everything as it is. */
+/** Null when either is no version. */
 export function compareSemver(a: unknown, b: unknown): Order | null {
   const [left, right] = [parseSemver(a), parseSemver(b)]
   if (!left || !right) return null

@@ -16,7 +16,7 @@ import {
 } from './docs-web.ts'
 
 const TITLE_CAP = 160
-/** The forum locks out whoever searches more often. */
+/** The forum refuses clients that search more often. */
 const MIN_INTERVAL_MS = 1_000
 const CACHE_TTL_MS = 10 * 60_000
 const CACHE_MAX = 50

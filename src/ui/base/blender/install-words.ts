@@ -17,7 +17,7 @@ export function formatEta(seconds: number): string {
 
 const percentOf = (part: number, whole: number) => (whole > 0 ? Math.min(100, Math.round((part * 100) / whole)) : 0)
 
-/** How an installation is told; nothing once there is nothing to tell. */
+/** The text about an installation under way or failed, if there is one. */
 export function describeBlenderInstall(install: BlenderInstallState): BlenderInstallCopy | undefined {
   switch (install.state) {
     case 'not-installed': {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Spoken } from '../../controls/spoken.tsx'
 
-/** What of a chat is told to those who do not see it. */
+/** Reads out what happens in a chat for users of a screen reader. */
 export interface ChatNews {
   busy: boolean
   /** What the chat waits for. */

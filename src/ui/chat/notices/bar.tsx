@@ -7,7 +7,7 @@ interface BarProps {
   /** Names the notice for style rules. */
   name?: string
   tone: 'neutral' | 'accent' | 'warning' | 'danger'
-  /** Interrupts whoever listens to the page. */
+  /** A screen reader interrupts itself to read the notice. */
   isAlert?: boolean
   mark?: ReactNode
   title: string

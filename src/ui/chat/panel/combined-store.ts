@@ -7,7 +7,7 @@ type Merged<Stores extends readonly ReadableStore<object>[]> = Stores extends re
   ? First & Merged<Rest>
   : unknown
 
-/** Several stores as one: all their fields side by side. Who listens hears of a change in any of them. */
+/** Several stores as one: all their fields side by side. A change in any of them reaches all listeners. */
 export function combineStores<const Stores extends readonly ReadableStore<object>[]>(
   stores: Stores,
 ): ReadableStore<Merged<Stores>> {

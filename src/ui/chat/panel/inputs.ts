@@ -3,7 +3,7 @@ import type { StackInfo } from '../../../shared/stack.ts'
 import type { Readiness } from '../../../shared/studio.ts'
 import type { ConnectionStatus } from '../../base/studio-connection.ts'
 
-/** What a chat's panel is told by the window around it. */
+/** What a chat's panel gets from the window around it. */
 export interface PanelInputs {
   /** This chat is the one on screen. */
   panelActive: boolean

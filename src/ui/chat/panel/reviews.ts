@@ -175,7 +175,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     /** "review-resolved" can arrive before the reply to `getPendingReview`. */
     isResolved: ({ toolUseID }: PendingReview): boolean => toolUseID === resolvedId,
     settled,
-    /** The agent core reports how a card was settled. Only now is it certain that the agent has read the user's note. */
+    /** The agent core has settled a card. Only now is it certain that the agent has read the user's note. */
     resolved(toolUseID: string, outcome: ReviewOutcome) {
       resolvedId = toolUseID
       if (outcome === 'cancelled') {

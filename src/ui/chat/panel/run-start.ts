@@ -178,7 +178,7 @@ export function createRunStart(options: RunStartOptions) {
       finish()
     },
 
-    /** Gives up a start of which the application has not heard yet. */
+    /** Gives up a start that was not sent to the main process yet. */
     cancel(): boolean {
       if (!current || current.isHandedOver) return false
       giveBack(current)

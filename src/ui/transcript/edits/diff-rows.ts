@@ -44,6 +44,6 @@ export function buildReviewDiffRows(oldSource: string, newSource: string): Revie
   return shown
 }
 
-/** Code that no change is told of: every line as it stands. */
+/** Rows for code without changes. */
 export const plainRows = (code: string): ReviewDiffRow[] =>
   linesOf(code).map((text, i) => ({ kind: 'same', lineNo: i + 1, text }))

@@ -5,7 +5,7 @@ const MOVE_PX = 2
 
 /**
  * Holds a choice's countdown while the pointer moves over the candidates, and as long as one of them is shown large.
- * `tell` hears of every change.
+ * `tell` is called on every change.
  */
 export function createPickHold(tell: (held: boolean) => void) {
   let held = false

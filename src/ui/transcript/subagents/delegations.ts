@@ -90,7 +90,7 @@ function delegationElapsedMs({ call, result, subEntries, status }: Delegation, n
   return end === undefined ? undefined : Math.max(0, end - call.createdAt)
 }
 
-/** What is told of a subagent in one line. */
+/** What one line shows of a subagent. */
 export function delegationMetaParts(delegation: Delegation, now: number): string[] {
   const steps = countSteps(delegation.subEntries)
   const elapsed = delegationElapsedMs(delegation, now)

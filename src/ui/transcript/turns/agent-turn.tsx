@@ -14,7 +14,7 @@ import { TurnFooter } from './turn-footer.tsx'
 import { shapeOfTurn, workedMs } from './turn-shape.ts'
 import { WorkedForSteps } from './worked-for-steps.tsx'
 
-/** What only the newest turn of a chat is told; for older ones nothing of it ever changes. */
+/** What only the newest turn of a chat needs. Older turns are drawn without it, since it changes often. */
 export interface NewestTurn {
   inProgress: boolean
   live?: LiveTurnState

@@ -67,7 +67,7 @@ function isSameGroup(one: LogGroup, other?: LogGroup): boolean {
   )
 }
 
-/** Gives back the previous record of whatever is unchanged: the views draw again only what is new to them. */
+/** Reuses the previous records of unchanged groups, so that their views are not drawn again. */
 export const reuseSettledBlocks = (next: LogGroup[], previous: readonly LogGroup[]): LogGroup[] =>
   next.map((group, i) => {
     const before = previous[i]
