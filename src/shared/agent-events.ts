@@ -36,7 +36,7 @@ export type AgentEvent =
   | { type: 'tool-input-start'; name: string; toolUseId: string }
   | { type: 'text-delta'; text: string }
   | { type: 'thinking-delta'; text: string }
-  /** What has streamed in of the model's message is void: the connection broke, and the model begins anew. */
+  /** The connection to the model broke. Its message begins anew, and what has streamed in so far is to be dropped. */
   | { type: 'stream-abandoned' }
   | { type: 'assistant-text'; text: string; parentToolUseId?: string }
   | { type: 'thinking'; text: string; durationMs: number; parentToolUseId?: string }
@@ -78,12 +78,12 @@ export interface AgentEventEnvelope {
 
 /** What the user said to a run at work. */
 export interface MidRunMessage {
-  /** Of the row that it becomes once the model has read it. */
+  /** The id of the row that the message becomes once the model has read it. */
   id: string
   text: string
 }
 
-/** A run that an earlier page started, as the page finds it that opens its chat. */
+/** A run that an earlier page started, for the page that now opens the run's chat. */
 export interface JoinedRun {
   runId: string
   /** The stored chat holds the events up to this one. */
@@ -105,7 +105,7 @@ export interface RunRequest {
   mode: string
   sessionId?: string
   chatId?: string
-  /** The message's chain id inside the session from which to go on. */
+  /** The entry of the session after which the run goes on. */
   resumeAt?: string
   allowAll?: boolean
   runId?: string

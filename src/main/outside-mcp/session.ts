@@ -33,7 +33,7 @@ import { createVerificationTrailer, type VerificationScope } from './verificatio
 const SESSION_CLOSED = 'This Orvane session has closed.'
 const PLAY_OWNED = 'Play mode is owned by another chat or session. Stop it there, then retry.'
 
-/** Their results point the model at tools that only Orvane's own agent has. */
+/** Tools whose results recommend other tools that only Orvane's own agent has. */
 const STRIP_RESULT_TOOLS = ['visual_check', 'ui_layout_check', 'activate_skill', 'deploy_layout_template']
 
 const MEMORY_TOOLS = MEMORY_TOOL_NAMES.map(bareToolName)
@@ -44,11 +44,11 @@ const qualified = (name: string) => `mcp__orvane__${name}`
 type ToolInput = Record<string, unknown>
 
 export interface SessionOptions {
-  /** Why the tools may not be used now; asked anew for every call. */
+  /** Returns why the tools may not be used now, if so. Called before every call of a tool. */
   gate(): string | undefined
 }
 
-/** None while Studio's MCP program cannot be started. */
+/** Returns null while Studio's MCP program cannot be started. */
 export async function openExternalSession(core: AgentCore, options: SessionOptions): Promise<ExternalSession | null> {
   if (!core.state.studio) await core.link.refresh()
   return core.state.studio ? createExternalSession(core, core.state.studio, options) : null
@@ -101,7 +101,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     return verification.finish(shown, { name, input, scope, admittedAt })
   }
 
-  /** After any call, since an edit stops Play too, and so does the user. */
+  /** Called after every call of a tool, since edits and the user can stop Play too. */
   async function releasePlayInEdit(ownCall: Promise<unknown>) {
     if (abort.signal.aborted || !play.holds(owner)) return
     const played = owner.windowId ? studio.forWindow(owner.windowId) : studio
@@ -115,7 +115,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (abort.signal.aborted) return errorResult(SESSION_CLOSED)
     const scope = await verification.lookUpScope()
 
-    // Nothing may wait between this check and the claim, or two callers would both take Play.
+    // No `await` may stand between this check and `markPlayModeIfNeeded`, or two callers could both take Play.
     const refused = refusal(name, input)
     if (refused) return errorResult(refused)
     if (!play.holds(owner)) owner.windowId = scope?.placeId

@@ -14,16 +14,16 @@ export interface PlaceChanges {
   lasting: ChangeKind[]
 }
 
-/** The calls that an undo cannot take back, as the agent is told of them. */
+/** The calls that an undo cannot take back, in the words in which the agent learns of them. */
 interface LastingCalls {
   lastingCalls: string[]
 }
 
-/** Luau that failed has run up to its error. */
+/** Failed Luau has run up to its error, and may have changed something before. */
 const mayHaveActed = (tool: string, outcome: CallOutcome): boolean =>
   outcome === 'done' || outcome === 'unknown' || (outcome === 'failed' && tool === 'execute_luau')
 
-/** Whether the agent has changed anything with these calls, or may have. To do them again would change it twice. */
+/** Whether these calls have changed anything, or may have. Such a turn is not simply tried again from its start. */
 export function mayHaveChanged(rows: readonly LogEntry[]): boolean {
   const resultAt = resultsIn(rows)
   return rows.some(

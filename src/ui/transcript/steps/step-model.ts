@@ -27,7 +27,7 @@ interface ParentPartition {
 
 const partitions = new WeakMap<readonly LogEntry[], ParentPartition>()
 
-/** The same list always gives the same answer, so that views can compare it by identity. */
+/** Returns the same object for the same list, so that views can compare it by identity. */
 export function partitionByParent(rows: readonly LogEntry[]): ParentPartition {
   const known = partitions.get(rows)
   if (known) return known
@@ -43,20 +43,20 @@ export function partitionByParent(rows: readonly LogEntry[]): ParentPartition {
   return partition
 }
 
-/** Without the calls that show elsewhere, and without their results; the list itself when it holds none. */
+/** Leaves out calls that show outside the transcript, and their results. Returns the same list when it has none. */
 export function filterChecklistToolEntries(rows: LogEntry[]): LogEntry[] {
   const isHidden = (row?: LogEntry) => row?.kind === 'tool-call' && HIDDEN_TRANSCRIPT_TOOL_NAMES.has(toolOf(row))
   const kept = rows.filter((row, i) => !isHidden(row) && !(row.kind === 'tool-result' && isHidden(rows[i - 1])))
   return kept.length === rows.length ? rows : kept
 }
 
-/** The same for the rows of every subagent; the map itself when nothing was left out. */
+/** The same for the rows of every subagent. Returns the same map when nothing was left out. */
 export function filterChecklistFromChildren(children: ChildRows): ChildRows {
   const kept = new Map([...children].map(([parent, rows]) => [parent, filterChecklistToolEntries(rows)]))
   return [...children].every(([parent, rows]) => kept.get(parent) === rows) ? children : kept
 }
 
-/** Without the proposed plan that waits for the user: its card stands elsewhere. */
+/** Leaves out the proposed plan that waits for the user, which has a card of its own. */
 export function filterParkedPlanEntries(rows: LogEntry[], planToolUseId?: string): LogEntry[] {
   if (!planToolUseId) return rows
   return rows.filter(
@@ -81,7 +81,10 @@ function expandableOf({ tool, category, result }: ActionOp): ActionOp['expandabl
 
 const resultsOfPlans = new WeakMap<LogEntry, LogEntry>()
 
-/** A run that ends while its plan waits has proposed it all the same. What became of the plan stands with the plan. */
+/**
+ * When a run ends while its plan waits, the call that proposed the plan counts as done and not as cut off. The plan's
+ * own row shows what became of the plan.
+ */
 function settledResult(call: LogEntry, result: LogEntry): LogEntry {
   if (toolOf(call) !== 'propose_plan' || !isCutOff(result)) return result
   const settled = resultsOfPlans.get(result) ?? { ...result, text: '', toolError: false }
@@ -91,7 +94,7 @@ function settledResult(call: LogEntry, result: LogEntry): LogEntry {
 
 const knownOps = new WeakMap<LogEntry, ActionOp>()
 
-/** The same rows always give the same record, so that a row is drawn again only when something happened to it. */
+/** Returns the same record for the same rows, so that a view is drawn again only when its rows have changed. */
 export function buildActionOp(call: LogEntry, resultRow?: LogEntry, children?: ChildRows): ActionOp {
   const result = resultRow && settledResult(call, resultRow)
   const subEntries = children?.get(call.toolUseId ?? '')
@@ -203,7 +206,7 @@ const TARGET_FIELDS = ['target_file', 'path', 'instance_path', 'parent_path', 'e
 const targetKey = ({ call }: ActionOp): string =>
   JSON.stringify([toolOf(call), describeAction(call), ...TARGET_FIELDS.map((field) => str(call, field))])
 
-/** The call in which a failed one goes on: for a read the next one, for a change only the same change once more. */
+/** The call that retries a failed one: after a read any next call, after a change only the same change. */
 function retryOf(op: ActionOp, later: readonly ActionOp[]): ActionOp | undefined {
   if (!isRealAttemptTool(op.tool)) return later[0]
   if (playtestRan(op)) return undefined
@@ -211,7 +214,7 @@ function retryOf(op: ActionOp, later: readonly ActionOp[]): ActionOp | undefined
   return later.find((other) => other.tool === op.tool && targetKey(other) === key)
 }
 
-/** Hides a failed call that the agent followed up; while its successor runs, it tells what went wrong before. */
+/** Hides failed calls that were retried. While the retry runs, its row shows the earlier error. */
 export function foldRetries(steps: TranscriptStep[]): TranscriptStep[] {
   const ops = steps.flatMap((step) => (step.kind === 'run' ? actionsOf(step.items) : []))
   const dropped = new Set<ActionOp>()
