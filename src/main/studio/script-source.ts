@@ -1,6 +1,6 @@
 import type { StudioLink } from './client.ts'
 import { fromGame, toScriptReadPath } from './paths.ts'
-import { failedResult, type StudioResult } from './result.ts'
+import { failedResult, okResult, type StudioResult } from './result.ts'
 
 /** Studio cuts longer replies without a word. */
 const MAX_REPLY_BYTES = 100_000
@@ -9,6 +9,9 @@ const MAX_REPLY_BYTES = 100_000
 export const OPEN_END = 1_000_000
 
 const isNumbered = (line: string) => /^\s*\d+→/.test(line)
+
+/** Studio refuses a range that begins behind the script's last line. */
+export const isBeyondEnd = (reply: StudioResult): boolean => !reply.ok && /exceeds file length/i.test(reply.error)
 
 /** Every line of a script as "<number>→<text>", also of one that is too long for a single reply. */
 export async function readScriptListing(studio: Pick<StudioLink, 'call'>, targetFile: string): Promise<StudioResult> {
@@ -28,8 +31,10 @@ export async function readScriptListing(studio: Pick<StudioLink, 'call'>, target
       end_line_one_indexed_inclusive: OPEN_END,
     })
   }
-  if (!reply.ok || lines.length === 0) return reply
-  return { ...reply, text: [...lines, ...reply.text.split('\n').filter(isNumbered)].join('\n') }
+  if (lines.length === 0) return reply
+  // Behind the last line stands a note of Studio's, which may be all that was cut.
+  if (isBeyondEnd(reply)) return okResult(lines.join('\n'))
+  return reply.ok ? okResult([...lines, ...reply.text.split('\n').filter(isNumbered)].join('\n')) : reply
 }
 
 /** The path of the script that is meant. Blanks at its end belong to the name only when there is such a script. */

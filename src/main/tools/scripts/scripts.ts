@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { fromGame } from '../../studio/paths.ts'
 import { isPlayState } from '../../studio/result.ts'
-import { findScriptPath, readScriptListing } from '../../studio/script-source.ts'
+import { findScriptPath, isBeyondEnd, readScriptListing } from '../../studio/script-source.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
@@ -54,8 +54,8 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
           ? await studio.call('script_read', { target_file: path, ...asked })
           : await readScriptListing(studio, path)
         // Beyond the script's end Studio returns an error or no lines; the whole script tells where that end is.
-        const isBeyondEnd = reply.ok ? !hasLines(reply.text) : /exceeds file length/i.test(reply.error)
-        const whole = isBeyondEnd ? await readWhole(path) : undefined
+        const hasNoLines = reply.ok ? !hasLines(reply.text) : isBeyondEnd(reply)
+        const whole = hasNoLines ? await readWhole(path) : undefined
         if (!reply.ok && whole === undefined) {
           return { ...textResult(`${studioError(reply)}\n${await hintFor(reply.error)}`), isError: true }
         }
