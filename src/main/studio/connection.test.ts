@@ -102,6 +102,17 @@ test('with two places open from the start, neither is taken', async () => {
   expect(await run()).toMatchObject(TYCOON)
 })
 
+test('the chosen window stays chosen while Studio has not reported its windows yet', async () => {
+  windows.push({ id: 'b', name: 'Tycoon (placeId: 0)' })
+  await connect()
+  await client.pinActiveStudio('b')
+  const open = windows
+  windows = []
+  await openWindows(client)
+  windows = open
+  expect((await openWindows(client)).map(({ active }) => active)).toEqual([false, true])
+})
+
 test('a published place that is opened again is the same place, also for a new connection', async () => {
   const ids = createWindowIds()
   await connect(ids)
