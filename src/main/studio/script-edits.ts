@@ -167,7 +167,10 @@ const writePairs = (studio: EditLink, targetFile: string, pairs: SentPair[], cla
 export const asHistoryEntry = (history: AppliedScriptEdit[], applied: AppliedScriptEdit): AppliedScriptEdit => ({
   ...applied,
   ...(applied.kind === 'edit' && {
-    isOfNewScript: history.some(({ kind, targetFile }) => kind === 'create' && targetFile === applied.targetFile),
+    isOfNewScript: history.some(
+      ({ kind, targetFile, placeId }) =>
+        kind === 'create' && targetFile === applied.targetFile && placeId === applied.placeId,
+    ),
   }),
 })
 

@@ -79,6 +79,9 @@ test('before an undo it is told which scripts stand in the way', async () => {
   expect([door(), scripts.get(shop.targetFile)]).toEqual(['by hand', 'buy() -- all of it'])
   scripts.delete(shop.targetFile)
   scripts.set(DOOR, 'c')
+  // In another place the same path is a script of the user's.
+  history.add('three', { kind: 'edit', placeId: 'w1', targetFile: shop.targetFile, edits: [], sentPairs: [pair] })
+  expect(await history.checkRollback(['three'])).toMatchObject({ ok: false })
   expect(await history.rollbackToRuns(['one', 'two'])).toEqual({ ok: true, rolledBack: 4 })
 })
 
