@@ -208,8 +208,5 @@ function reasonFor(
   if (missing.length === 0) {
     return 'Part of the Output was lost, and a failure may have stood in it. Let the game print less, then rerun.'
   }
-  if (missing.length === 0) {
-    return 'Studio dropped a part of the Output, in which a failure may have stood. Let the game print less, then rerun.'
-  }
   return `Missing named PASS/FAIL assertions or PLAYTEST_DONE from: ${missing.join(', ')}. The run may have timed out or the harness did not execute.`
 }
