@@ -25,7 +25,7 @@ export const numberOf = (value: unknown): number | undefined => (isFiniteNumber(
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter(isRecord) : []
 
-/** Nothing when the text is no JSON. */
+/** Undefined when the text is no JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)

@@ -94,7 +94,7 @@ export function createMainWindow({ shell, firstUse, runs }: MainWindowOptions) {
   }
 
   return {
-    /** Nothing while no window is open. */
+    /** Undefined while no window is open. */
     current: () => (mainWindow?.isDestroyed() ? undefined : mainWindow),
     open,
     openIfNone(options?: { isBack: boolean }) {

@@ -22,7 +22,7 @@ export function hardenWebContents(page: WebPage, { devRendererUrl, openExternal,
     mayNavigate(url) {
       if (isAllowedNavigation(url, devRendererUrl)) return true
       // A crashed page reloads itself. The load must count as a start, and may need another entry than the last one.
-      // It begins when this navigation is over: no page can be on its way to two places.
+      // That load begins when this navigation is over, since a page cannot navigate twice at a time.
       if (withoutHash(url) === withoutHash(page.url())) setImmediate(() => reloadEntry(page))
       return false
     },

@@ -4,7 +4,7 @@ import { open, rm } from 'node:fs/promises'
 import { errorMessage } from '../../shared/outcome.ts'
 import type { BlenderAsset } from './release.ts'
 
-/** Its message is shown to the user. */
+/** An error whose message is shown to the user. */
 export class InstallError extends Error {
   readonly retryable: boolean
 

@@ -20,7 +20,7 @@ const PLUGIN_CHATTER =
 interface Message {
   lines: string[]
   frames: string[]
-  /** Its stack has ended; another may follow. */
+  /** The stack trace has ended. Another one may follow. */
   isClosed: boolean
 }
 

@@ -42,7 +42,7 @@ const LOOP_FOREVER = 0
 const PALETTE_SAMPLES = 3_000
 const GOLDEN_RATIO = (1 + Math.sqrt(5)) / 2
 
-/** Nothing when the picture does not decode or is too small. */
+/** Undefined when the picture does not decode or is too small. */
 export async function imageToGifFrame(base64: string): Promise<GifFrame | undefined> {
   try {
     const { default: sharp } = await import('sharp')

@@ -4,7 +4,7 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
 
-/** Its name differs in places that were built by hand. */
+/** Finds StarterPlayerScripts by class, since a place may have renamed it. */
 const FIND_CLIENT_SCRIPTS_CODE = `
 local container = game:GetService("StarterPlayer"):FindFirstChildOfClass("StarterPlayerScripts")
 return if container then container.Name else "StarterPlayerScripts"`

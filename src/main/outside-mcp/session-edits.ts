@@ -56,7 +56,7 @@ export function createSessionEdits(options: SessionEditsOptions) {
     },
   }
 
-  /** Nothing when no edit is left: another undo may have been first in the queue. */
+  /** Undefined when no edit is left, as after another undo that was first in the queue. */
   async function revertNewest(): Promise<Outcome<{ file: string }> | undefined> {
     const edit = history.at(-1)
     if (!edit) return undefined

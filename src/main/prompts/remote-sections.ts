@@ -10,7 +10,7 @@ export interface RemotePrompt {
 const REMOTE_PROMPT_MAX_CHARS = 8000
 const SECTION_NAME = /^[a-z][a-z0-9_]{0,40}$/
 
-/** They share one budget, which the first ones may use up. */
+/** All sections share one budget, which the first ones may use up. */
 export function renderRemotePromptSections({ sections, appendix }: Partial<RemotePrompt> = {}): string[] {
   let left = REMOTE_PROMPT_MAX_CHARS
   const texts = Object.entries(sections ?? {}).filter(([name]) => SECTION_NAME.test(name))

@@ -7,7 +7,7 @@ interface ListStoreOptions<Item> {
   fileName: string
   /** The field under which the file holds the list. */
   field: string
-  /** Nothing for an entry that is damaged; `leftOut` says that a part of it is. */
+  /** Undefined for an entry that is damaged; `leftOut` says that a part of it is. */
   readItem(entry: unknown, leftOut: () => void): Item | undefined
   /** Last touches to a list that was just read. */
   onLoad?(items: Item[]): Item[]

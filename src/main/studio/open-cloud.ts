@@ -172,7 +172,7 @@ export function parseCloudIds(reply: string): CloudIds {
       if (typeof id === 'number' && Number.isFinite(id) && id >= 1) ids[key] = Math.floor(id)
     }
   } catch {
-    // Nothing readable means that no id is known.
+    // Without a readable reply no id is known.
   }
   return ids
 }

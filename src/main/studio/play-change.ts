@@ -30,7 +30,7 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
   /** The windows whose place has the attribute of a test. */
   const marked = new Set<string | undefined>()
 
-  /** Nothing when Studio does not answer. */
+  /** Undefined when Studio does not respond. */
   async function readPlayState(windowId?: string): Promise<boolean | undefined> {
     const report = await probe(windowId)
     return report.ok ? isPlayState(parseStudioState(report.text)) : undefined

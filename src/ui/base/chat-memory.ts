@@ -17,7 +17,7 @@ interface ChatMemoryOptions<Value> {
   limit: number
   /** The stored value, or nothing when it is none. */
   parse: (stored: unknown) => Value | undefined
-  /** Nothing to remember: the chat is forgotten. */
+  /** Whether the value needs no entry. The chat is then dropped from the memory. */
   isEmpty: (value: Value) => boolean
 }
 

@@ -26,7 +26,7 @@ interface ChoiceLook {
   className?: string
   style?: CSSProperties
   children?: ReactNode
-  /** Its label is then its tooltip. */
+  /** The choice shows its icon, and its label as a tooltip. */
   'data-icon-only'?: true
 }
 

@@ -7,7 +7,7 @@ interface DisclosureProps {
   label: ReactNode
   /** Beside the chevron, such as a count. */
   summary?: string
-  /** It opens whenever this turns true; the user may close it again. */
+  /** Opens the disclosure whenever this turns true. The user may close it again. */
   opens?: boolean
   /** For the button. */
   className?: string

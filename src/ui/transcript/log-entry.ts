@@ -32,7 +32,7 @@ export interface LogEntry extends Omit<ChatMessage, 'role' | 'attachments' | 'ra
   attachments?: MessageImage[]
   /** Came in while the panel was open, so its text may still appear letter by letter. */
   live?: boolean
-  /** Its text was on screen already while it streamed. */
+  /** The text was already on screen while it streamed. */
   streamed?: boolean
 }
 

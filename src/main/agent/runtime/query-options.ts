@@ -16,7 +16,7 @@ const SUBAGENT_ENABLE_TOOLS_NAME = 'Task'
 
 /** Where the agent runtime is and keeps its things. */
 export interface RuntimeHome {
-  /** It works here, and keeps the sessions of this folder together. */
+  /** The runtime's working folder, under which it also stores its sessions. */
   folder: string
   configFolder: string
   /** Left out, the runtime looks for its program itself. */

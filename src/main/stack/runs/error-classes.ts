@@ -31,7 +31,7 @@ const CLASSIFIER_RULES = {
 }
 
 const RUN_ERROR_RULES = {
-  // Its text names a path, which may hold anything.
+  // Tested first: the message names a path, in which the words of the other rules may occur.
   program_not_started: PROGRAM_NOT_STARTED,
   worker_resource_limit: /Error 1102|Worker exceeded resource limits/i,
   context_too_long: /prompt is too long|context.?length|request_too_large|\b413\b/i,

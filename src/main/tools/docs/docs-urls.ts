@@ -24,7 +24,7 @@ function sectionOf(hash: string): string | undefined {
   }
 }
 
-/** Nothing for an address outside the documentation. */
+/** Undefined for an address outside the documentation. */
 export function normalizeDocUrl(raw: string): DocUrl | undefined {
   if (!URL.canParse(raw.trim())) return undefined
   const { origin, pathname, hash } = new URL(raw.trim())

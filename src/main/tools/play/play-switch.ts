@@ -9,7 +9,7 @@ const ASK_USER_PLAY_STOP =
 
 export interface PlayControl {
   setPlay(isStart: boolean): Promise<StudioResult>
-  /** Nothing when Studio does not tell. */
+  /** Undefined when Studio's mode is not known. */
   inEdit(): Promise<boolean | undefined>
   aborted?(): boolean
   sleep?(ms: number): Promise<void>

@@ -12,7 +12,7 @@ export interface GrepHit {
 /** How the search reaches Studio. */
 export interface GrepStudio {
   grep(query: string): Promise<Outcome<{ text: string }>>
-  /** Nothing when the script cannot be read. */
+  /** Undefined when the script cannot be read. */
   readWhole(path: string): Promise<string | undefined>
 }
 

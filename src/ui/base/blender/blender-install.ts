@@ -61,7 +61,7 @@ export function createBlenderInstall(bridge: () => Tesselyn | undefined = () => 
 const blenderInstall = createBlenderInstall()
 export const { start: startBlenderInstall, cancel: cancelBlenderInstall, remove: removeBlender } = blenderInstall
 
-/** Nothing until the application has answered. */
+/** Undefined until the main process has returned the state. */
 export function useBlenderInstall(): BlenderInstallState | undefined {
   useEffect(() => void blenderInstall.load(), [])
   return useStore(blenderInstall, (install) => install)

@@ -59,7 +59,7 @@ export function createCurrentRun() {
     show: (activity?: LiveWords | false) => change(state, { activity }),
     /** The agent has asked the user, who is expected to answer soon. */
     waitForUser: (activity: LiveWords | false) => change(state, { busy: true, activity }),
-    /** Nothing to do until the user answers. */
+    /** The agent pauses until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),
     /** Calls as soon as the run has ended, whatever ends it, and before anything follows from that. */

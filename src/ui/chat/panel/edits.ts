@@ -61,7 +61,7 @@ export interface EditsOptions {
   outbox: Outbox
   reviews: Reviews
   problems: Problems
-  /** Nothing works on the chat, though a run may wait for an answer to its plan. */
+  /** No run works on the chat. One may wait for an answer to its plan. */
   isIdle(): boolean
   /** Stops a run that waits for an answer to its plan. */
   giveUpPlanning(): Promise<void>

@@ -104,7 +104,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       if (injected && find(id)) update(id, { delivered: true, restored: undefined })
       return injected
     } catch {
-      return false // It waits for the next chance.
+      return false // The message stays in the queue.
     } finally {
       change(state, { offered: state.get().offered.filter((other) => other !== id) })
     }

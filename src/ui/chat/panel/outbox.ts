@@ -36,7 +36,7 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
       if (placeInQueue(id) !== behind || !movingTexts.has(id)) put({ id, text, chatId: chatId(), way: 'in', behind })
     },
     placeInQueue,
-    /** It has arrived, or nobody waits for it any more. */
+    /** The text has arrived, or is no longer needed. */
     markDelivered(id: string) {
       if (read().some((text) => text.id === id && text.way === 'in')) forget(id)
     },

@@ -166,7 +166,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     /** Stops the countdown of a choice while the user looks at it. */
     holdAssetPick(hold: boolean) {
       const { review } = state.get()
-      if (review) agentFn(bridge, 'holdAssetPick')?.(review.toolUseID, hold).catch(() => {}) // It runs on.
+      if (review) agentFn(bridge, 'holdAssetPick')?.(review.toolUseID, hold).catch(() => {}) // The countdown goes on.
     },
 
     park(review: PendingReview) {

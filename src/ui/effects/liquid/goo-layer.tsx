@@ -89,7 +89,7 @@ export function GooLayer({ group, onReady, shadow, filter, ...look }: GooLayerPr
 }
 
 interface ItemBlobProps extends Silhouette {
-  /** Its first child is the target. */
+  /** The element whose first child is the target. */
   host: RefObject<HTMLElement | null>
   move?: MoveTuning
 }

@@ -10,7 +10,7 @@ export type MessageBlock =
 /** A fence opens on a line of its own, or at the end of a sentence when it names its language. */
 const FENCE_OPENING = /^[ \t]*(`{3,})([^\n`]*)(?:\n|$)|(?<!`)(```)([a-z]+)\n/gim
 
-/** It closes at the start or the end of a line, so that code may hold three backticks itself. */
+/** A code block closes at the start or the end of a line, so that its code may hold three backticks. */
 const fenceClosing = (length: number) => new RegExp(`^[ \\t]*\`{${length},}|(?<!\`)\`{${length},}[ \\t]*$`, 'gm')
 
 /** A fence that is never closed is code up to the end of the text. */

@@ -78,7 +78,7 @@ export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
 
 interface PlanDetailProps extends Omit<PlanArtifactViewProps, 'plans'> {
   plan: PlanListItem
-  /** It is the plan that can be built now. */
+  /** This plan can be built now. */
   isLive: boolean
   onBack?: () => void
 }

@@ -44,7 +44,7 @@ export interface AnswerSheet {
   typed: Readonly<Record<string, string | undefined>>
   /** The index of the question that is being answered. */
   active: number
-  /** Its row that the arrow keys have reached: an option or, after the last one, "Other"; -1 for none. */
+  /** The row that the arrow keys have reached: an option or, after the last one, "Other"; -1 for none. */
   focusedRow: number
 }
 

@@ -69,7 +69,7 @@ interface WordsProps {
   lead: string
   /** Follows the lead in a quieter voice. */
   detail?: ReactNode
-  /** Nothing is being done: the lead keeps the normal weight. */
+  /** The first word keeps its normal weight, since the row shows no action. */
   calm?: boolean
 }
 

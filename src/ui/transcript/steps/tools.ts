@@ -42,11 +42,11 @@ interface ShownTool {
   /** Shown while the model writes the call, in place of the words for a call without input. */
   whileWritten?: LiveWords
   changes?: ChangeKind
-  /** Its calls may take long, and their live status says so. */
+  /** Calls may take long, and their live status says so. */
   takesLong?: true
-  /** Its effect shows outside the steps: as the checklist, the plan's progress, a card under the reply. */
+  /** The effect shows outside the steps: as the checklist, the plan's progress or a card under the reply. */
   showsElsewhere?: true
-  /** Its rows name a script or an instance by its path. */
+  /** Rows name a script or an instance by its path. */
   namesFile?: true
 }
 
@@ -330,7 +330,7 @@ export function isStandaloneAction(call: LogEntry): boolean {
 /** Only stored chats still hold these. */
 const RETIRED_GENERATORS = ['generate_mesh', 'generate_procedural_model']
 
-/** Its failure left something undone. Any other tool fails quietly: the agent just looks elsewhere. */
+/** Whether a failed call left something undone. Failed reads are not shown as failures: the agent looks elsewhere. */
 export const isRealAttemptTool = (tool: string): boolean =>
   hasSideEffects(tool) || categoryOf(tool) === 'plan' || RETIRED_GENERATORS.includes(tool)
 

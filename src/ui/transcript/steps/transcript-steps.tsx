@@ -133,7 +133,7 @@ interface RunProps {
   isAtWork: boolean
   /** The call that shows in the status line below, in this run or another. */
   liveCall?: ActionOp
-  /** It waits for the user's word, and whatever changes the place waits behind it. */
+  /** A call waits for the user's decision, and later calls that change the place wait for that call. */
   isParked: boolean
 }
 
@@ -168,7 +168,7 @@ function Step({ step, isLatest, ...run }: StepProps) {
           <Words lead="Compacted" detail="conversation" />
         </StepRow>
       )
-    // Its cards stand under the turn's reply.
+    // The suggested steps are cards under the turn's reply.
     case 'suggest':
       return null
   }

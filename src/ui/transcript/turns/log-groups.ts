@@ -12,9 +12,9 @@ export interface AgentGroup {
   after?: string
   /** The model that the user's message was for, to which the turn answers. */
   modelId?: string
-  /** The turn went on after a message that the user sent while it worked. */
+  /** The group goes on with a turn after a message that the user sent while the agent worked. */
   continued: boolean
-  /** It still goes on there. */
+  /** The turn goes on in the next group, after such a message. */
   goesOn: boolean
 }
 

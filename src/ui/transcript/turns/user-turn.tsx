@@ -21,7 +21,7 @@ export const UndoContext = createContext<{
 
 interface UserTurnProps {
   entry: LogEntry
-  /** Its place in the log. */
+  /** The message's index in the log. */
   index: number
 }
 

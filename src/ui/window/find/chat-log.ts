@@ -49,7 +49,7 @@ export function highlightCurrent(range: StaticRange | undefined): void {
 /** Brings the place to the middle of the log, and of every box in it that shows only a part of what it holds. */
 export function scrollToRange({ startContainer: text, startOffset, endOffset }: StaticRange, log: HTMLElement): void {
   const range = document.createRange()
-  const length = text.nodeValue?.length ?? 0 // It may have become shorter.
+  const length = text.nodeValue?.length ?? 0 // The text may have become shorter.
   range.setStart(text, Math.min(startOffset, length))
   range.setEnd(text, Math.min(endOffset, length))
   let box = text.parentElement

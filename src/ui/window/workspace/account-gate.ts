@@ -3,7 +3,7 @@ import type { AuthState, StackInfo } from '../../../shared/stack.ts'
 export type AccountGate = 'none' | 'sign-in' | 'roblox'
 
 interface AccountGateInput {
-  /** Nothing until the service stack has answered. */
+  /** Missing until the main process has returned it. */
   mode?: StackInfo['mode'] | null
   studioOnboarded: boolean
   authStatus?: AuthState['status'] | null

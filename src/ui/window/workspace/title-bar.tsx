@@ -29,7 +29,7 @@ export interface TitleBarProps {
   rightRailTabsVisible: boolean
   onRightRailTabChange: (tab: RailTab) => void
   offline: boolean
-  /** Nothing but a strip to move the window by, while something else must be done first. */
+  /** Shows no controls, only a strip to move the window by, as during the setup. */
   minimal: boolean
 }
 

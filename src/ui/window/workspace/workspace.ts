@@ -72,7 +72,7 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
   function newChat() {
     whatsNewOpen.set(false)
     setPanels(startNewChat(panels.get()))
-    // It may be on screen already.
+    // A new chat that is already on screen does not take the focus by itself.
     focusComposer()
   }
 
