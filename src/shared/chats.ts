@@ -106,6 +106,8 @@ export interface ChatRecord {
   updatedAt: number
   messages: ChatMessage[]
   agentSessionId?: string
+  /** Every session that the agent has had for the chat: they go with it. */
+  agentSessions?: string[]
   /** The session holds more than the chat does: the next run goes on from this chain entry. */
   agentResumeAt?: string
   /** The agent learns of these with the chat's next message. */

@@ -24,6 +24,7 @@ import { bindAgentConfig, remotePromptOf } from './remote-parts.ts'
 import { createRunLogs } from './run-logs.ts'
 import { createRunRouter } from './run-route.ts'
 import { createRunStreams } from './run-streams.ts'
+import { createSessionCleanup } from './session-cleanup.ts'
 import { settingsChannels } from './settings-channels.ts'
 import { createStudioTelemetry } from './studio-telemetry.ts'
 import { createStudioWatch } from './studio-watch.ts'
@@ -161,7 +162,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     chats: chats.store,
     onRunCompleted: firstUse.reportFirstRunCompleted,
   })
-  chats.onDelete(runStreams.forgetChat)
+  const sessionCleanup = createSessionCleanup({ getCore, runStreams })
+  chats.onDelete(sessionCleanup.chatDeleted)
   chats.onProjectGone(async (projectId, successors) => (await getCore()).memory.moveProject(projectId, successors))
 
   let externalMcpHeadless: ExternalMcpOptions | undefined
@@ -253,6 +255,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
         },
       },
       ...endOfRuns,
+      { name: 'sessions of deleted chats', limitMs: SETTLE_LIMIT_MS, run: sessionCleanup.settled },
       { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
       { name: 'agent stores', run: () => built?.flush() },
     ],

@@ -87,6 +87,10 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     chatId: run.chatId,
     send,
     isLive: () => isLive,
+    sessionId(): string | undefined {
+      const event = standing.get('session')
+      return event?.type === 'session' ? event.sessionId : undefined
+    },
     addUnread: (message: MidRunMessage) => void unread.push(message),
 
     /** The run did not start. The page that asked for it learns that from its call, any other from an event. */

@@ -267,9 +267,10 @@ test('a page that was reloaded while the run ended finds all of its rows', async
   expect(await stored()).toEqual(rows)
 })
 
-test('deleting a chat stops its run', async () => {
-  runStreams.forgetChat((await runInChat()).chatId)
-  await soon()
+test('deleting a chat stops its run, and names the session that it wrote', async () => {
+  const { chatId, agent } = await runInChat()
+  agent.tell({ type: 'session', sessionId: 'written' })
+  expect(await runStreams.forgetChat(chatId)).toEqual(['written'])
   expect(working.size).toBe(0)
 })
 

@@ -37,7 +37,8 @@ export function createRunStreams(options: RunStreamsOptions) {
   const { getCore, isPackaged, chooseRoute, runLogs, deliver, chats, onRunCompleted } = options
   /** Runs whose route is still being decided. */
   const pendingStarts = new Map<string, { abort: AbortController; chatId?: string }>()
-  const streams = new Set<Promise<void>>()
+  /** The runs that are going, with their chats. */
+  const streams = new Map<Promise<void>, string | undefined>()
   const journals = new Map<string, RunJournal>()
   let runCounter = 0
 
@@ -128,7 +129,7 @@ export function createRunStreams(options: RunStreamsOptions) {
           streams.delete(end)
           dropJournalLater(runId)
         })
-      streams.add(end)
+      streams.set(end, chatId)
       return { runId }
     },
 
@@ -141,11 +142,14 @@ export function createRunStreams(options: RunStreamsOptions) {
     },
     stopChat: async (chatId: string): Promise<boolean> => stopRunsForChat(await getCore(), chatId),
 
-    /** The chat is being deleted. */
-    forgetChat(chatId: string) {
+    /** The chat is being deleted. Returns the sessions that its latest runs have written, once these have ended. */
+    async forgetChat(chatId: string): Promise<string[]> {
       const own = journalsOf(chatId)
       for (const journal of own) journal.close()
-      if (own.length > 0) void getCore().then((agent) => stopRunsForChat(agent, chatId))
+      if (own.length === 0) return []
+      stopRunsForChat(await getCore(), chatId)
+      await Promise.all([...streams].flatMap(([end, startedFor]) => (startedFor === chatId ? end : [])))
+      return own.flatMap((journal) => journal.sessionId() ?? [])
     },
 
     /** Hands a message of the user to a run at work; false when it did not get there. */
@@ -186,7 +190,7 @@ export function createRunStreams(options: RunStreamsOptions) {
 
     /** Settles when every stopped run has ended, and the chats hold what the window missed of it. */
     async settled() {
-      await Promise.all(streams)
+      await Promise.all(streams.keys())
       await Promise.all([...journals.values()].map((journal) => journal.stored()))
     },
   }

@@ -162,6 +162,13 @@ const soon = () => new Promise((done) => setTimeout(done, 100))
 /** What the model was asked last, as one text. */
 const lastRequest = () => JSON.stringify(model.requests.at(-1)?.messages)
 
+async function filesWith(text: string): Promise<string[]> {
+  const entries = await readdir(dataFolder, { recursive: true, withFileTypes: true })
+  const paths = entries.filter((entry) => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name))
+  const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8')))
+  return paths.filter((_, i) => texts[i]?.includes(text))
+}
+
 test('a question is answered with a look at the place', async () => {
   const meter = await run([{ thinking: 'Look.', text: 'I look.', ...LOOK }, { text: 'A folder.' }])
   expect(events.map(({ type }) => type)).toEqual([
@@ -419,6 +426,11 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   await run([{ text: 'Yes.' }], { task: 'Once more', sessionId: fork?.sessionId, resumeAt })
   expect(lastRequest()).toMatch(/I am Ann.*Hello Ann.*Once more/)
   expect(lastRequest()).not.toContain('Before it')
+
+  // Once the chat is deleted, nothing of it is left, in whichever of its sessions it was.
+  expect(await filesWith('I am Ann')).not.toEqual([])
+  await core.deleteSessions([sessionId])
+  expect(await filesWith('I am Ann')).toEqual([])
 })
 
 test('a chat whose session is gone goes on in a new one', async () => {
@@ -484,9 +496,5 @@ test('no file and no event holds the key', async () => {
   await run([LOOK, { status: 401 }])
   await core.flush()
   expect(JSON.stringify(events)).not.toContain(KEY.slice(-12))
-  for (const path of await readdir(dataFolder, { recursive: true, withFileTypes: true })) {
-    if (!path.isFile()) continue
-    const text = await readFile(join(path.parentPath, path.name), 'utf8')
-    expect(text.includes(KEY.slice(-12)), path.name).toBe(false)
-  }
+  expect(await filesWith(KEY.slice(-12))).toEqual([])
 })

@@ -40,6 +40,7 @@ import { createRunPrompts, type RunPromptsOptions } from './run/run-prompts.ts'
 import { createRunTools } from './run/run-tools.ts'
 import { createRuns, type RunsOptions } from './run/runs.ts'
 import type { RuntimeHome } from './runtime/query-options.ts'
+import { deleteSessions } from './runtime/session-removal.ts'
 import { lastContextTokens } from './runtime/session-tokens.ts'
 
 export interface AgentCoreOptions
@@ -201,6 +202,12 @@ export function createAgentCore(options: AgentCoreOptions) {
     openProject: () => state.snapshot?.projectKey,
     isConnected: () => state.studio !== undefined && state.snapshot?.connected === true,
     contextTokens: (sessionId: string) => lastContextTokens(sessionId, runtimeHome.folder),
+
+    /** Deletes what the runtime has stored of a chat, once its runs have ended. */
+    async deleteSessions(sessionIds: readonly string[]) {
+      if (sessionIds.length === 0) return
+      await deleteSessions(await import('@anthropic-ai/claude-agent-sdk'), runtimeHome.folder, sessionIds)
+    },
 
     /** Drops what is kept for a deleted chat. */
     async forgetChat(chatId: string) {

@@ -8,6 +8,9 @@ import { provisionalChatTitle } from './chat-titles.ts'
 import { createFiling, type FilingOptions } from './filing.ts'
 import { createProjectStore } from './project-store.ts'
 
+/** Hears of a chat that is being deleted, with every session that the agent has had for it. */
+type DeleteListener = (chatId: string, sessionIds: string[]) => void
+
 interface ChatAreaOptions {
   dataFolder: string
   usage: Pick<UsageStatsStore, 'record'>
@@ -29,7 +32,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
         console.warn('[projects] memory not moved', { projectId, cause }),
       ),
   })
-  const deleteListeners = new Set<(chatId: string) => void>()
+  const deleteListeners = new Set<DeleteListener>()
 
   const handlers: Handlers<'chat' | 'project'> = {
     'chat:listByProject': ({ currentProjectId }) => filing.groups(currentProjectId),
@@ -59,8 +62,10 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     'chat:setPlanStatuses': ({ chatId, messageId, statuses }) => chats.setPlanStatuses(chatId, messageId, statuses),
     'chat:setPlanDocument': ({ chatId, messageId, partial }) => chats.setPlanDocument(chatId, messageId, partial),
     'chat:truncateFrom': ({ chatId, messageId, left }) => chats.truncateFrom(chatId, messageId, left),
-    'chat:delete'({ chatId }) {
-      for (const listener of deleteListeners) listener(chatId)
+    async 'chat:delete'({ chatId }) {
+      const { agentSessionId, agentSessions = [] } = (await chats.get(chatId)) ?? {}
+      const sessionIds = [...new Set([...agentSessions, ...(agentSessionId ? [agentSessionId] : [])])]
+      for (const listener of deleteListeners) listener(chatId, sessionIds)
       return chats.delete(chatId)
     },
     'chat:rename': ({ chatId, title }) => chats.rename(chatId, title),
@@ -90,7 +95,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     },
     /** For what the window missed of a run. */
     store: chats,
-    onDelete: (listener: (chatId: string) => void) => void deleteListeners.add(listener),
+    onDelete: (listener: DeleteListener) => void deleteListeners.add(listener),
     /** Says how the agent's memory follows a project that is merged or deleted. */
     onProjectGone(move: FilingOptions['onProjectGone']) {
       moveMemory = move

@@ -104,7 +104,17 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
       }),
 
     setAgentSessionId: (chatId: string, sessionId: string | null, agentResumeAt?: string) =>
-      store.changeOne(chatId, (chat) => ({ ...chat, agentSessionId: sessionId?.trim() || undefined, agentResumeAt })),
+      store.changeOne(chatId, (chat) => {
+        const agentSessionId = sessionId?.trim() || undefined
+        const { agentSessions = [] } = chat
+        const isNew = agentSessionId !== undefined && !agentSessions.includes(agentSessionId)
+        return {
+          ...chat,
+          agentSessionId,
+          agentResumeAt,
+          ...(isNew && { agentSessions: [...agentSessions, agentSessionId] }),
+        }
+      }),
 
     /** Adds to what the agent has yet to learn. */
     noteUntoldChanges: (chatId: string, changes: UntoldChanges) =>
