@@ -117,9 +117,10 @@ export const createTesselyn = (
   getChatUserSkills: (chatKey: string) => call('agent:getChatUserSkills', { chatKey }),
   applyUserSkill: (chatKey: string, skillId: string) => call('agent:applyUserSkill', { chatKey, skillId }),
   clearUserSkill: (chatKey: string, skillId: string) => call('agent:clearUserSkill', { chatKey, skillId }),
-  getPlaceCapabilities: (projectId: string) => call('agent:getPlaceCapabilities', { projectId }),
-  setPlaceCapability: (projectId: string, skillId: string | null) =>
-    call('agent:setPlaceCapability', { projectId, skillId }),
+  getPlaceCapabilities: (projectId: string, chatsProjectId?: string) =>
+    call('agent:getPlaceCapabilities', { projectId, chatsProjectId }),
+  setPlaceCapability: (projectId: string, skillId: string | null, chatsProjectId?: string) =>
+    call('agent:setPlaceCapability', { projectId, skillId, chatsProjectId }),
   getUiScreenshotDataUrl: (screenshotId: string) => call('agent:getUiScreenshotDataUrl', { screenshotId }),
   getMotionFrameDataUrls: (motionId: string) => call('agent:getMotionFrameDataUrls', { motionId }),
   isStudioRunning: () => call('agent:isStudioRunning'),

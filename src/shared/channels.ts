@@ -98,8 +98,8 @@ export interface Requests {
   'agent:getChatUserSkills': (ask: { chatKey: string }) => string[]
   'agent:applyUserSkill': (ask: { chatKey: string; skillId: string }) => Outcome
   'agent:clearUserSkill': (ask: { chatKey: string; skillId: string }) => Outcome
-  'agent:getPlaceCapabilities': (ask: { projectId: string }) => string[]
-  'agent:setPlaceCapability': (ask: { projectId: string; skillId: string | null }) => Outcome
+  'agent:getPlaceCapabilities': (ask: { projectId: string; chatsProjectId?: string }) => string[]
+  'agent:setPlaceCapability': (ask: { projectId: string; skillId: string | null; chatsProjectId?: string }) => Outcome
   'agent:isStudioRunning': () => boolean
   'agent:getExternalMcp': () => ExternalMcpStatus
   'agent:setExternalMcp': (ask: { mode: ExternalMcpMode }) => ExternalMcpStatus

@@ -3,10 +3,8 @@
 local Players = game:GetService("Players")
 local Workspace = game:GetService("Workspace")
 
-local MIN_PLAYERS = 2
-local INTERMISSION_SECONDS = 15
-local ROUND_SECONDS = 120
-local ENDING_SECONDS = 6
+-- An attribute of the same name on this script replaces a value, so that a playtest can have short rounds.
+local DEFAULTS = { MinPlayers = 2, IntermissionSeconds = 15, RoundSeconds = 120, EndingSeconds = 6 }
 local SPAWN_OFFSET = Vector3.new(0, 5, 0)
 
 local arena = assert(Workspace:WaitForChild("Arena", 10), "Arena is missing")
@@ -22,6 +20,10 @@ end
 -- Those still alive in the current round, each with the connection that hears of their death.
 local participants: { [Player]: RBXScriptConnection } = {}
 
+local function setting(name: string): number
+	return script:GetAttribute(name) or DEFAULTS[name]
+end
+
 -- Returns the server time at which the phase ends.
 local function enterPhase(state: string, seconds: number): number
 	local endsAt = Workspace:GetServerTimeNow() + seconds
@@ -31,7 +33,7 @@ local function enterPhase(state: string, seconds: number): number
 end
 
 local function hasEnoughPlayers(): boolean
-	return #Players:GetPlayers() >= MIN_PLAYERS
+	return #Players:GetPlayers() >= setting("MinPlayers")
 end
 
 local function survivors(): { Player }
@@ -77,7 +79,7 @@ end
 
 -- False when too many players left to start a round.
 local function runIntermission(): boolean
-	local endsAt = enterPhase("Intermission", INTERMISSION_SECONDS)
+	local endsAt = enterPhase("Intermission", setting("IntermissionSeconds"))
 	while hasEnoughPlayers() and Workspace:GetServerTimeNow() < endsAt do
 		task.wait(0.5)
 	end
@@ -87,7 +89,7 @@ end
 local function runRound()
 	sendToArena()
 	Workspace:SetAttribute("Winner", "")
-	local endsAt = enterPhase("Playing", ROUND_SECONDS)
+	local endsAt = enterPhase("Playing", setting("RoundSeconds"))
 	while #survivors() > 1 and Workspace:GetServerTimeNow() < endsAt do
 		task.wait(0.25)
 	end
@@ -109,8 +111,9 @@ local function respawn(player: Player)
 end
 
 local function runEnding()
-	enterPhase("Ending", ENDING_SECONDS)
-	task.wait(ENDING_SECONDS)
+	local seconds = setting("EndingSeconds")
+	enterPhase("Ending", seconds)
+	task.wait(seconds)
 	for _, player in Players:GetPlayers() do
 		task.spawn(respawn, player)
 	end

@@ -103,6 +103,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       hooks: runLogs.hooks,
       isMemoryEnabled: memorySwitch.isOn,
       getBlender: blender.ctx,
+      whyNoBlender: blender.whyUnavailable,
       memoryProjectFor: chats.projectForMemory,
       chatProjectId: chats.chatProjectId,
       getRemotePrompt: () => remotePromptOf(stack()?.config),

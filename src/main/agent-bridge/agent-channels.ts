@@ -127,9 +127,10 @@ export function agentChannels(options: AgentChannelsOptions) {
       const { themes, openProject } = await getCore()
       return themes.setPlaceCapability(openProject(), null)
     },
-    'agent:getPlaceCapabilities': async ({ projectId }) => (await getCore()).themes.getPlaceCapabilities(projectId),
-    'agent:setPlaceCapability': async ({ projectId, skillId }) =>
-      (await getCore()).themes.setPlaceCapability(projectId, skillId),
+    'agent:getPlaceCapabilities': async ({ projectId, chatsProjectId }) =>
+      (await getCore()).themes.getPlaceCapabilities(projectId, chatsProjectId),
+    'agent:setPlaceCapability': async ({ projectId, skillId, chatsProjectId }) =>
+      (await getCore()).themes.setPlaceCapability(projectId, skillId, chatsProjectId),
 
     async 'agent:saveChatImage'({ data, mimeType }) {
       if (typeof data !== 'string' || !data || typeof mimeType !== 'string') return refuse('Invalid image')

@@ -46,6 +46,7 @@ import { lastContextTokens } from './runtime/session-tokens.ts'
 export interface AgentCoreOptions
   extends Pick<MemoryBucketsOptions, 'memoryProjectFor' | 'chatProjectId'>,
     Pick<RunsOptions, 'start' | 'clock' | 'getBlender'>,
+    Pick<ToolServerContext, 'whyNoBlender'>,
     Pick<RuntimeHome, 'program' | 'environment'> {
   dataFolder: string
   /** The user's own endpoint; its key may change while the application runs. */
@@ -83,6 +84,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   const permissions = createPermissionStore({ dataFolder })
   const memory = createMemoryService({ dataFolder })
   const notes = createProjectNotes({ dataFolder })
+  const themes = createPlaceThemes(notes)
   const motionClips = createMotionStore({ dataFolder })
   const loadAudioClip = createAudioClips()
   const prompts = createPrompts()
@@ -127,7 +129,17 @@ export function createAgentCore(options: AgentCoreOptions) {
   const manifests = createManifestCache({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
   const history = createEditHistory({ state, memory: buckets })
-  const buildPrompts = createRunPrompts({ ...options, state, prompts, planMode, manifests, memory, buckets, notes })
+  const buildPrompts = createRunPrompts({
+    ...options,
+    state,
+    prompts,
+    planMode,
+    manifests,
+    memory,
+    buckets,
+    notes,
+    themes,
+  })
   const buildStudioServer = (
     studio: StudioLink,
     context: ToolServerContext,
@@ -137,7 +149,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   ) =>
     buildStudioToolServer({
       studio,
-      context: { ...context, libraryDocs: options.libraryDocs },
+      context: { ...context, libraryDocs: options.libraryDocs, whyNoBlender: options.whyNoBlender },
       mode,
       caps,
       outside,
@@ -187,7 +199,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     permissions,
     releaseParkedReviews: gate.releaseParkedReviews,
     memory: buckets,
-    themes: createPlaceThemes(notes),
+    themes,
     assets,
     motionClips,
 

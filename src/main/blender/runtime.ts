@@ -74,6 +74,13 @@ export function createBlenderRuntime({ userDataDir, fetchFn, ...options }: Blend
 
     installState: (): BlenderInstallState => installer.status(),
 
+    /** Why Blender cannot be had on this computer; undefined where it can be installed. */
+    whyUnavailable(): string | undefined {
+      if (!isEnabled()) return 'It is switched off.'
+      const status = installer.status()
+      return status.state === 'unsupported' ? status.reason : undefined
+    },
+
     async install(): Promise<BlenderInstallState> {
       await installer.install()
       lookup = undefined

@@ -23,3 +23,17 @@ test('a project keeps the look that was chosen for it', async () => {
   await themes.setPlaceCapability('place:1', null)
   expect(await themes.getPlaceCapabilities('place:1')).toEqual([])
 })
+
+test('a place that was never published keeps its look when Studio opens it again, and when it is published', async () => {
+  const notes = folder.keep(createProjectNotes({ dataFolder: folder.path() }))
+  const themes = createPlaceThemes(notes)
+  // As older versions stored it.
+  await notes.setUiTheme('studio:a', 'ui-theme-rounded')
+  expect(await themes.themeOf('studio:a', 'obby')).toBe('ui-theme-rounded')
+
+  await themes.setPlaceCapability('studio:a', 'ui-studded', 'obby')
+  const looks = () => Promise.all(['studio:a', 'studio:b', 'place:1'].map((key) => themes.themeOf(key, 'obby')))
+  expect(await looks()).toEqual(['ui-theme-studs', 'ui-theme-studs', 'ui-theme-studs'])
+  await themes.setPlaceCapability('studio:a', null, 'obby')
+  expect(await looks()).toEqual([undefined, undefined, undefined])
+})

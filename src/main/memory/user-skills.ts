@@ -1,4 +1,6 @@
+import { UNCONNECTED_ID } from '../../shared/chats.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
+import { STUDIO_KEY_PREFIX } from '../../shared/place-keys.ts'
 import type { SkillsCatalog, UserSkill } from '../../shared/skills.ts'
 import type { ThemeSkill } from '../skills/skill-catalogue.ts'
 import type { ProjectNotesStore } from './project-notes.ts'
@@ -25,23 +27,48 @@ export const SKILLS_CATALOG: SkillsCatalog = {
   ],
 }
 
-/** The look that the user chose for each project. */
-export const createPlaceThemes = (notes: Pick<ProjectNotesStore, 'getUiTheme' | 'setUiTheme' | 'clearUiTheme'>) => ({
-  async getPlaceCapabilities(projectKey: string | null | undefined): Promise<string[]> {
-    const theme = projectKey ? await notes.getUiTheme(projectKey) : undefined
-    return USER_SKILLS.filter((skill) => skill.skillName === theme).map((skill) => skill.id)
-  },
+type Key = string | null | undefined
 
-  /** No skill id takes the look back. */
-  async setPlaceCapability(projectKey: string | null | undefined, skillId: string | null): Promise<Outcome> {
-    if (!projectKey) return refuse('Connect a place in Studio first.')
-    if (skillId === null) {
-      await notes.clearUiTheme(projectKey)
+/**
+ * The keys under which the look of a place may be kept; a new one is stored under the first. Studio gives a place that
+ * was never published another key whenever it opens it, so the project of its chats keeps the look, also for the time
+ * when the place is published.
+ */
+function themeKeys(placeKey: string, projectId: Key): string[] {
+  if (!projectId || projectId === UNCONNECTED_ID) return [placeKey]
+  return placeKey.startsWith(STUDIO_KEY_PREFIX) ? [projectId, placeKey] : [placeKey, projectId]
+}
+
+/** The look that the user chose for each place. */
+export function createPlaceThemes(notes: Pick<ProjectNotesStore, 'getUiTheme' | 'setUiTheme' | 'clearUiTheme'>) {
+  async function themeOf(placeKey: Key, projectId?: Key): Promise<ThemeSkill | undefined> {
+    if (!placeKey) return undefined
+    const themes = await Promise.all(themeKeys(placeKey, projectId).map(notes.getUiTheme))
+    return themes.find(Boolean)
+  }
+
+  return {
+    themeOf,
+
+    async getPlaceCapabilities(placeKey: Key, projectId?: Key): Promise<string[]> {
+      const theme = await themeOf(placeKey, projectId)
+      return USER_SKILLS.filter((skill) => skill.skillName === theme).map((skill) => skill.id)
+    },
+
+    /** No skill id takes the look back. */
+    async setPlaceCapability(placeKey: Key, skillId: string | null, projectId?: Key): Promise<Outcome> {
+      if (!placeKey) return refuse('Connect a place in Studio first.')
+      const keys = themeKeys(placeKey, projectId)
+      if (skillId === null) {
+        await Promise.all(keys.map(notes.clearUiTheme))
+        return { ok: true }
+      }
+      const skill = USER_SKILLS.find(({ id }) => id === skillId)
+      if (!skill) return refuse(`Unknown capability "${skillId}".`)
+      await notes.setUiTheme(keys[0] ?? placeKey, skill.skillName)
       return { ok: true }
-    }
-    const skill = USER_SKILLS.find(({ id }) => id === skillId)
-    if (!skill) return refuse(`Unknown capability "${skillId}".`)
-    await notes.setUiTheme(projectKey, skill.skillName)
-    return { ok: true }
-  },
-})
+    },
+  }
+}
+
+export type PlaceThemes = ReturnType<typeof createPlaceThemes>

@@ -1,5 +1,6 @@
 import type { AgentDefinition } from '@anthropic-ai/claude-agent-sdk'
 import { CHAT_SURFACE_TOOL_NAMES, type RunCaps, toolsForMode } from '../../shared/tool-names.ts'
+import type { ThemeSkill } from '../skills/skill-catalogue.ts'
 import type { ProjectManifest } from '../studio/project-manifest.ts'
 import { LOCAL_SCRIPT_PLACES, NO_LEFTOVERS, ONE_SYSTEM, PLAYER_IN_TEST, SCRIPT_PLACES } from './agent-sections.ts'
 import { formatAgentSkillsPromptSection } from './agent-skills.ts'
@@ -7,12 +8,15 @@ import { COLOR_ARITHMETIC, CONFIDENTIALITY_LINES, SAFETY, WHEN_STUCK_LINES } fro
 import { speakingOf } from './offered.ts'
 import { renderProjectContext } from './place-snapshot.ts'
 import { foreignText, section, unwrap } from './section.ts'
+import { themeLine } from './ui-conventions.ts'
 
 type Mode = 'ask' | 'agent'
 
 export interface SubagentsRequest {
   mode: Mode
   caps: RunCaps
+  /** The look that the user chose for the place's interface. */
+  theme?: ThemeSkill
   manifest?: ProjectManifest
   /** The memory block; empty when memory is off. */
   notes: string
@@ -121,7 +125,7 @@ const subagentToolsForMode = (mode: Mode, caps: RunCaps) =>
   toolsForMode(mode, caps).filter((name) => !CHAT_SURFACE_TOOL_NAMES.includes(name))
 
 /** All that a subagent is told beside its task; it gets no context of the turn. */
-export function buildSubagentPrompt({ mode, manifest, notes }: Omit<SubagentsRequest, 'caps'>): string {
+export function buildSubagentPrompt({ mode, theme, manifest, notes }: Omit<SubagentsRequest, 'caps'>): string {
   const speak = speakingOf(subagentToolsForMode(mode, { blender: true }))
   const instructions = [
     OPENING,
@@ -131,7 +135,9 @@ export function buildSubagentPrompt({ mode, manifest, notes }: Omit<SubagentsReq
     formatAgentSkillsPromptSection(),
     CODING_RULES,
     CODE_INVESTIGATION,
-    mode === 'ask' ? CAPABILITY : MAKING_CHANGES,
+    ...(mode === 'ask'
+      ? [CAPABILITY]
+      : [MAKING_CHANGES, ...(theme ? [section('ui_conventions', themeLine(theme))] : [])]),
     REPORT,
     SAFETY,
   ]

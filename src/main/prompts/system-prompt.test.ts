@@ -79,4 +79,6 @@ test('the remote configuration adds sections within a budget of its own', () => 
 test('a place has its own look, and only the one that the user chose', () => {
   expect(promptOf({ theme: 'ui-theme-rounded' })).toMatch(/^Place UI theme \(user-set\): Rounded\./m)
   expect(promptOf({})).toContain('\nNo place UI theme is set')
+  const subagents = buildSubagentDefinitions({ mode: 'agent', caps: {}, notes: '', theme: 'ui-theme-rounded' })
+  expect(subagents['general-purpose']?.prompt).toMatch(/^Place UI theme \(user-set\): Rounded\./m)
 })

@@ -8,7 +8,7 @@ const NO_THEME = `
   fullscreen-landing, describes how information is arranged in \`ui-create\`; it is no mandatory skin.
 `
 
-const themeLine = (theme: ThemeSkill) => `
+export const themeLine = (theme: ThemeSkill) => `
   Place UI theme (user-set): ${THEMES[theme].label}. Its look: ${THEMES[theme].look}. Load it with activate_skill, as
   "${theme}" or as the theme of \`ui-create\`. Follow it unless the current request changes direction, and never switch
   themes silently.

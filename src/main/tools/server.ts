@@ -59,7 +59,7 @@ export function buildStudioToolServer({
   const toolbox = createToolbox(studio, context, caps, services)
   const isBlenderOn = caps.blender === true
   const tools: ToolGroup = {
-    ...(context.chat && chatTools(context.chat, { isBlenderOn })),
+    ...(context.chat && chatTools(context.chat, { isBlenderOn, whyNoBlender: context.whyNoBlender })),
     ...placeTools(toolbox),
     ...scriptTools(toolbox),
     mechanic_reference: mechanicReferenceTool,

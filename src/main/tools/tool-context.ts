@@ -37,6 +37,8 @@ export interface ToolServerContext {
   chat?: ChatSurface
   /** Adds the Blender tools. */
   blender?: BlenderContext
+  /** Why this computer cannot have Blender. */
+  whyNoBlender?(): string | undefined
 
   /** What a check found, for the core alone: the model reads the result's text. */
   onFindings(toolUseId: string, findings: Record<string, unknown>): void

@@ -2,9 +2,10 @@ import type { ChatMessage } from '../../../shared/chats.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import { bareToolName, type RunCaps } from '../../../shared/tool-names.ts'
 import type { ChatStore } from '../../chats/chat-store.ts'
-import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
+import type { MemoryBuckets, MemoryBucketsOptions } from '../../memory/memory-buckets.ts'
 import type { MemoryService } from '../../memory/memory-service.ts'
 import type { ProjectNotesStore } from '../../memory/project-notes.ts'
+import type { PlaceThemes } from '../../memory/user-skills.ts'
 import type { Prompts } from '../../prompts/prompts.ts'
 import type { RemotePrompt } from '../../prompts/remote-sections.ts'
 import { untoldChangesText } from '../../prompts/untold-changes.ts'
@@ -25,13 +26,15 @@ export interface RunPromptsOptions {
   memory: MemoryService
   buckets: MemoryBuckets
   notes: ProjectNotesStore
+  themes: Pick<PlaceThemes, 'themeOf'>
+  chatProjectId: MemoryBucketsOptions['chatProjectId']
   chats: Pick<ChatStore, 'get' | 'markChangesTold'>
   getRemotePrompt?(): RemotePrompt | undefined
 }
 
 /** Gathers what the model is told when a run starts: its instructions, the place, the project's memory, the task. */
 export function createRunPrompts(options: RunPromptsOptions) {
-  const { state, prompts, planMode, manifests, memory, buckets, notes, chats, getRemotePrompt } = options
+  const { state, prompts, planMode, manifests, memory, buckets, notes, themes, chats, getRemotePrompt } = options
 
   /** Older versions kept memory in the place itself; it comes along the first time. */
   async function importMemory(run: ActiveRun, bucket: string | null) {
@@ -50,6 +53,11 @@ export function createRunPrompts(options: RunPromptsOptions) {
     return Promise.all([memory.renderBlock(bucket, run.mode === 'agent'), memory.renderBlock(bucket, false)])
   }
 
+  async function readTheme({ chatId }: ActiveRun) {
+    const projectId = chatId && (await options.chatProjectId(chatId).catch(() => undefined))
+    return themes.themeOf(state.snapshot?.projectKey, projectId)
+  }
+
   /** What the chat's rows say about the knowledge of its session. */
   async function readChat({ chatId = '' }: ActiveRun) {
     const { messages = [], untoldChanges } = (await chats.get(chatId)) ?? {}
@@ -60,16 +68,15 @@ export function createRunPrompts(options: RunPromptsOptions) {
 
   return async (run: ActiveRun, request: RunOpts, caps: RunCaps) => {
     const { mode } = run
-    const projectKey = state.snapshot?.projectKey
     const [manifest, [memoryText, subagentsMemory], theme, chat] = await Promise.all([
       manifests.projectContext(),
       caps.memory ? readMemory(run) : ['', ''],
-      projectKey ? notes.getUiTheme(projectKey) : undefined,
+      readTheme(run),
       readChat(run),
     ])
     return {
       systemPrompt: prompts.system({ mode, theme, remote: getRemotePrompt?.(), caps }),
-      agents: prompts.subagents({ mode, manifest, notes: subagentsMemory, caps }),
+      agents: prompts.subagents({ mode, theme, manifest, notes: subagentsMemory, caps }),
       turn: createTurnPrompt({
         run,
         task: request.task,

@@ -30,8 +30,8 @@ beforeEach(() => {
   blocker = undefined
 })
 
-const ask = async (name: string, input: Record<string, unknown>, caps = {}) =>
-  (await connectTools(await scriptedStudio(() => 'ok'), { context: { chat }, caps })).ask(name, input)
+const ask = async (name: string, input: Record<string, unknown>, caps = {}, context = {}) =>
+  (await connectTools(await scriptedStudio(() => 'ok'), { context: { chat, ...context }, caps })).ask(name, input)
 
 const questions = [
   {
@@ -92,7 +92,7 @@ test.each([
   expect(shown).toHaveLength(showsNothing ? 0 : 1)
 })
 
-test('next steps wait for the end of the work, and 3D is not offered twice', async () => {
+test('next steps wait for the end of the work, and 3D is offered only where it can be turned on', async () => {
   blocker = '1 checklist item is still open.'
   expect(await ask('suggest_next_steps', { tasks: ['a', 'b', 'c'].map(task) })).toBe(
     'Error: Not yet: 1 checklist item is still open. Call suggest_next_steps again as the last thing you do.',
@@ -100,5 +100,7 @@ test('next steps wait for the end of the work, and 3D is not offered twice', asy
   expect(await ask('offer_action', { action: 'enable_3d' }, { blender: true })).toBe(
     'Error: 3D modeling is already on; use the 3D tools directly.',
   )
+  const whyNoBlender = () => 'Blender needs a newer system.'
+  expect(await ask('offer_action', { action: 'enable_3d' }, {}, { whyNoBlender })).toContain(whyNoBlender())
   expect(shown).toEqual([])
 })

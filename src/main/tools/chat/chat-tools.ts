@@ -138,7 +138,10 @@ const SET_TASK_LIST_TOOL_DESCRIPTION = [
 ].join('\n')
 
 /** The tools that act on the chat instead of the place. */
-export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boolean }): ToolGroup => ({
+export const chatTools = (
+  chat: ChatSurface,
+  { isBlenderOn, whyNoBlender }: { isBlenderOn: boolean; whyNoBlender?(): string | undefined },
+): ToolGroup => ({
   ask_question: askQuestion,
   enter_plan_mode: enterPlanMode,
   pick_asset: pickAsset,
@@ -242,6 +245,12 @@ export const chatTools = (chat: ChatSurface, { isBlenderOn }: { isBlenderOn: boo
     run({ action }) {
       if (action === 'enable_3d' && isBlenderOn) {
         return errorResult('3D modeling is already on; use the 3D tools directly.')
+      }
+      const obstacle = action === 'enable_3d' && whyNoBlender?.()
+      if (obstacle) {
+        return errorResult(
+          `3D modeling cannot be turned on here: ${obstacle} No card was shown. Build with what you have, and tell the user what that leaves out.`,
+        )
       }
       chat.onOfferAction(action)
       return textResult('Showed the card.')

@@ -69,6 +69,16 @@ describe('rounds', () => {
     expect(await game.server('return workspace.Player2:GetPivot().X')).toBe('0')
   })
 
+  test('a playtest with one player reaches the end of a short round', async () => {
+    const game = await openLobby()
+    const settings = { MinPlayers: 1, IntermissionSeconds: 2, EndingSeconds: 3 }
+    for (const [name, value] of Object.entries(settings)) {
+      await game.server(`game.ServerScriptService.RoundManager:SetAttribute("${name}", ${value})`)
+    }
+    expect(await game.statusAfter(4)).toBe('Player1 wins!')
+    expect(await game.statusAfter(3)).toMatch(/^Intermission/)
+  })
+
   test('an intermission without enough players is called off, and a timeout is a draw', async () => {
     const game = await openLobby()
     await game.join()

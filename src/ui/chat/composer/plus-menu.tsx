@@ -18,14 +18,14 @@ type StyleId = (typeof STYLES)[number]['id']
 /** Chats without a place have nothing that could keep a style. */
 const canCarryStyle = (placeKey?: string): placeKey is string => Boolean(placeKey) && placeKey !== UNCONNECTED_ID
 
-async function loadPlaceThemeId(placeKey?: string): Promise<StyleId | undefined> {
+async function loadPlaceThemeId(placeKey: string | undefined, projectId: string): Promise<StyleId | undefined> {
   if (!canCarryStyle(placeKey)) return undefined
-  const [first] = await tesselyn().getPlaceCapabilities(placeKey)
+  const [first] = await tesselyn().getPlaceCapabilities(placeKey, projectId)
   return STYLES.find(({ id }) => id === first)?.id
 }
 
 /** The style in which the agent builds user interfaces in the place. It is read anew whenever the menu opens. */
-function usePlaceTheme(placeKey: string | undefined, open: boolean) {
+function usePlaceTheme(placeKey: string | undefined, projectId: string, open: boolean) {
   const [stored, setStored] = useState<StyleId>()
   const [busy, setBusy] = useState(false)
 
@@ -33,11 +33,11 @@ function usePlaceTheme(placeKey: string | undefined, open: boolean) {
   useEffect(() => {
     let isLatest = true
     const show = (id?: StyleId) => isLatest && setStored(id)
-    loadPlaceThemeId(placeKey).then(show, () => show())
+    loadPlaceThemeId(placeKey, projectId).then(show, () => show())
     return () => {
       isLatest = false
     }
-  }, [placeKey, open])
+  }, [placeKey, projectId, open])
 
   /** The style that is set already is taken away. */
   async function pick(id: StyleId) {
@@ -45,7 +45,7 @@ function usePlaceTheme(placeKey: string | undefined, open: boolean) {
     const wanted = id === stored ? undefined : id
     setBusy(true)
     try {
-      const changed = await tesselyn().setPlaceCapability(placeKey, wanted ?? null)
+      const changed = await tesselyn().setPlaceCapability(placeKey, wanted ?? null, projectId)
       if (changed.ok) setStored(wanted)
     } catch (cause) {
       console.warn('[chat] UI style not changed', { placeKey, cause })
@@ -65,10 +65,10 @@ interface PlusMenuProps {
 
 /** What can be added to a message, and how the agent shall go about it. */
 export function ComposerPlusMenu({ panel, field, onPickFiles }: PlusMenuProps) {
-  const { activeModel, placeKey } = useFields(panel, 'activeModel', 'placeKey')
+  const { activeModel, placeKey, projectId } = useFields(panel, 'activeModel', 'placeKey', 'projectId')
   const planMode = useStore(panel, shownPlanMode)
   const [open, setOpen] = useState(false)
-  const theme = usePlaceTheme(placeKey, open)
+  const theme = usePlaceTheme(placeKey, projectId, open)
   const readsText = imageAttachmentRefusal(activeModel?.id ?? '', 1, activeModel) !== undefined
 
   return (
