@@ -50,6 +50,8 @@ export interface ToolCall {
 
 export const allow = (input: Record<string, unknown>): PermissionResult => ({ behavior: 'allow', updatedInput: input })
 export const deny = (message: string): PermissionResult => ({ behavior: 'deny', message })
+/** For what is wrong with the call itself: the same one would be refused again. */
+export const denyFaulty = (message: string) => ({ behavior: 'deny', message, isFaulty: true }) as const
 /** Also ends the query, so that the model does not go on after a stop. */
 export const runStopped = (): PermissionResult => ({ behavior: 'deny', message: CALL_STOPPED, interrupt: true })
 

@@ -5,7 +5,7 @@ import { parseAskQuestionInput } from '../../../shared/questions.ts'
 import { assetCard } from '../../assets/asset-details.ts'
 import type { AssetLookup } from '../../assets/asset-lookup.ts'
 import { type AssetPickOutcome, type AssetPickRequest, parseAssetPickInput } from '../../assets/asset-pick.ts'
-import { allow, deny, type ToolCall } from '../core-state.ts'
+import { allow, denyFaulty, type ToolCall } from '../core-state.ts'
 import type { Cards } from './cards.ts'
 
 export const ASSET_PICK_DELAY_MS = 30_000
@@ -21,7 +21,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
 
   async function showQuestions(call: ToolCall): Promise<PermissionResult> {
     const parsed = parseAskQuestionInput(call.input)
-    if (!parsed.ok) return deny(parsed.error)
+    if (!parsed.ok) return denyFaulty(parsed.error)
     // As it was read: only the user answers, and nothing else that the model wrote may spoil the answer.
     const { title, questions } = parsed.value
     const input = {
@@ -116,7 +116,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
 
     async parkAssetPick(call: ToolCall): Promise<PermissionResult> {
       const parsed = parseAssetPickInput(call.input)
-      if (!parsed.ok) return deny(parsed.error)
+      if (!parsed.ok) return denyFaulty(parsed.error)
       const candidates = await candidateCards(parsed.value)
       return cards.inTurn(call, () => showPick(call, parsed.value, candidates))
     },

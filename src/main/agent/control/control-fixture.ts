@@ -180,6 +180,7 @@ export async function userControl() {
       attachPlanTools: async () => {
         attached.push(run.id)
       },
+      onFaultyCall() {},
     })(name, input, { toolUseID: id, signal: run.abort.signal, requestId: id, agentID }) as Promise<PermissionResult>
     return {
       id,

@@ -1,7 +1,7 @@
-import type { CanUseTool } from '@anthropic-ai/claude-agent-sdk'
+import type { CanUseTool, PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { MUTATING_TOOL_KINDS, STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { PLAN_PARKED_MESSAGE } from '../../prompts/plan-messages.ts'
-import { type ActiveRun, allow, deny } from '../core-state.ts'
+import { type ActiveRun, allow, deny, denyFaulty, type ToolCall } from '../core-state.ts'
 import { SUBAGENT_RUNTIME_TOOL_NAME, sanitizeAgentToolInput } from '../runtime/subagent-input.ts'
 import type { Choices } from './choices.ts'
 import { EXECUTE_SOURCE_WRITE_DENIAL, writesScriptSource } from './luau-source-writes.ts'
@@ -20,19 +20,19 @@ export interface PermittedRun {
   /** Names of every tool that the run's mode offers. */
   tools: ReadonlySet<string>
   attachPlanTools: AttachPlanTools
+  /** A call was refused for a fault of its own. The runtime tells no hook of refused calls. */
+  onFaultyCall(name: string, input: ToolCall['input'], agentId?: string): void
 }
 
 /** Decides every call that is not read-only, whoever makes it: the main agent or one of its subagents. */
-export const createPermissionCallback =
-  ({ choices, gate, planMode }: PermissionCallbackOptions) =>
-  ({ run, tools, attachPlanTools }: PermittedRun): CanUseTool =>
-  async (name, input, { toolUseID: toolUseId, signal }) => {
-    const call = { run, name, input, toolUseId, signal }
+export function createPermissionCallback({ choices, gate, planMode }: PermissionCallbackOptions) {
+  async function decide(call: ToolCall, { tools, attachPlanTools }: PermittedRun): Promise<PermissionResult> {
+    const { run, name, input } = call
     // A proposal ends the turn, so its other calls must not run past it.
     if (planMode.isProposing(run)) return deny(PLAN_PARKED_MESSAGE)
     // The hook before the call has done the same. The runtime of today asks only there.
     if (name === SUBAGENT_RUNTIME_TOOL_NAME) return allow(sanitizeAgentToolInput(input))
-    if (!tools.has(name)) return deny(`${name} not allowed in ${run.mode} mode`)
+    if (!tools.has(name)) return denyFaulty(`${name} not allowed in ${run.mode} mode`)
 
     switch (name) {
       case STUDIO_TOOL_NAMES.askQuestion:
@@ -44,9 +44,19 @@ export const createPermissionCallback =
       case STUDIO_TOOL_NAMES.proposePlan:
         return planMode.parkProposePlan(call)
       case STUDIO_TOOL_NAMES.executeLuau:
-        if (typeof input.code === 'string' && writesScriptSource(input.code)) return deny(EXECUTE_SOURCE_WRITE_DENIAL)
+        if (typeof input.code === 'string' && writesScriptSource(input.code))
+          return denyFaulty(EXECUTE_SOURCE_WRITE_DENIAL)
     }
     if (!MUTATING_TOOL_KINDS.has(name)) return allow(input)
     const objection = planMode.objection(run.planKey)
     return objection ? deny(objection) : gate.reviewMutatingCall(call)
   }
+
+  return (permitted: PermittedRun): CanUseTool =>
+    async (name, input, { toolUseID: toolUseId, signal, agentID }) => {
+      const decision = await decide({ run: permitted.run, name, input, toolUseId, signal }, permitted)
+      if (!('isFaulty' in decision) || decision.behavior !== 'deny') return decision
+      permitted.onFaultyCall(name, input, agentID)
+      return deny(decision.message)
+    }
+}

@@ -16,7 +16,7 @@ import {
   PLAN_MODE_DECLINED_MESSAGE,
 } from '../../prompts/plan-messages.ts'
 import { checkPlaceUnchanged } from '../../studio/studio-windows.ts'
-import { type ActiveRun, allow, type CoreState, deny, planKeyOf, type ToolCall } from '../core-state.ts'
+import { type ActiveRun, allow, type CoreState, deny, denyFaulty, planKeyOf, type ToolCall } from '../core-state.ts'
 import { type Cards, rejectedByUser } from './cards.ts'
 import { applyPlanPatches, parseProposePlanInput, planDocumentFromInput } from './plan-document.ts'
 import type { ChatPlans, PlanStatus } from './plan-tools.ts'
@@ -130,7 +130,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     const { run, name } = call
     if (latest(run.planKey, 'pending')) return deny(PLAN_ALREADY_PENDING_MESSAGE)
     const parsed = parseProposePlanInput(call.input)
-    if (!parsed.ok) return deny(parsed.error)
+    if (!parsed.ok) return denyFaulty(parsed.error)
 
     const plan: Plan = { id: randomUUID(), document: planDocumentFromInput(parsed.value), status: 'pending' }
     planningOf(run.planKey).plans.push(plan)

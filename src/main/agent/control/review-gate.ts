@@ -14,7 +14,7 @@ import { toSentPairs } from '../../studio/edit-splice.ts'
 import { proposeScriptEdit } from '../../studio/script-edits.ts'
 import { linkToWindow } from '../../studio/studio-windows.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
-import { allow, type CoreState, deny, runStopped, type ToolCall } from '../core-state.ts'
+import { allow, type CoreState, deny, denyFaulty, runStopped, type ToolCall } from '../core-state.ts'
 import { actionScripts, actionTitle, formatActionDetail } from './action-cards.ts'
 import { type Acceptance, type Card, type Cards, rejectedByUser } from './cards.ts'
 import type { PermissionStore } from './permissions.ts'
@@ -115,7 +115,7 @@ export function createReviewGate(options: ReviewGateOptions) {
 
     // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
     const record = await recordOf(linkToWindow(studio, run.windowId), call, permission)
-    if (!record.ok) return deny(record.error)
+    if (!record.ok) return denyFaulty(record.error)
     const covered = await isCovered(call, permission)
 
     // The run, Play or plan mode may have changed during these waits.

@@ -79,7 +79,12 @@ export function createRunTools(options: RunToolsOptions) {
       ...shared,
       buildStudioServer: (studio) => buildStudioServer(studio, { ...context, blender }, run.mode, caps),
     })
-    const { hooks, endedTurn, whyStuck } = createTurnHooks({ ...shared, ...leftBehind, budget, isCompaction })
+    const { hooks, endedTurn, whyStuck, onFaultyCall } = createTurnHooks({
+      ...shared,
+      ...leftBehind,
+      budget,
+      isCompaction,
+    })
     return {
       servers,
       hooks,
@@ -91,6 +96,7 @@ export function createRunTools(options: RunToolsOptions) {
         run,
         tools: new Set(toolsForMode(run.mode, caps)),
         attachPlanTools: servers.attachPlanTools,
+        onFaultyCall,
       }),
     }
   }

@@ -68,7 +68,7 @@ async function play(script: Turn[], answers: Answers = {}) {
   const shared = { ...control, run, reader: createRunReader(), verification: new VerificationTracker({ canSee: true }) }
   const { context, ...leftBehind } = createRunContext({ ...BARE_CONTEXT, ...shared, manifests: { outdate() {} } })
   const servers = createToolServers({ ...shared, buildStudioServer: () => toolServer(answers, context) })
-  const { hooks, endedTurn } = createTurnHooks({ ...shared, ...leftBehind, budget: createRunBudget() })
+  const { hooks, endedTurn, onFaultyCall } = createTurnHooks({ ...shared, ...leftBehind, budget: createRunBudget() })
 
   model.script(script)
   const turn = query({
@@ -95,6 +95,7 @@ async function play(script: Turn[], answers: Answers = {}) {
         run,
         tools: new Set(toolsForMode('agent')),
         attachPlanTools: servers.attachPlanTools,
+        onFaultyCall,
       }),
     },
   })
@@ -133,6 +134,18 @@ test('a call that keeps failing is refused, and then ends the turn', async () =>
     ...Array(3).fill('has already failed 3 times'),
   ])
   expect(endedTurn).toBe(true)
+})
+
+test.each([
+  ['is refused for its own fault counts as failing', names.executeLuau, { code: 'door.Source = ""' }, true],
+  ['the user rejects does not', names.deleteInstance, { path: 'A' }, false],
+])('a call that %s', async (_, name, input, isStopped) => {
+  control.state.onReviewEvent(({ event }) => {
+    if (event.type === 'review-requested') control.cards.rejectReview(event.toolUseID)
+  })
+  const answers = { execute_luau: () => textResult('ran'), delete_instance: () => textResult('deleted') }
+  const { told, endedTurn } = await play(Array(9).fill(call(name, input)), answers)
+  expect([endedTurn, told.join().includes('has already failed 3 times')]).toEqual([isStopped, isStopped])
 })
 
 test('a change has to be checked before the turn may end', async () => {

@@ -80,10 +80,11 @@ export function createTurnHooks({
   let whyStuck: string | undefined
 
   /** A subagent's failures do not count against the main agent. */
+  const scopeOf = (agentId?: string) => (agentId ? `${agentId}:` : '')
   const watched = ({ tool_name, tool_input, agent_id }: ToolHookInput) => ({
     tool: bareToolName(tool_name),
     input: isRecord(tool_input) ? tool_input : undefined,
-    scope: agent_id ? `${agent_id}:` : '',
+    scope: scopeOf(agent_id),
   })
 
   function verify(call: ToolHookInput, result: unknown) {
@@ -183,6 +184,9 @@ export function createTurnHooks({
       Stop: matcher,
       SubagentStop: matcher,
     } satisfies Options['hooks'],
+    /** For calls that were refused before they ran: no hook hears of those. */
+    onFaultyCall: (name: string, input: Record<string, unknown>, agentId?: string) =>
+      repeats.onFailure(bareToolName(name), input, scopeOf(agentId)),
     /** A hook has ended a turn on purpose. */
     endedTurn: () => hasEnded,
     /** The turn was ended because the agent repeated a failing call. The runtime keeps that to itself. */
