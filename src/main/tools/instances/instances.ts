@@ -104,7 +104,12 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
     update_instance: tool({
       description:
         'Change properties or attributes of an existing instance by path, with the same value rules as create_instance. For many instances at once use execute_luau.',
-      input: { description: summary, path: instancePath, properties: propertiesField, attributes: attributesField },
+      input: {
+        description: summary,
+        path: instancePath,
+        properties: propertiesField.describe('New values by property name.'),
+        attributes: attributesField,
+      },
       run: (input) => runInEdit(buildUpdateInstanceCode(input)),
     }),
 
