@@ -24,7 +24,7 @@ export interface ActiveRun {
   readonly chatKey: ChatKey
   readonly planKey: PlanKey
   readonly mode: 'ask' | 'agent'
-  /** The Studio window at the run's start: what is proposed for it never reaches another. */
+  /** The Studio window at the run's start. The run's changes never reach another window. */
   readonly windowId: StudioWindowId | null
   /** The user lets everything run unasked; a run without a chat has no stored permission to say so. */
   readonly allowAll: boolean
@@ -67,7 +67,7 @@ export function createCoreState({ hooks }: { hooks?: RunHooks } = {}) {
     runGone: (run: ActiveRun, signal?: AbortSignal) =>
       run.abort.signal.aborted || signal?.aborted === true || state.runs.get(run.id) !== run,
 
-    /** Stops one run, or all; a lost Studio spares those that do without it. True when any was still going. */
+    /** Stops one run, or all. After the loss of Studio, runs that need none go on. Returns whether any was stopped. */
     stop(reason: StopReason, runId?: RunId): boolean {
       const targets = [...state.runs.values()].filter(
         (run) =>

@@ -1,7 +1,7 @@
 import { cutHead, cutTail } from '../../shared/text.ts'
 
 const FOLD_MIN_REPEATS = 4
-/** Shorter lines say too little to be called alike. */
+/** Shorter lines are not compared, since they are alike by chance. */
 const MIN_SHAPE_CHARS = 12
 const MAX_LAST_LINE_CHARS = 160
 
@@ -50,7 +50,7 @@ export function foldRepeats(text: string, minRepeats = FOLD_MIN_REPEATS): { text
   return { text: kept.join('\n'), folded: removed.size }
 }
 
-/** The newest end of a text: what went wrong stands at the bottom. */
+/** The end of a text, since a console has its newest lines there. */
 export function truncateTextTail(text: string, max: number): { text: string; truncated: boolean } {
   if (text.length <= max) return { text, truncated: false }
   const note = `…[truncated ${text.length - max} chars; showing most recent ${max}]`

@@ -8,13 +8,13 @@ export interface SentPair {
   new_string: string
 }
 
-/** Begins what is said of an edit whose old text the script does not hold. */
+/** How the error begins when the script does not contain an edit's old text. */
 export const OLD_STRING_NOT_FOUND = 'old_string not found'
 
 const CONTEXT_LINES = 2
 const MAX_SHOWN_LINE = 120
 
-/** Overlapping ones count too: "aa" in "aaa" does not say which of the two is meant. */
+/** Counts overlapping occurrences too: "aa" occurs twice in "aaa", and the edit could mean either. */
 function occurrences(text: string, wanted: string): number {
   let count = 0
   for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + 1)) count += 1
@@ -31,7 +31,7 @@ const shownLine = (line: string | undefined) => {
   return JSON.stringify(line.length > MAX_SHOWN_LINE ? `${cutHead(line, MAX_SHOWN_LINE - 3)}...` : line)
 }
 
-/** Where the model's memory of the script went wrong, so that it can mend its old string at once. */
+/** Shows where the old string differs from the script, so that the model can correct the edit at once. */
 function notFoundHint(source: string, oldString: string): string {
   const wrote = oldString.split('\n')
   const anchor = wrote.findIndex((line) => line.trim())
@@ -63,7 +63,7 @@ function editFault(text: string, { oldString, newString, replaceAll }: ScriptEdi
   }
 }
 
-/** Every edit works on what the one before it left; the first that cannot ends them all. */
+/** Applies the edits one after another. The first that fails ends them all. */
 export function applyEditsSequentially(source: string, edits: ScriptEditOp[]): Outcome<{ result: string }> {
   let text = source
   for (const [index, edit] of edits.entries()) {
@@ -105,7 +105,7 @@ function uniquePair(text: string, at: number, oldString: string, newString: stri
     const start = lastLines(before, lines)
     const end = firstLines(after, lines)
     const pair = { old_string: start + oldString + end, new_string: start + newString + end }
-    // The whole script, at the latest, is unique.
+    // The whole script is unique in any case.
     if (isUnique(text, pair.old_string) && isUnique(result, pair.new_string)) return { pair, result }
   }
 }

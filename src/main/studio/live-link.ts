@@ -3,12 +3,12 @@ import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { StudioClient } from './client.ts'
 import type { Snapshots } from './snapshot.ts'
 
-/** A link whose program lives but no longer reaches Studio is started anew, though not all the time. */
+/** Studio's program may run on without reaching Studio. It is then restarted, but not more often than this. */
 const RECYCLE_AFTER_FAILS = 4
 const RECYCLE_MIN_INTERVAL_MS = 45_000
 
 export interface LiveLinkOptions {
-  /** Where everybody finds the link and what it told last. */
+  /** Holds the link and the last snapshot for all other modules. */
   state: {
     studio?: StudioClient
     snapshot?: AgentSnapshot
@@ -27,12 +27,12 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
   let connecting: Promise<AgentSnapshot> | undefined
   let recycledAt = 0
   let isClosed = false
-  let asked = 0
-  /** Which question the last snapshot answers. */
-  let answered = 0
+  let pollsBegun = 0
+  /** The number of the poll from which the last snapshot came. */
+  let newestPoll = 0
 
   async function open(): Promise<AgentSnapshot> {
-    // Closed while the link before this one was taken down.
+    // The link was closed while the previous one was ending.
     if (isClosed) return snapshots.emptySnapshot([])
     const client = createClient()
     state.studio = client
@@ -51,13 +51,13 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
   }
 
   async function take(client: StudioClient, previous?: AgentSnapshot): Promise<AgentSnapshot> {
-    asked += 1
-    const question = asked
+    pollsBegun += 1
+    const poll = pollsBegun
     const snapshot = await snapshots.buildSnapshot(client, previous)
     if (state.studio !== client) return snapshot
-    // Play may have ended while an earlier question was on its way.
-    if (question < answered && state.snapshot) return state.snapshot
-    answered = question
+    // An earlier poll may have begun before Play ended.
+    if (poll < newestPoll && state.snapshot) return state.snapshot
+    newestPoll = poll
     state.snapshot = snapshot
     onSnapshot?.(client, snapshot)
     return snapshot
@@ -69,7 +69,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     await client?.close()
   }
 
-  /** Whoever asks while the link is being made gets that link. */
+  /** Callers share a link that is being made. */
   function connect(): Promise<AgentSnapshot> {
     if (isClosed) return Promise.resolve(snapshots.emptySnapshot([]))
     connecting ??= drop()
@@ -107,7 +107,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     connect,
     refresh,
 
-    /** A machine that slept often leaves a link that looks alive; one question shows whether it is. */
+    /** After a sleep of the computer the link often looks alive and is not. One poll finds out. */
     async recoverAfterWake(): Promise<AgentSnapshot> {
       const client = state.studio
       if (connecting || !client || client.hasExited()) return refresh()

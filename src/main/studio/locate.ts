@@ -11,7 +11,7 @@ export interface StudioMcpCommand {
   /** Empty where Studio does not exist. */
   command: string
   args: string[]
-  /** Only to tell the user: the command is tried either way. */
+  /** Only for messages to the user. The command is started in either case. */
   found: boolean
 }
 

@@ -108,7 +108,7 @@ const localFilePath = (path: string): boolean =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no path holds one
   !/[\x00-\x1f]/.test(path) && /^(?:\/|\\\\|[a-z]:[\\/])/i.test(path)
 
-/** Checks what the model asked for; a wrong part is told in words that help it to ask again. */
+/** Checks a request of the model. The error says how to correct it. */
 export function buildCloudRequest(input: {
   method?: unknown
   endpoint?: unknown

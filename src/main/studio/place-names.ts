@@ -1,4 +1,4 @@
-/** What Studio's window titles and game trees tell about the open place. */
+/** Reads names and ids of the open place from Studio's window titles and game trees. */
 
 import { trimmedText } from '../../shared/outside-data.ts'
 import { PLACE_KEY_PREFIX, STUDIO_KEY_PREFIX } from '../../shared/place-keys.ts'
@@ -49,7 +49,7 @@ export function extractPlaceName(nodes: GameTreeNode[]): string | null {
   return trimmedText(root ? root.name : nodes[0]?.fullPath) || null
 }
 
-/** A path that surely exists, to try "inspect_instance" on. */
+/** A path that exists, for a trial call of "inspect_instance". */
 export const pickProbePath = (nodes: GameTreeNode[]): string =>
   nodes
     .filter((node) => node.className !== 'DataModel')

@@ -1,4 +1,4 @@
-/** What stands between the user and a working agent. */
+/** What the user has to set up before the agent can work. */
 
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'

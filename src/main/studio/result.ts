@@ -21,7 +21,7 @@ export type StudioResult = { ok: true; text: string; json: unknown; raw: unknown
 export const FOREIGN_PLUGIN_INTERCEPTION_MESSAGE =
   "Another Studio plugin is intercepting Studio's MCP connection. Disable other AI assistant plugins in Studio and restart Studio."
 
-/** Longer texts only quote such a phrase. */
+/** In a longer text the phrase is only a quotation. */
 const FOREIGN_PLUGIN_MAX_CHARS = 1000
 
 const FOREIGN_PLUGIN_PHRASES = [
@@ -137,7 +137,7 @@ export function parseStudioState(text: string): StudioState {
   }
 }
 
-/** The windows in a reply of Studio's "list_roblox_studios"; none when Studio does not tell. */
+/** The windows in a reply of Studio's "list_roblox_studios". None when the reply cannot be read. */
 export function parseStudioWindows(reply: StudioResult): StudioWindow[] {
   if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
   return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({

@@ -2,10 +2,10 @@ import type { StudioLink } from './client.ts'
 import { fromGame, toScriptReadPath } from './paths.ts'
 import { failedResult, okResult, type StudioResult } from './result.ts'
 
-/** Studio cuts longer replies without a word. */
+/** Studio cuts longer replies without reporting it. */
 const MAX_REPLY_BYTES = 100_000
 
-/** Studio wants an end for every range. */
+/** Studio requires an end for every range. */
 export const OPEN_END = 1_000_000
 
 const isNumbered = (line: string) => /^\s*\d+→/.test(line)
@@ -37,7 +37,7 @@ export async function readScriptListing(studio: Pick<StudioLink, 'call'>, target
   return reply.ok ? okResult([...lines, ...reply.text.split('\n').filter(isNumbered)].join('\n')) : reply
 }
 
-/** The path of the script that is meant. Blanks at its end belong to the name only when there is such a script. */
+/** The path as Studio knows it. Blanks at its end are part of the name only if such a script exists. */
 export async function findScriptPath(studio: Pick<StudioLink, 'call'>, path: string): Promise<string> {
   const [asGiven, trimmed] = [fromGame(path), toScriptReadPath(path)]
   if (asGiven === trimmed) return trimmed

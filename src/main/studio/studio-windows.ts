@@ -6,10 +6,10 @@ import { parseStudioWindows } from './result.ts'
 
 type WindowId = string | null | undefined
 
-/** The user has just said yes and looks at the card, so a busy Studio is not waited for. */
+/** Kept short, because the user has just approved the card and looks at it. */
 const CHECK_TIMEOUT_MS = 5_000
 
-/** The open Studio windows; none when Studio does not tell. */
+/** The open Studio windows. None when Studio does not respond. */
 export async function openWindows(
   studio: Pick<StudioLink, 'call'>,
   options?: { timeout: number },
@@ -17,7 +17,7 @@ export async function openWindows(
   return parseStudioWindows(await studio.call('list_roblox_studios', {}, options))
 }
 
-/** Reaches the window for which something was meant, however many places are open. */
+/** A link to this window, however many places are open. */
 export const linkToWindow = (studio: StudioClient, windowId: WindowId): StudioLink =>
   windowId && !isPlaceKey(windowId) ? studio.forWindow(windowId) : studio
 
@@ -28,7 +28,7 @@ export async function isWindowClosed(studio: StudioClient, windowId: WindowId): 
   return windows.length > 0 && !windows.some(({ id }) => id === windowId)
 }
 
-/** Whether what was meant for a place may still be applied: a place that was closed is not replaced by the next one. */
+/** Refuses a change whose Studio window was closed, so that the change never reaches another place. */
 export async function checkPlaceUnchanged({ studio }: { studio?: StudioClient }, windowId: WindowId): Promise<Outcome> {
   if (!studio || !(await isWindowClosed(studio, windowId))) return { ok: true }
   return refuse(

@@ -17,12 +17,12 @@ import {
 type ToolInput = Record<string, unknown>
 
 const LOOK_TOOLS = ['get_console_output', 'screen_capture', 'visual_check', 'ui_layout_check']
-/** Looks that count only when something was seen. */
+/** Checks that count only when their result has a picture. */
 const SIGHT_TOOLS = ['screen_capture', 'visual_check']
 
 const MULTI_SCRIPT_BUILD = 2
 const SCENE_CHANGES_BEFORE_LOOK = 3
-/** A run that went on this long is not held up any more. */
+/** After this time a run may end although checks are missing. */
 const VERIFY_GATE_MAX_ELAPSED_MS = 30 * 60_000
 
 const INPUT_BINDING =

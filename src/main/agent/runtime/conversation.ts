@@ -76,11 +76,11 @@ function createPromptChannel(messages: SDKUserMessage[]) {
 /** Cuts the current query so that the next one opens with the message; false when nothing could be resumed. */
 export type Interrupt = (next: SDKUserMessage) => boolean
 
-/** What the user says to a run while it works. */
+/** The messages that the user sends to a run while it works. */
 export function createConversation({ onMessage = () => {} }: { onMessage?: () => void } = {}) {
   let channel: ReturnType<typeof createPromptChannel> | undefined
   let interrupt: Interrupt = () => false
-  /** A message dies with its query unless the model has it by then; these go into the next one. */
+  /** A query that ends drops the messages that the model has not got yet. These are sent again with the next query. */
   let unheard: SDKUserMessage[] = []
   let unannounced = 0
 

@@ -24,7 +24,7 @@ const ANSWERS: ReadonlySet<RunNews['type']> = new Set(['model-call-started', 'as
 /** How a query begins. */
 export interface QueryStart {
   prompt: SDKUserMessage | typeof COMPACT_COMMAND
-  /** The session that it goes on with; left out, a new one begins. */
+  /** The session to go on with. Without one a new session begins. */
   sessionId?: string
   /** Drops what the session holds behind this entry. */
   resumeAt?: string
@@ -34,7 +34,7 @@ export interface QueryLoopOptions {
   first: QueryStart
   /** The first prompt for a new session, which knows nothing of the chat. */
   promptAfresh(): QueryStart['prompt']
-  /** Copies a session up to an entry and gives the copy's id; nothing when it has no such entry. */
+  /** Copies a session up to an entry and returns the copy's id. Undefined when the session has no such entry. */
   fork?(sessionId: string, upTo: string): Promise<string | undefined>
   /** `over` fires when the query has ended or was cut. */
   start(prompt: string | AsyncIterable<SDKUserMessage>, from: QueryStart, over: AbortSignal): RuntimeQuery
@@ -116,7 +116,7 @@ export async function runQueries({
     next.prompt = promptAfresh()
   }
 
-  /** The runtime asks the provider again by itself; the run ends when that has led nowhere for a while. */
+  /** The runtime retries failed requests by itself. The run ends when that has not helped for a while. */
   function takeFailedCall({ status, error, attempt, retryDelayMs }: FailedModelCall): QueryEnd | undefined {
     const now = clock.now()
     if (failing?.status !== status) {
@@ -203,7 +203,7 @@ export async function runQueries({
       // After a transient failure, a tool result that awaits the model leads to an automatic continuation.
       if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitingModelAfterTool))) {
         resultFailed = true
-        // The request that failed held these, so they are in the session.
+        // These messages were part of the failed request, so the session has them.
         const count = conversation.takeUnannounced()
         if (count > 0) send({ type: 'user-message-consumed', count })
         send({ type: 'error', message: failureMessage(news, reader.providerApiError) })

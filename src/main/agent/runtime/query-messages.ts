@@ -14,7 +14,7 @@ export interface Clock {
   sleep(ms: number, signal?: AbortSignal): Promise<void>
 }
 
-/** Reads a query's messages without ever depending on it to answer. */
+/** Reads a query's messages, and never waits for a query that has stopped responding. */
 export function readMessages(query: RuntimeQuery, signal: AbortSignal, clock: Clock) {
   let pending: Promise<IteratorResult<SDKMessage, void>> | undefined
   let hasEnded = false

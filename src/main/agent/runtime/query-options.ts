@@ -21,7 +21,7 @@ export interface RuntimeHome {
   configFolder: string
   /** Left out, the runtime looks for its program itself. */
   program?: string
-  /** What its program inherits; that of this process when left out. */
+  /** The environment of the runtime's program; by default this process's. */
   environment?: NodeJS.ProcessEnv
 }
 
@@ -62,7 +62,7 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
     ...(isConversation && {
       // As typed: "@" names no file of this computer, and "/" no command of the runtime.
       verbatimPrompts: true,
-      // Tells when the model has a message that the user sent meanwhile.
+      // The runtime then reports when the model has got a message that the user sent during the run.
       extraArgs: { 'replay-user-messages': null },
     }),
     ...(from.sessionId && { resume: from.sessionId, resumeSessionAt: from.resumeAt }),

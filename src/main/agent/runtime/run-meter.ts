@@ -15,7 +15,7 @@ interface KeyUsageOptions {
   fetch?: typeof globalThis.fetch
 }
 
-/** One reading of the key's counter, or null: a run never fails for want of one. */
+/** One reading of the key's counter. Null when it fails, which never fails the run. */
 export async function fetchKeyUsage(
   { baseUrl, authToken }: ProviderEnv,
   { timeoutMs = 8000, signal, fetch = globalThis.fetch }: KeyUsageOptions = {},

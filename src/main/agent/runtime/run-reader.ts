@@ -5,7 +5,7 @@ import { createUsageTally } from './run-meter.ts'
 
 type EventNamed<Type extends AgentEvent['type']> = Extract<AgentEvent, { type: Type }>
 
-/** What a message of the agent runtime tells: events that are ready for the window, and news that the run works on. */
+/** The content of a runtime message: events for the window, and news for the run itself. */
 export type RunNews =
   | EventNamed<
       | 'session'
@@ -92,7 +92,7 @@ export function createRunReader({ now = Date.now } = {}) {
     contextTokens: 0,
     /** The last transcript entry of the main agent's work: its message, a tool's result, or else the prompt. */
     chainUuid: undefined as string | undefined,
-    /** The rest tells of the current query only. */
+    /** The fields below are about the current query only. */
     providerApiError: '',
     /** A tool has answered and the main agent has not spoken yet. */
     awaitingModelAfterTool: false,

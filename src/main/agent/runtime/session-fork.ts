@@ -1,7 +1,7 @@
 import type { forkSession, getSessionInfo } from '@anthropic-ai/claude-agent-sdk'
 
 /**
- * Copies a session up to an entry and gives the copy's id; nothing when the entry cannot be found.
+ * Copies a session up to an entry and returns the copy's id. Undefined when the entry cannot be found.
  *
  * A fork gives its entries new ids, while the chat's rows keep the old ones. So each fork has the id of its source as
  * its title, and an entry that it does not know is looked for there.

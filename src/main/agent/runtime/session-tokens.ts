@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import { type CallUsage, contextTokensOf } from '../../../shared/context-window.ts'
 
-/** A long chat takes seconds to read. In a thread of its own it holds nobody up, and only its figures come back. */
+/** A long chat takes seconds to read, so a thread of its own does that and returns only the figures. */
 const READER = `
 const { parentPort, workerData } = require('node:worker_threads')
 import(workerData.library)
@@ -15,7 +15,7 @@ import(workerData.library)
   })
 `
 
-/** How full a saved session was at its last answer; nothing when that cannot be told. */
+/** The tokens of a saved session at its last reply. Undefined when the session cannot be read. */
 export async function lastContextTokens(sessionId: string, folder: string): Promise<number | undefined> {
   if (!sessionId.trim()) return
   try {
