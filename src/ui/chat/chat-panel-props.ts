@@ -10,7 +10,7 @@ export interface ChatPanelProps {
   /** None for a new chat, until its first message is sent. */
   chatId: string | null
   panelId: string
-  /** On screen. The others live on out of sight. */
+  /** The panel is on screen. All other panels are hidden and go on. */
   panelActive: boolean
   /** The chat is being deleted. */
   isLeaving: boolean

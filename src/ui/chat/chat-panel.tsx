@@ -26,7 +26,7 @@ import { StartScreen, startStatusOf } from './start-screen/start-screen.tsx'
 import { SubagentsLine } from './subagents-line.tsx'
 import { useFileDrop } from './use-file-drop.ts'
 
-/** One chat: what was said in it, what waits for an answer, and where the next message is written. */
+/** One chat: its log, the card that waits for the user, and the composer. */
 export function ChatPanel(props: ChatPanelProps) {
   const { panelActive, placeName, connStatus, readiness, firstRun, studioPlayActive, onBackgroundSend } = props
   const panel = useChatController(props)

@@ -15,7 +15,7 @@ interface ChatDialogsProps {
   field: RefObject<HTMLElement | null>
 }
 
-/** The questions and answers that lie over a chat. */
+/** The dialogs of a chat. */
 export const ChatDialogs = ({ panel, field }: ChatDialogsProps) => (
   <>
     <SendRefusals panel={panel} field={field} />

@@ -5,12 +5,12 @@ import styles from './dock.module.css'
 const GLIDE = { duration: 260, easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)' }
 
 interface DockProps {
-  /** Where it stood last: with the first message it moves from the middle of the chat to its end. */
+  /** The dock's last position. With the first message it moves from the middle of the chat to its end. */
   lastTop: RefObject<number | undefined>
   children: ReactNode
 }
 
-/** What the user answers and writes with, and all that belongs to it. */
+/** The composer with the notices and the card above it. */
 export function Dock({ lastTop, children }: DockProps) {
   const dock = useRef<HTMLDivElement>(null)
 

@@ -1,4 +1,4 @@
-/** What a chat's panel tells the window about itself, all of it at once. */
+/** What a chat's panel reports to the window, always as a whole. */
 export interface PanelStatus {
   /** A run works, and is not waiting for an answer to its plan. */
   busy: boolean
@@ -8,6 +8,6 @@ export interface PanelStatus {
   needsInput: boolean
   /** What it waits for, such as "Approve script edit". */
   label?: string
-  /** All that was said in it was taken back, and nothing goes on. */
+  /** All messages of the chat were undone, and no run works. */
   isEmptied: boolean
 }

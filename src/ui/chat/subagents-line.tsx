@@ -12,7 +12,7 @@ interface SubagentsLineProps {
   onOpenDelegate: (id: string) => void
 }
 
-/** Tells that subagents work, and leads to them. */
+/** Shows that subagents work. A press opens their view. */
 export function SubagentsLine({ panel, onOpenDelegate }: SubagentsLineProps) {
   const { log, busy } = useFields(panel, 'log', 'busy')
   const active = useMemo(() => buildDelegations(log, busy).filter(({ status }) => status === 'active'), [log, busy])

@@ -31,7 +31,7 @@ async function readFileAsAttachment(file: File): Promise<Outcome<{ image: Compos
   return { ok: true, image: { localId: newId(), mimeType, data, previewUrl, name: name || 'image' } }
 }
 
-/** The images among the files for which there is room, and what has to be said about the others. */
+/** The images that can be attached, and a notice about files that cannot. */
 export async function attachmentsFromFileList(
   files: readonly File[],
   alreadyAttached: number,

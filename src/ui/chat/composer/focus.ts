@@ -36,11 +36,11 @@ export function useFocusAfterDialog() {
   }
 }
 
-/** Nobody has the focus: what had it is gone, or the user pressed on something that takes no keys. */
+/** Whether no element has the focus: the last one is gone, or the user pressed on something that takes no keys. */
 const isFocusFree = () =>
   document.activeElement === document.body && !document.querySelector('[role="dialog"], [role="alertdialog"]')
 
-/** Keeps the caret where the user writes next, but takes it from no other work. */
+/** Moves the focus to the composer, unless another element has it. */
 export function useComposerFocus(panel: ChatController, field: Field): void {
   const panelActive = useStore(panel, (state) => state.panelActive)
   // At once, so that no key is lost when the composer changes its place.

@@ -12,11 +12,11 @@ function rankOf({ id }: ModelChoice): number {
   return id === FREE_PICKER_MODEL_ID ? 3 : 2
 }
 
-/** As the menu lists them: what suits most users first, what is for developers only last. */
+/** The order of the menu: models for most users first, those for developers last. */
 export const orderedModels = (models: readonly ModelChoice[]): ModelChoice[] =>
   models.toSorted((a, b) => rankOf(a) - rankOf(b))
 
-/** By cost tier; what costs nothing needs no word. */
+/** The word for each cost tier. Free models have none. */
 const COST_WORDS = [undefined, 'Low usage', 'Medium usage', 'High usage']
 
 export const costWordOf = (model: ModelChoice): string | undefined => COST_WORDS[modelCostTier(model)]

@@ -5,7 +5,7 @@ import { groupEditPeeks } from '../../transcript/edits/pending-edits.ts'
 import { EditDiffPeek } from '../lazy-transcript.ts'
 import type { ChatController } from '../panel/controller.ts'
 
-/** What the agent changed, to be kept or undone once it rests. */
+/** The agent's script edits, which the user can keep or undo once the run has ended. */
 export function PendingEditsBar({ panel }: { panel: ChatController }) {
   const { busy, review, mutating } = useFields(panel, 'busy', 'review', 'mutating')
   const edits = useStore(panel, panel.pendingEdits)

@@ -2,7 +2,7 @@ import type { ChatPanelState } from '../panel/controller.ts'
 import { shownPlanMode } from '../panel/panel-state.ts'
 import { isMutatingReview, isTurnInProgress } from '../panel/reviews.ts'
 
-/** What the empty field invites to write. */
+/** The text in the empty field. */
 export function placeholderOf(state: ChatPanelState, isFirstRun: boolean): string {
   const { review, log } = state
   if (review?.review.kind === 'questions') return 'Add more optional details'

@@ -11,7 +11,7 @@ import type { ChatController } from '../panel/controller.ts'
 import { shownPlanMode } from '../panel/panel-state.ts'
 import styles from './plus-menu.module.css'
 
-/** Without a style of its own a place looks as the agent sees fit; that is no choice in this menu. */
+/** The menu does not offer "no style", with which the agent chooses the look by itself. */
 const STYLES = THEMES.filter(({ id }) => id !== 'none')
 type StyleId = (typeof STYLES)[number]['id']
 

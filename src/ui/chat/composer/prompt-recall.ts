@@ -24,7 +24,7 @@ interface RecallStep {
 export const promptsOf = (log: readonly LogEntry[]): string[] =>
   log.flatMap(({ kind, text }) => (kind === 'user' && messageOf(text).text) || []).reverse()
 
-/** What an arrow key brings into the field; nothing when it only moves the caret. */
+/** The text that an arrow key brings into the field. Undefined when the key only moves the caret. */
 export function stepRecall(
   key: 'ArrowUp' | 'ArrowDown',
   { recall, input }: RecallStep,

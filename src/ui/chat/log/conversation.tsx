@@ -11,7 +11,7 @@ import { isTurnInProgress } from '../panel/reviews.ts'
 import { usePacedLog } from './paced-log.ts'
 import { PendingPlan, planCopyTextOf, useProgressCard } from './plan-cards.tsx'
 
-/** What the run does between two calls; nothing while the model writes, which shows by itself. */
+/** What the run does between two calls. Undefined while the model writes, since its text shows that. */
 function useWaitingLive(panel: ChatController) {
   const { busy, modelReached, activity, waitReason, runStartedAt } = useFields(
     panel,

@@ -12,7 +12,7 @@ interface LogViewProps {
   children: ReactNode
 }
 
-/** Where a chat is read: it scrolls, and keeps up with the run until its reader looks back. */
+/** The scrolling log of a chat. It follows the run until the user scrolls back. */
 export function LogView({ follow, children }: LogViewProps) {
   const isPinned = useStore(follow, (state) => state.isPinned)
   return (

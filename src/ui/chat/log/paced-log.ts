@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { clamp } from '../../../shared/numbers.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 
-/** The agent's work comes in bursts; it is shown one row after the other, so that it can be followed. */
+/** Rows of the agent's work arrive in bursts, and are shown one after another so that the user can follow them. */
 const PACED_KINDS: ReadonlySet<LogKind> = new Set(['tool-call', 'tool-result', 'thinking'])
 const PACE_INTERVAL_BEHIND_MS = 110
 /** With more rows than this to catch up on, only the steps show any. */
@@ -10,7 +10,7 @@ const MAX_BACKLOG = 60
 const BEHIND_MAX_STEP = 2
 const ROWS_A_STEP = 40
 
-/** How many rows are to be seen after so many were. Only a step, which comes with time, shows more of the work. */
+/** How many rows to show after `revealed`. Rows of the agent's work are added only on a step of the timer. */
 export function nextRevealCount(log: readonly LogEntry[], revealed: number, isStep: boolean): number {
   const { length } = log
   if (revealed >= length) return length

@@ -8,7 +8,7 @@ import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { canBuildPlan } from '../panel/plans.ts'
 import { takesAnswer } from '../panel/reviews.ts'
 
-/** How far the agent has come: with its own checklist, else, while it works, with the plan that it builds. */
+/** The agent's progress: its checklist or, while it works without one, the plan that it builds. */
 export function useProgressCard(panel: ChatController, inProgress: boolean): ReactNode {
   const { activeChecklist = [], activePlan, chatId } = useFields(panel, 'activeChecklist', 'activePlan', 'chatId')
   if (activeChecklist.length > 0) return <WorkingChecklist items={activeChecklist} chatId={chatId} />

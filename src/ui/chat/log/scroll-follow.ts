@@ -5,7 +5,7 @@ import { change, createStore } from '../../base/store.ts'
 const PIN_ENTER_PX = 24
 /** A log that follows is never farther from its end than this, unless its reader took it there. */
 const PIN_LEAVE_PX = 72
-/** How long an act of the reader explains the scrolling that comes after it. */
+/** Scrolling within this time after an input counts as the user's own. */
 const USER_SCROLL_INTENT_MS = 800
 const GLIDE_MS = 400
 /** As long as something in the log takes to unfold. */
@@ -64,7 +64,7 @@ export function createScrollFollow() {
     change(state, { isPinned: false })
   }
 
-  /** The log or what stands in it has another size. This is told before the page is painted, so nothing jumps. */
+  /** Called when the log or its content changes size, before the page is painted, so that nothing jumps. */
   function sizeChanged() {
     if (!log) return
     const isHidden = log.clientHeight === 0

@@ -18,7 +18,7 @@ interface BarProps {
   children?: ReactNode
 }
 
-/** One thing that the chat has to tell its user. */
+/** One notice above the composer. */
 export const Bar = ({ name, tone, isAlert = false, mark, title, detail, actions, onClose, children }: BarProps) => (
   <div className={styles.bar} data-notice={name} data-tone={tone} role={isAlert ? 'alert' : 'status'}>
     <div className={styles.line}>

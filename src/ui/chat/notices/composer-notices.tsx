@@ -13,7 +13,7 @@ interface ComposerNoticesProps {
   notices: readonly ComposerNotice[]
 }
 
-/** What the chat has to tell, one bar each. A warning that was closed stays away until its cause went and came again. */
+/** The notices, one bar each. A warning that the user closed returns only after its cause was gone and came back. */
 export function ComposerNotices({ panel, notices }: ComposerNoticesProps) {
   const [closed, setClosed] = useState<readonly string[]>([])
   const raised = notices.map(noticeKey)

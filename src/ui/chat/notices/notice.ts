@@ -8,7 +8,7 @@ interface NudgeAction {
   disabled?: boolean
 }
 
-/** How Studio is, for as long as it is so. */
+/** The state of Studio, shown for as long as it lasts. */
 export interface StatusNotice {
   kind: 'status'
   title: string

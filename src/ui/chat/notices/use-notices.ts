@@ -131,7 +131,7 @@ interface NoticeOptions {
   onNewChat: () => void
 }
 
-/** What the chat has to tell above its composer: all that is wrong, and one advice at most. */
+/** The notices above the composer: all problems, and at most one advice. */
 export function useNotices(panel: ChatController, { studioPlayActive, onNewChat }: NoticeOptions): ComposerNotice[] {
   const facts = [
     useUnsavedWarning(),

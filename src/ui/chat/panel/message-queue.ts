@@ -24,7 +24,7 @@ export interface QueuedMessage {
   id: string
   text: string
   attachments: readonly ComposerAttachment[]
-  /** Left from an earlier page: it goes only when the user says so. */
+  /** Left from an earlier page. It is sent only when the user asks for that. */
   restored?: boolean
   /** How many images it had on that page. They are not kept. */
   lostImages?: number
@@ -138,7 +138,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
         putBack({ ...message, attachments: [], delivered: true }, outbox.placeInQueue(message.id))
       }
     },
-    /** The user wants it next, wherever it came from. */
+    /** Makes this the next message, also when it is from an earlier page. */
     moveToFront(id: string) {
       const message = find(id)
       if (!message) return
@@ -160,7 +160,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       draft.giveBack(messageOf(message.text, message.attachments))
     },
 
-    /** What the run was handed and has not read waits like any other message now. */
+    /** Messages that the ended run has not read wait like all others. */
     runEnded() {
       const { queued } = state.get()
       const unread = queued.filter(({ delivered }) => delivered)

@@ -28,7 +28,7 @@ export interface ModelState {
 /** The models on offer, and the one that the chat's next run uses. */
 export function createModels({ inputs, rows }: { inputs: Store<PanelInputs>; rows(): readonly LogEntry[] }) {
   const state = createStore<ModelState>({ pickerModels: [] })
-  /** The chat ran on it last; taken up as soon as it is offered. */
+  /** The chat's last model. It is selected as soon as it is offered. */
   let chatLastModel: string | undefined
 
   /** Without an account only the user's own key pays, and some models do not take it. */
@@ -53,7 +53,7 @@ export function createModels({ inputs, rows }: { inputs: Store<PanelInputs>; row
     )
   }
 
-  /** The first effort suits the model. From then on it is the user's. */
+  /** The first model sets the effort. After that only the user changes it. */
   function alignEffort() {
     const { activeModel } = state.get()
     if (activeModel && !reasoningEffortPrefIsSet()) writeReasoningEffort(recommendedEffortForModel(activeModel))

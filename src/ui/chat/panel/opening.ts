@@ -23,9 +23,9 @@ import type { Session } from './session.ts'
 export interface OpeningState {
   /** The chat's rows are there. */
   historyReady: boolean
-  /** What the chat was in the middle of is taken up, and new messages can go out. */
+  /** The chat's run, card and plan are loaded, and new messages can be sent. */
   isResumed: boolean
-  /** Texts of new chats that are gone are still to come. */
+  /** Drafts of closed new chats are still being adopted. */
   isInheriting: boolean
   /** The place that the chat last ran against. */
   openChatPlaceKey?: string
@@ -87,7 +87,7 @@ export function createOpening(options: OpeningOptions) {
     feed.follow()
   }
 
-  /** Takes up what the chat's agent is doing or waits for. */
+  /** Restores the card and the plan that the chat's agent waits for. */
   async function resume(id: string, isCurrent: () => boolean) {
     try {
       const pending = await ipcRetry(() => bridge.getPendingReview(id))

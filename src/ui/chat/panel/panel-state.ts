@@ -12,7 +12,7 @@ const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
   plan: 'Review plan',
 }
 
-/** What the chat waits for; nothing when it does not need the user. */
+/** What the chat needs from the user, in words. Undefined when it needs nothing. */
 export function needsInputLabel({
   review,
   pendingPlanDraft,
@@ -24,7 +24,7 @@ export function needsInputLabel({
 const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPanelState): boolean =>
   isLive || sending || mutating || isSaving || isInheriting
 
-/** Something still goes on without the user: such a chat must not be closed. */
+/** Whether the chat goes on without the user. Such a chat must not be closed. */
 export const hasMoreToSend = (state: ChatPanelState): boolean =>
   isAtWork(state) || state.isCutOff || state.queued.some(({ restored }) => !restored)
 

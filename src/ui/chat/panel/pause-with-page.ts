@@ -1,6 +1,6 @@
 import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
 
-/** Nobody watches a hidden window, and in a frozen page nothing moves. Returns the operation that ends it. */
+/** Pauses the active time while the window is hidden or the page frozen. Returns a function that ends this. */
 export function pauseWithPage(time: ActiveDurationTracker): () => void {
   const look = () => time.setPaused('hidden', document.visibilityState === 'hidden')
   const freeze = () => time.setPaused('frozen', true)

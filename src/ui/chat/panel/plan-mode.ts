@@ -77,7 +77,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
   return {
     state,
     loaded: (on: boolean) => show(on, { fromLoad: true }),
-    /** Something else than the user's switch has changed it. */
+    /** The agent or a plan has switched plan mode, and not the user. */
     switched,
     events: { 'plan-mode': ({ on }) => switched(on) } satisfies Partial<EventHandlers>,
 
@@ -96,7 +96,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
       if (planModeNext !== undefined) await tell(id, planModeNext)
     },
 
-    /** A run may have left it another way than it was. */
+    /** Reads plan mode again, since a run may have changed it. */
     async reread(): Promise<void> {
       const id = chatId()
       const { activeRunId } = run.state.get()

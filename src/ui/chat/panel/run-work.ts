@@ -20,9 +20,9 @@ export interface RunWorkOptions {
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0
 
-/** What the agent writes, thinks and does, as it goes into the chat. */
+/** Adds the agent's texts, thoughts and calls to the chat. */
 export function createRunWork({ log, live, run, time }: RunWorkOptions) {
-  /** A thought that is cut off by what follows it. */
+  /** Keeps a thought that the next event cut off. */
   function keepPartialThought(parentToolUseId?: string) {
     const { text, startedAt } = live.takeThought()
     const thought = text.trim()

@@ -6,7 +6,7 @@ import type { EventHandlers } from './run-events.ts'
 import type { StoredChat } from './stored-chat.ts'
 
 export interface SessionState {
-  /** How full the agent's memory of the chat is; nothing while unknown. */
+  /** How full the agent's session is. Undefined while unknown. */
   contextTokens?: number
 }
 
@@ -29,7 +29,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
   const state = createStore<SessionState>({})
   let chatSessionId: string | undefined
   let chatResumeAt: string | undefined
-  /** The current run has told which session it writes. */
+  /** The current run has reported its session. */
   let sessionConfirmed = false
 
   const store = () => chat.write((chatId) => bridge.setAgentSessionId(chatId, chatSessionId ?? null, chatResumeAt))
@@ -44,7 +44,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
         change(state, { contextTokens: tokens })
       }
     } catch {
-      // The meter stays away until a run tells.
+      // The meter stays hidden until a run reports the size.
     }
   }
 
@@ -54,7 +54,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
     load(storedId?: string, storedResumeAt?: string) {
       chatSessionId = storedId || undefined
       chatResumeAt = storedResumeAt
-      // A run that an earlier page started has told it there.
+      // A run that an earlier page started has reported its session to that page.
       sessionConfirmed = true
       change(state, { contextTokens: undefined })
       void readContextTokens()
