@@ -137,6 +137,11 @@ export function createStudioClient({
     return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 
+  /** Games are kept by the id of their window. A state that was read without an id is that of the active window. */
+  async function noteEdit(windowId?: string) {
+    if (play.hasOwnGames()) await play.noteEdit(windowId ?? (await activeStudioId()))
+  }
+
   function linkTo(windowId?: string): StudioLink {
     const callWindow = (name: string, input: ToolInput, callOptions?: StudioCallOptions) =>
       call(name, input, callOptions, windowId)
@@ -158,7 +163,7 @@ export function createStudioClient({
         const result = await callWindow('get_studio_state', {})
         if (!result.ok) return { result }
         const state = parseStudioState(result.text)
-        if (!isPlayState(state)) void play.noteEdit(windowId)
+        if (!isPlayState(state)) void noteEdit(windowId)
         return { result, state }
       },
 

@@ -95,6 +95,8 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
     readPlayState,
     noteEdit,
     hasStarted: (windowId?: string): boolean => ownGames.has(windowId),
+    /** Whether any window may still have a game of Orvane's, or its place the attribute. */
+    hasOwnGames: (): boolean => ownGames.size + marked.size > 0,
     playTransition: (input: Record<string, unknown>, windowId?: string) =>
       inTurn(() => playTransition(input, windowId)),
   }
