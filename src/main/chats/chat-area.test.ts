@@ -164,7 +164,9 @@ test('a place that got a new key or name is still known', async () => {
     project: null,
     created: false,
   })
+  const chat = await page.createChat({ projectId: project.id, projectName: 'Doors', placeKey: 'studio:1' })
   const published = await page.projects.resolvePlace({ key: 'place:7', fromKeys: ['', 'place:7', 'studio:1'] })
+  expect(await page.getChat(chat.id)).toMatchObject({ placeKey: 'place:7' })
   expect(published).toMatchObject({ project: { id: project.id, places: [{ key: 'place:7', name: 'Draft' }] } })
   const renamed = await page.projects.resolvePlace({ key: 'place:7', name: ' Door  game' })
   expect(renamed.project?.places).toEqual([{ key: 'place:7', name: 'Door game' }])

@@ -183,6 +183,14 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
       return moved !== undefined
     },
 
+    /** Chats of a place under its old keys get the new one. */
+    rekeyPlace: (fromKeys: readonly string[], placeKey: string, placeName?: string): Promise<number> =>
+      store.changeAll((chat) =>
+        chat.placeKey && chat.placeKey !== placeKey && fromKeys.includes(chat.placeKey)
+          ? { ...chat, placeKey, placeName: placeName || chat.placeName }
+          : chat,
+      ),
+
     async renameProject(projectId: string, projectName: string): Promise<number> {
       const name = projectName.trim()
       if (!name || !projectId || projectId === UNCONNECTED_ID) return 0

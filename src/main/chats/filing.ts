@@ -50,7 +50,12 @@ export function createFiling({ chats, projects, onProjectGone }: FilingOptions) 
     resolvePlace: (request: ResolvePlaceRequest) =>
       inTurn(async () => {
         await migrateLegacyBuckets()
-        return projects.resolvePlace(request)
+        const { key, name, fromKeys = [] } = request
+        const isNews = (await projects.findByPlace(key)) === undefined
+        const resolved = await projects.resolvePlace(request)
+        // A place that was just published is the same one to its chats, too.
+        if (isNews) await chats.rekeyPlace(fromKeys, key, name)
+        return resolved
       }),
 
     renameProject: (projectId: string, name: string) =>

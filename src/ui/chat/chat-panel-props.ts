@@ -22,6 +22,8 @@ export interface ChatPanelProps {
   /** The place that is open in Studio. */
   placeKey: string | null
   placeName: string
+  /** By which the same place went before it was published. */
+  formerPlaceKeys?: readonly string[]
   theme: Theme
   connStatus: ConnectionStatus
   readiness?: Readiness

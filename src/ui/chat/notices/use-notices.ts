@@ -20,16 +20,17 @@ const errorAtComposer = (state: ChatPanelState): ErrorNotice | undefined =>
   state.waitReason || errorInLog(state) ? undefined : state.composerError
 
 function usePlaceWarning(panel: ChatController): WarningNotice | undefined {
-  const { connStatus, placeKey, placeName, openChatPlaceKey, openChatPlaceName } = useFields(
+  const { connStatus, placeKey, placeName, formerPlaceKeys, openChatPlaceKey, openChatPlaceName } = useFields(
     panel,
     'connStatus',
     'placeKey',
     'placeName',
+    'formerPlaceKeys',
     'openChatPlaceKey',
     'openChatPlaceName',
   )
-  const isElsewhere = placeKey && openChatPlaceKey && openChatPlaceName && placeKey !== openChatPlaceKey
-  if (connStatus !== 'connected' || !isElsewhere) return undefined
+  if (connStatus !== 'connected' || !placeKey || !openChatPlaceKey || !openChatPlaceName) return undefined
+  if (placeKey === openChatPlaceKey || formerPlaceKeys?.includes(openChatPlaceKey)) return undefined
   return {
     kind: 'warning',
     title: 'Studio is in a different place',

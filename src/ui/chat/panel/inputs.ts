@@ -14,6 +14,8 @@ export interface PanelInputs {
   /** The place that Studio has open. */
   placeKey?: string
   placeName?: string
+  /** By which the same place went before it was published. */
+  formerPlaceKeys?: readonly string[]
   connStatus: ConnectionStatus
   readiness?: Readiness
   availableModels: readonly ModelChoice[]

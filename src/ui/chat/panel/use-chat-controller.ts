@@ -10,8 +10,8 @@ import { panelStatusOf } from './panel-state.ts'
 
 /** The chat of these properties, for as long as the view that asks for it is there. */
 export function useChatController(props: ChatPanelProps): ChatController {
-  const { panelActive, isLeaving, projectId, projectName, placeKey, placeName, connStatus, readiness } = props
-  const { availableModels, defaultModel, onStatusChange } = props
+  const { panelActive, isLeaving, projectId, projectName, placeKey, placeName, formerPlaceKeys } = props
+  const { connStatus, readiness, availableModels, defaultModel, onStatusChange } = props
   const [panel] = useState(() =>
     createChatController({
       bridge: tesselyn(),
@@ -34,6 +34,7 @@ export function useChatController(props: ChatPanelProps): ChatController {
       projectName,
       placeKey: placeKey ?? undefined,
       placeName,
+      formerPlaceKeys,
       connStatus,
       readiness,
       availableModels,

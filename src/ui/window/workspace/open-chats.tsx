@@ -21,7 +21,10 @@ export function OpenChats({ workspace, studio, rail, isCovered, ...looks }: Open
   const { panels, activePanelId } = useStore(workspace.panels, (list) => list)
   const hasArrived = useStore(workspace.chatList.store, (list) => list.hasArrived)
   const firstRun = useStore(workspace.chatList.store, ({ groups }) => groups.every(({ chats }) => chats.length === 0))
-  const { activeId, activeName, placeKey, placeName } = useStore(workspace.projects.store, (state) => state)
+  const { activeId, activeName, placeKey, placeName, formerPlaceKeys } = useStore(
+    workspace.projects.store,
+    (state) => state,
+  )
   if (!hasArrived) {
     return isCovered ? null : (
       <div className={styles.loading} role="status">
@@ -43,6 +46,7 @@ export function OpenChats({ workspace, studio, rail, isCovered, ...looks }: Open
       firstRun={firstRun}
       placeKey={placeKey}
       placeName={placeName}
+      formerPlaceKeys={formerPlaceKeys}
       connStatus={studio.connStatus}
       readiness={studio.readiness}
       availableModels={studio.availableModels}

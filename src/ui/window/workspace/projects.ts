@@ -4,6 +4,7 @@ import { isPlaceKey } from '../../../shared/place-keys.ts'
 import { ipcTry } from '../../base/ipc-retry.ts'
 import { NO_PLACE_NAME } from '../../base/names.ts'
 import { readPlainPref, writePref } from '../../base/prefs.ts'
+import { sameItems } from '../../base/same-items.ts'
 import { createStore } from '../../base/store.ts'
 import type { ChatList } from './chat-list.ts'
 import { earlierPlaceKeys, isSamePlace } from './place-keys.ts'
@@ -15,6 +16,8 @@ export interface ProjectsState {
   /** The place that is open in Studio. */
   placeKey: string | null
   placeName: string
+  /** By which the same place went before it was published. */
+  formerPlaceKeys: readonly string[]
   /** The open place while no project holds it. */
   unlinkedPlace: PlaceLink | null
   /** Asks the sidebar to open a project; the nonce makes each request a new one. */
@@ -27,6 +30,7 @@ export const createProjectsStore = () =>
     activeName: readPlainPref<string>('activeProjectName', UNCONNECTED_NAME),
     placeKey: null,
     placeName: NO_PLACE_NAME,
+    formerPlaceKeys: [],
     unlinkedPlace: null,
     expandProject: null,
   })
@@ -83,7 +87,10 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
       const earlierKeys = earlierPlaceKeys(key, windowId, previous)
       // The name of a new place comes later; until then it must not go by that of the last one.
       const nameSoFar = isSamePlace(key, windowId, previous.key) ? previous.name : NO_PLACE_NAME
-      set({ placeKey: key, placeName: name || nameSoFar })
+      const fromKeys = earlierKeys.filter(isPlaceKey)
+      // The same list as long as nothing has changed, so that no chat is drawn anew.
+      const formerPlaceKeys = sameItems(fromKeys, store.get().formerPlaceKeys) ? store.get().formerPlaceKeys : fromKeys
+      set({ placeKey: key, placeName: name || nameSoFar, formerPlaceKeys })
 
       const isNews = key !== previous.key || name !== previous.name
       if (name && isNews && earlierKeys.length > 0) {
@@ -91,7 +98,7 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
           .rekeyProjectNotes(earlierKeys, key)
           .catch((cause) => console.warn('[app] place notes rekey failed', cause))
       }
-      const ask = { key, name, fromKeys: earlierKeys.filter(isPlaceKey), autoCreateIfNone: false }
+      const ask = { key, name, fromKeys, autoCreateIfNone: false }
       const answer = await ipcTry(() => bridge.projects.resolvePlace(ask), undefined)
       // Meanwhile another place may be open.
       if (store.get().placeKey === key) {

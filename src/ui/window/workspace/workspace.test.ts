@@ -122,7 +122,7 @@ test('another place leaves the notes and the project of the first one alone', as
 })
 
 test('a place that is published keeps its notes and its project', async () => {
-  const { projects, asked } = await openWindow()
+  const { projects, asked, inProject } = await openWindow()
   await projects.resolvePlace('studio:w1', 'Shop', 'w1')
   await projects.resolvePlace('place:9', 'Shop', 'w1')
   expect(asked('agent:rekeyProjectNotes').at(-1)).toMatchObject({
@@ -130,6 +130,8 @@ test('a place that is published keeps its notes and its project', async () => {
     toProjectId: 'place:9',
   })
   expect(asked('project:resolvePlace').at(-1)).toMatchObject({ key: 'place:9', fromKeys: ['studio:w1', 'studio:w1'] })
+  // Open chats go on without a warning that this is another place.
+  expect(inProject().formerPlaceKeys).toContain('studio:w1')
 })
 
 test('a place that has no name yet does not go by the name of the last one', async () => {
