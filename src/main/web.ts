@@ -35,7 +35,7 @@ function imageTypeOf(bytes: Buffer): string | undefined {
   return head.startsWith('RIFF') && head.startsWith('WEBP', 8) ? 'image/webp' : undefined
 }
 
-/** A picture for the model; nothing when it is missing, slow or too large. */
+/** A picture for the model; undefined when it is missing, slow or too large. */
 export async function downloadImage(
   fetch: Fetch,
   url: string,

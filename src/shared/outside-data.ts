@@ -18,7 +18,7 @@ export const isPositiveInteger = (value: unknown): value is number => Number.isI
 
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
 
-/** The number as it is; nothing when the value is no finite number. */
+/** The number as it is; undefined when the value is no finite number. */
 export const numberOf = (value: unknown): number | undefined => (isFiniteNumber(value) ? value : undefined)
 
 /** The records in a list; none when the value is no list. */

@@ -90,7 +90,7 @@ export type ParsedAskQuestionResult = { kind: 'skipped' } | { kind: 'answered'; 
 
 const ANSWER_LINE = /^Question (.*?): (.*)$/
 
-/** Reads such a result again; nothing when it is none. */
+/** Reads such a result again; undefined when it is none. */
 export function parseAskQuestionResultText(resultText: string): ParsedAskQuestionResult | undefined {
   const text = resultText.trim()
   if (text.startsWith(SKIPPED)) return { kind: 'skipped' }

@@ -17,7 +17,7 @@ const MIN_VISIBLE_PX = 100
 
 const stateFile = (shell: Shell) => join(shell.app.folder('userData'), 'window-state.json')
 
-/** How the user left the window; nothing when that cannot be read or lies on no display any more. */
+/** How the user left the window; undefined when that cannot be read or lies on no display any more. */
 export function loadWindowState(shell: Shell, minimum: Size): WindowState | undefined {
   const path = stateFile(shell)
   if (!existsSync(path)) return undefined

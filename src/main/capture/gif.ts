@@ -88,7 +88,7 @@ async function encodeGif(first: GifFrame, frames: GifFrame[], delay: number): Pr
   return gif.bytes()
 }
 
-/** A GIF of the frames that have the size of the first; nothing when those are too few. */
+/** A GIF of the frames that have the size of the first; undefined when those are too few. */
 export async function encodeClip(captured: GifFrame[], elapsedMs: number) {
   const [first] = captured
   const frames = captured.filter(({ width, height }) => width === first?.width && height === first.height)

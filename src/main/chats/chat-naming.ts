@@ -7,7 +7,7 @@ import type { Stack } from '../stack/stack.ts'
 import type { ChatStore } from './chat-store.ts'
 import { sanitizeModelTitle, shouldNameWithModel, textForChatTitle } from './chat-titles.ts'
 
-/** A short title that a model found for the text; nothing when there is none to be had. */
+/** A short title that a model found for the text; undefined when there is none to be had. */
 async function fetchLiteChatTitle(backend: BackendClient, text: string): Promise<string | undefined> {
   const line = textForChatTitle(text)
   if (!shouldNameWithModel(line)) return undefined

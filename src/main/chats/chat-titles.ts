@@ -20,7 +20,7 @@ export function provisionalChatTitle(text: string): string {
 /** A message of only pictures has no text to make a title from. */
 export const shouldNameWithModel = (line: string): boolean => line !== '' && line !== IMAGE_ONLY
 
-/** What is left of a model's answer once quotes, full stops and surplus words are gone; nothing when it is no title. */
+/** A model's reply without quotes, full stops and surplus words; undefined when the rest is no title. */
 export function sanitizeModelTitle(answer: string): string | undefined {
   const title = oneLine(answer)
     .replace(/^["'`“”]+|["'`“”]+$/g, '')

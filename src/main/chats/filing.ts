@@ -87,7 +87,7 @@ export function createFiling({ chats, projects, onProjectGone }: FilingOptions) 
         return target
       }),
 
-    /** The project of a chat; nothing for a chat in none. */
+    /** The project of a chat; undefined for a chat in none. */
     async chatProjectId(chatId: string): Promise<string | undefined> {
       const projectId = (await chats.get(chatId))?.projectId
       return projectId && projectId !== UNCONNECTED_ID ? projectId : undefined

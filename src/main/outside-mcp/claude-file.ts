@@ -64,7 +64,7 @@ const nativeEntries = (config: JsonObject): StashedClaudeEntry[] =>
       .map(([name, value]) => ({ client: 'claude-code' as const, scope, name, value })),
   )
 
-/** Claude Code's `.claude.json`; nothing when Claude Code is not installed. */
+/** Claude Code's `.claude.json`; undefined when Claude Code is not installed. */
 export function openClaudeFile(file: string): ClientFile | undefined {
   if (!existsSync(file)) return undefined
   const config = readClaude(file)

@@ -112,7 +112,7 @@ function withOrvaneEntry(lines: string[], { env: ownEnv, ...command }: OrvaneSer
   return changed.toSpliced(end, 0, '', ENV_HEADER, ...settingsToml(env))
 }
 
-/** Codex's `config.toml`, which need not exist yet; nothing when Codex is not installed. */
+/** Codex's `config.toml`, which need not exist yet; undefined when Codex is not installed. */
 export function openCodexFile(file: string): ClientFile | undefined {
   if (!existsSync(dirname(file)) || !statSync(dirname(file)).isDirectory()) return undefined
   const { mark, text } = readCodex(file)

@@ -30,7 +30,7 @@ function cutList({ text }: StudioSuccess): unknown[] | undefined {
   }
 }
 
-/** The instances of a "search_game_tree" reply; nothing when it failed or holds no list. */
+/** The instances of a "search_game_tree" reply; undefined when it failed or holds no list. */
 export const gameTreeNodes = (result: StudioResult): GameTreeNode[] | undefined =>
   result.ok ? (wholeList(result) ?? cutList(result))?.filter(isRecord) : undefined
 

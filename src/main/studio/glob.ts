@@ -36,7 +36,7 @@ export function pathMatchesGlob(path: string, pattern: string): boolean {
 interface GlobSearch {
   /** The service that holds every match. */
   service?: string
-  /** Where to look again in a place that is too big for one look; nothing when the pattern does not say. */
+  /** Where to look again in a place that is too big for one look; undefined when the pattern does not say. */
   closer?: { path?: string; keywords?: string }
 }
 

@@ -236,7 +236,7 @@ export async function rollbackAppliedEdit(
   return written.ok ? { ok: true } : refuse(`rollback multi_edit failed: ${written.error}`)
 }
 
-/** Why these edits of one script, newest first, cannot all be taken back now; nothing when they can. Writes nothing. */
+/** Why these edits of one script, newest first, cannot all be undone now; undefined when they can. Writes nothing. */
 export async function findRollbackObstacle(
   studio: EditLink,
   edits: [AppliedScriptEdit, ...AppliedScriptEdit[]],

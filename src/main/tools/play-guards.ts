@@ -13,7 +13,7 @@ export async function withWindow({ resolveStudioId }: Toolbox, purpose: string, 
   return errorResult(`No active Studio place — open a place and reconnect before ${purpose}.`)
 }
 
-/** The same for work that starts Play, which nobody would end once the call is over. */
+/** The same for work that starts Play. It is not begun after a stop, since nobody would end Play then. */
 export const withPlay = (toolbox: Toolbox, purpose: string, signal: AbortSignal, work: Work): Promise<CallToolResult> =>
   withWindow(toolbox, purpose, (studioId) =>
     toolbox.studio.nextPlayUse(async () => (signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId))),

@@ -7,7 +7,7 @@ import type { StudioFailure, StudioResult } from '../studio/result.ts'
 const TOOL_RESULT_MAX_CHARS = 40_000
 const HEAD_SHARE = 0.7
 
-/** For tools that answer more than the agent runtime passes on by itself: the rest would end in a file. */
+/** For tools with long results, which the agent runtime would otherwise cut and store in a file. */
 export const LONG_RESULT_CHARS = 500_000
 
 export const textResult = (text: string): CallToolResult => ({ content: [{ type: 'text', text }] })
@@ -40,6 +40,6 @@ export function capToolText(text: string, maxChars = TOOL_RESULT_MAX_CHARS): str
 /** Names where the call failed, so that the model can tell a dead link from a refusal. */
 export const studioError = (result: StudioFailure): string => `Error (${result.channel}): ${result.error}`
 
-/** Studio's own answer for the model. */
+/** Studio's own reply for the model. */
 export const toToolResult = (result: StudioResult): CallToolResult =>
   result.ok ? textResult(capToolText(result.text)) : { ...textResult(studioError(result)), isError: true }

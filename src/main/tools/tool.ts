@@ -59,12 +59,12 @@ export const offerTool = (
     (input, { _meta, signal }) => handle(input, { toolUseId: String(_meta?.['claudecode/toolUseId'] ?? ''), signal }),
   )
 
-/** A whole number, told to the model without the bounds that its type has anyway. */
+/** A whole number, whose schema leaves out the bounds of the type. */
 export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: undefined })
 
 export const positiveId = () => z.int().positive().meta({ maximum: undefined })
 
-/** The same for a list whose tool can use the good entries and tell the model of the others. */
+/** An id in a list whose tool uses the valid ones and reports the others to the model. */
 export const expectedId = () => z.number().meta({ type: 'integer', exclusiveMinimum: 0 })
 
 export const worldPoint = z.array(z.number()).length(3).optional()
@@ -76,6 +76,6 @@ export const expectedText = (description: string) => z.string().catch('').meta({
 export const hostWritten = <Field extends z.ZodType>(field: Field) =>
   field.optional().meta({
     description: 'Set by Orvane. Never set it.',
-    // What it holds does not concern the model.
+    // The model need not know the field's content.
     ...{ type: undefined, items: undefined, enum: undefined, exclusiveMinimum: undefined },
   })

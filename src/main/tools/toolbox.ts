@@ -26,7 +26,7 @@ export function createToolbox(
     context,
     caps,
     services,
-    /** Reaches the run's window, however many places are open. */
+    /** A link to the run's window, however many places are open. */
     studio,
 
     preferredDataModel,
@@ -52,7 +52,7 @@ export function createToolbox(
       return active
     },
 
-    /** Tells the model when a check could only repeat its last answer. */
+    /** Adds a note to the result of a check when nothing has changed since the same check ran last. */
     withFreshness(tool: string, result: CallToolResult): CallToolResult {
       if (!context.unchangedSinceLastRun?.(tool)) return result
       const text = `Note: nothing in the place has changed since the last ${tool} in this chat (your edits only; changes the user made by hand are not tracked), so re-running unchanged code gives the same answer. Change something or check something new first.`

@@ -11,7 +11,7 @@ export const toolOf = (call: Pick<ToolCall, 'text'>): string => call.text.replac
 
 export const toolInput = (call: Pick<ToolCall, 'toolInput'>): Record<string, unknown> => fieldsOf(call.toolInput)
 
-/** The input's text under this key; nothing when it is blank or no text. */
+/** The input's text under this key; undefined when it is blank or no text. */
 export const str = (call: Pick<ToolCall, 'toolInput'>, key: string): string | undefined =>
   trimmedText(toolInput(call)[key]) || undefined
 

@@ -8,7 +8,7 @@ import { searchAssetTool } from './search-asset.ts'
 import { uploadImageTool } from './upload-image.ts'
 import { viewAssetsTool } from './view-assets.ts'
 
-/** The tools that find, make and bring in what a game is built from. */
+/** The tools that find, generate and insert assets. */
 export const assetTools = (toolbox: Toolbox): ToolGroup => ({
   search_asset: searchAssetTool(toolbox),
   view_assets: viewAssetsTool(toolbox),

@@ -9,7 +9,7 @@ import type { Toolbox } from '../toolbox.ts'
 const plainWords = z.string().min(1).max(60)
 const limitOf = (most: number) => z.int().min(1).max(most).optional()
 
-/** The tools that turn a plain word, or the id of a decal, into values that properties take. */
+/** The tools that turn a plain word, or the id of a decal, into values for properties. */
 export const finderTools = ({ studio, services }: Toolbox): ToolGroup => ({
   find_look: tool({
     description:

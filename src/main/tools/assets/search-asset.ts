@@ -48,7 +48,7 @@ const unlessEmpty = <Item>(list?: Item[]) => (list?.length ? list : undefined)
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-/** Studio tells far more of each hit than a choice needs. */
+/** Studio returns far more about each hit than the model needs to choose. */
 const trimSearchAssetResult = ({ facets, notes, results }: SearchReply) => ({
   facets: unlessEmpty(facets),
   notes: unlessEmpty(notes),

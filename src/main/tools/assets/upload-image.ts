@@ -26,7 +26,7 @@ function humanizeUploadFailure(raw: string): string {
   return shorten(raw, 400)
 }
 
-/** A failure may hold digits too, such as the id of its request, so failures are told apart first. */
+/** Failures are recognised first, since they may hold digits too, such as the id of the request. */
 function uploadedId(value: string): string | undefined {
   if (/^\s*(?:error|failed)\b/i.test(value) || value.includes('"simpleErrorMessage"')) return undefined
   return (value.match(/rbxassetid:\/\/(\d+)/i) ?? value.match(/\b(\d{6,})\b/))?.[1]

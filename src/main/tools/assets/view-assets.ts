@@ -6,7 +6,7 @@ import type { Toolbox } from '../toolbox.ts'
 
 const VIEW_ASSETS_MAX = 4
 
-/** These hold for nearly every asset, so they tell the model nothing. */
+/** True of nearly every asset, and so left out. */
 const ROUTINE_WARNING = /^(?:contains scripts \(typical|producttype|free \/ public)/i
 
 const parseViewAssetIds = (ids: number[]) => [...new Set(ids)].filter((id) => Number.isSafeInteger(id) && id > 0)

@@ -55,7 +55,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
   /** The chat shows a picture of the scene as it is now. */
   let previewFresh = false
 
-  /** A failed launch is answered like any other failure. */
+  /** A failed launch returns an error result like any other failure. */
   const ask = (...request: Parameters<BlenderService['request']>): Promise<BlenderReply> =>
     deps.blender.request(...request).catch((cause) => refuse(errorMessage(cause)))
 

@@ -16,7 +16,7 @@ import { errorResult, textResult } from '../tool-result.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
 import { parseShowResultInput } from './show-result.ts'
 
-/** Begins the answer to next steps that come too early. The call itself was right, and is to be repeated. */
+/** Begins the result when next steps come too early. The model is to repeat the same call later. */
 export const NOT_YET = 'Not yet:'
 
 /** Some models send a list as JSON text. */

@@ -16,7 +16,7 @@ const textOf = (value: unknown): string =>
 const isListUpTo = (max: number, value: unknown): value is unknown[] =>
   Array.isArray(value) && value.length > 0 && value.length <= max
 
-/** Carries the fault of one part of the input up to the answer. */
+/** Thrown for a wrong part of the input. Its message becomes the tool's error result. */
 class InputFault extends Error {}
 
 function check(holds: boolean, fault: string): asserts holds {

@@ -2,7 +2,7 @@ import { returnedString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
 
 const SCRIPT_SCAN_LIST_CAP = 12
-/** One look at an inserted asset stays quick. */
+/** More inserted instances are not looked into, so that the check stays quick. */
 const MAX_ROOTS = 8
 
 export interface ScannedScript {
@@ -11,7 +11,7 @@ export interface ScannedScript {
   /** Left out for scripts that only run when required. */
   enabled?: boolean
   lines?: number
-  /** What an untrusted script should not do unseen. */
+  /** Risky functions that the script uses. */
   flags: string[]
 }
 

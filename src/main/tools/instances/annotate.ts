@@ -23,7 +23,7 @@ if not succeeded then return "ERROR" end
 return string.format("%.3f,%.3f,%.3f|%.3f,%.3f,%.3f", frame.X, frame.Y, frame.Z, size.X, size.Y, size.Z)`
 
 /**
- * Notes on a Studio result that save the model its next question. Where one cannot be had, the result stays as it was.
+ * Notes on a Studio result that save the model its next question. A note that cannot be made is left out.
  */
 export function createAnnotations({ studio, preferredDataModel }: Pick<Toolbox, 'studio' | 'preferredDataModel'>) {
   const runLuau = async (code: string) =>

@@ -50,7 +50,7 @@ function encodeTriple(key: string, triple: number[]): string {
   return key === 'BrickColor' ? `BrickColor.new(${colour})` : colour
 }
 
-/** The Luau expression for a property's value; nothing when the value has no form that is sure to fit. */
+/** The Luau expression for a property's value; undefined when the value has no form that is sure to fit. */
 export function encodePropertyValue(key: string, value: unknown): string | undefined {
   if (typeof value === 'string') return encodeText(key, value)
   if (typeof value === 'number' || typeof value === 'boolean') return String(value)

@@ -11,7 +11,7 @@ const MANIFEST_MAX_BYTES = 90_000
 /** What stands under Players was copied there for one game. */
 const isSaved = (path: string) => isContentPath(path) && !/^Players(?:\.|$)/.test(path)
 
-/** What the place is made of: its services and all its scripts. */
+/** The place's services and all its scripts. */
 export async function collectManifest(
   studio: Pick<StudioLink, 'call' | 'getStudioState'>,
 ): Promise<Outcome<{ manifest: ProjectManifest }>> {
@@ -20,7 +20,7 @@ export async function collectManifest(
   const search = (input: Record<string, unknown>) =>
     studio.call('search_game_tree', { ...input, datamodel_type: datamodelType })
 
-  // A place that could not be read must not pass for an empty one.
+  // A place that could not be read must not look like an empty one.
   const services = await search({ max_depth: 1 })
   if (!services.ok) return refuse(services.error)
   const top = gameTreeNodes(services) ?? []
@@ -75,7 +75,7 @@ function sharedPathWarnings(scripts: { path: string }[]): string[] {
   ]
 }
 
-/** A folder that only bears the name of a script container looks right, but nothing in it ever runs. */
+/** Scripts in a folder that only has the name of a script container never run. */
 export const starterPlayerWarnings = (children: GameTreeNode[]): string[] =>
   ['StarterPlayerScripts', 'StarterCharacterScripts'].flatMap((container) => {
     const impostor = children.find(({ name, className }) => name === container && className !== container)

@@ -59,7 +59,7 @@ const remapGrepText = (reply: string, sources: Map<string, string[]>): string =>
     )
     .join('\n')
 
-/** A reply, with what the model should know about how it came about. */
+/** A reply, with notes on how the query was read. */
 interface Found {
   text: string
   note?: string
@@ -68,7 +68,7 @@ interface Found {
 /** The query as the Luau pattern that it may be, else as plain text. */
 async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Outcome<Found>> {
   const asPattern = await studio.grep(query)
-  // Studio fails on "open(": to it this is a broken pattern.
+  // Studio reads "open(" as a broken pattern and fails.
   const isWorthRetry = asPattern.ok ? !hasHits(asPattern.text) : /\b(?:pattern|capture)\b/i.test(asPattern.error)
   const plainQuery = escapeLuauPattern(query)
   if (!isWorthRetry || plainQuery === query) return asPattern
@@ -77,7 +77,7 @@ async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Out
   return asPattern.ok ? asPattern : asText
 }
 
-/** Luau patterns know no "or", but the model writes it: every alternative is looked for by itself. */
+/** Luau patterns have no "or", but models write it. Each alternative is searched for by itself. */
 async function grepAlternatives(query: string, studio: GrepStudio): Promise<Found | undefined> {
   const wanted = new Set(query.split('|').flatMap((alternative) => alternative.trim() || []))
   const alternatives = [...wanted].slice(0, MAX_ALTERNATIVES)
@@ -89,7 +89,7 @@ async function grepAlternatives(query: string, studio: GrepStudio): Promise<Foun
   }
   const hits = [...new Set(found.flat())]
   if (hits.length === 0) return undefined
-  // One that is everywhere would hide all others.
+  // A very common alternative would hide all others.
   const inTurn = new Set(hits.flatMap((_, index) => found.flatMap((lines) => lines[index] ?? [])))
   const shown = [...inTurn].slice(0, MAX_MERGED_HITS)
   return {

@@ -34,7 +34,7 @@ function requestedRange(input: ScriptReadInput): LineRange | undefined {
   return { start, end: last === undefined ? Number.POSITIVE_INFINITY : Math.max(Math.floor(last), start) }
 }
 
-/** What asks Studio for the range; nothing when the whole script is wanted. */
+/** The input of "script_read" for the range; undefined when the whole script is wanted. */
 export function scriptReadCallArgs(input: ScriptReadInput): Record<string, unknown> | undefined {
   const range = requestedRange(input)
   return (

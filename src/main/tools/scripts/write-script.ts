@@ -9,7 +9,7 @@ import {
 } from '../../studio/script-edits.ts'
 import type { Toolbox } from '../toolbox.ts'
 
-/** How a tool words the reasons why nothing was written. */
+/** The tool's own texts for the reasons why nothing was written. */
 export interface Refusals {
   noPlace: string
   syntaxErrors: string

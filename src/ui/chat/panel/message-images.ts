@@ -22,7 +22,7 @@ export async function saveImages(
   }
 }
 
-/** The images of a message that was sent, as the composer holds them; nothing when one of them is gone. */
+/** The images of a message that was sent, as the composer holds them; undefined when one of them is gone. */
 export async function loadImages(
   bridge: Tesselyn,
   images: readonly MessageImage[] = [],

@@ -32,7 +32,7 @@ export function createSoundPreview(openAudio = (url: string) => new Audio(url)) 
   const view = createStore(idle())
   const clips = new Map<number, Clip>()
   let audio: HTMLAudioElement | undefined
-  /** Counts starts and stops: what belongs to an earlier one comes too late. */
+  /** Counts starts and stops, so that a sound which loads after a later one is dropped. */
   let turn = 0
 
   function letGo() {

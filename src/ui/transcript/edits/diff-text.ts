@@ -17,7 +17,7 @@ export const stripDiffFileHeaders = (diff: string): string =>
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^\n+|\n+$/g, '')
 
-/** The diff's first changes, for a glance at it, with a line before them to tell where they are. */
+/** The diff's first changes, with one line before them. */
 export function editDiffPeek(diff: string, maxLines = 6): string {
   if (!diff.trim()) return ''
   const lines = diff.split('\n').filter((line) => !isDiffHeader(line))

@@ -37,7 +37,7 @@ export const buildAnswers = (
     return { questionId: id, selectedOptionIds: [...(selections[id] ?? [])], ...(freeformText && { freeformText }) }
   })
 
-/** What the user has answered so far, and where the keys lead. */
+/** The user's answers so far, and the row that the arrow keys have reached. */
 export interface AnswerSheet {
   selections: Selections
   /** Typed answers, under the ids of their questions. They stay while another option is chosen. */

@@ -21,7 +21,7 @@ interface AssetPickCardProps {
   onHold: (hold: boolean) => void
 }
 
-/** Assets that would do: the user takes one, and silence the recommended one. */
+/** Lets the user choose an asset. Without a choice in time the agent takes the recommended one. */
 export function AssetPickCard({ review, disabled, onPick, onSkip, onHold }: AssetPickCardProps) {
   const { candidates, recommendedAssetId, autoPickAt, delayMs } = review
   const card = useRef<HTMLElement>(null)

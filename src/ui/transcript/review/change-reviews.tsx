@@ -54,7 +54,7 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
   )
 }
 
-/** Any other change that the agent asks for, told in words. */
+/** Any other change that the agent asks for, described in words. */
 export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
   const deletes = bareToolName(review.toolName) === 'delete_instance'
   const { scripts = [] } = review

@@ -9,7 +9,7 @@ interface ReviewCodePaneProps {
   language?: CodeLanguage
 }
 
-/** What is to be approved: all of it can be read, by scrolling down alone. */
+/** The code to be approved. Long lines wrap, so that the user can read all of it by scrolling down. */
 export const ReviewPane = ({ label, children }: { label: string; children: ReactNode }) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
   <section className={styles.pane} aria-label={label} tabIndex={0}>

@@ -6,7 +6,7 @@ import { planModeRemainingMs, planModeRemainingSeconds } from './countdown-time.
 const TICK_MS = 250
 
 interface CountdownProps {
-  /** When silence becomes the answer. */
+  /** When the card is answered by itself. */
   endsAt: number
   delayMs: number
 }

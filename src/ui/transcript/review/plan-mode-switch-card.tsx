@@ -13,7 +13,7 @@ interface PlanModeSwitchCardProps {
   onStay: () => void
 }
 
-/** The agent wants to plan first. Silence lets it. */
+/** The agent wants to plan first. Without an answer in time it does. */
 export function PlanModeSwitchCard({ review, disabled, onSwitch, onStay }: PlanModeSwitchCardProps) {
   const card = useRef<HTMLElement>(null)
   const countdown = { endsAt: review.autoAcceptAt, delayMs: review.delayMs }

@@ -41,7 +41,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
   const { active, selections, typed } = sheet
   const canContinue = allAnswered(questions, selections) && !busy
 
-  // Whoever is writing goes on writing.
+  // A user who is writing keeps the focus in the composer.
   useEffect(() => {
     if (panelActive && !composerTypingGuardActive()) card.current?.focus({ preventScroll: true })
   }, [panelActive])
@@ -79,7 +79,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
     if (!option) setTimeout(typeOther, 0, active)
   }
 
-  /** What a key does on this card; nothing for a key that is meant for something else. */
+  /** What a key does on this card; undefined for a key that is meant for something else. */
   function actionOf({ key, target, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): (() => void) | undefined {
     const question = questions[active]
     const isTyped = target instanceof HTMLTextAreaElement || composerTypingGuardActive()
@@ -186,7 +186,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
   )
 }
 
-/** One answer at a time. When the panel is done with one and the card still stands, it can be given again. */
+/** Sends one answer at a time. If the card is still there after that, the user can answer again. */
 function useSubmitting(disabled: boolean) {
   const [submitting, setSubmitting] = useState(false)
   const [wasDisabled, setWasDisabled] = useState(disabled)

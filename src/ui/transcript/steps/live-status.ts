@@ -23,10 +23,10 @@ export const PARKED_LIVE_LEAD = 'Waiting for you'
 
 export const PLANNING: LiveStatus = { statusKey: 'planning', lead: 'Planning', detail: 'next moves…' }
 
-/** The model writes: its words say more than any status. */
+/** No status while the model writes, since its text is shown. */
 export const WRITING: LiveStatus = { statusKey: 'writing', lead: '' }
 
-/** What a wait for the model's first answer is called after this much active time. */
+/** The words for a wait for the model's first reply, by active time. */
 const PLANNING_WAITS: { fromMs: number; status: LiveStatus }[] = [
   { fromMs: 12_000, status: { statusKey: 'waiting-still', lead: 'Still planning', detail: 'next moves…' } },
   { fromMs: 20_000, status: { statusKey: 'waiting-slow', lead: 'Taking longer', detail: 'than expected…' } },
@@ -36,7 +36,7 @@ const PLANNING_WAITS: { fromMs: number; status: LiveStatus }[] = [
 export const progressivePlanningWait = (elapsedMs: number): LiveStatus =>
   PLANNING_WAITS.findLast(({ fromMs }) => elapsedMs >= fromMs)?.status ?? PLANNING
 
-/** When the wait changes its words next; nothing once it has its last ones. */
+/** When the wait changes its words next; undefined once it has its last ones. */
 export const nextPlanningWaitAt = (elapsedMs: number): number | undefined =>
   PLANNING_WAITS.find(({ fromMs }) => fromMs > elapsedMs)?.fromMs
 
@@ -83,7 +83,7 @@ export const ASKING: LiveWords = { lead: 'Asking', detail: 'Questions' }
 /** What stands after the lead while the call runs. */
 const liveDetail = ({ vague, target }: Action): string => vague ?? (target || '…')
 
-/** What the agent does once a call has begun; nothing for a verb that has no running form. */
+/** What the agent does once a call has begun; undefined for a verb that has no running form. */
 export function liveActivityFromCall(tool: string, input: unknown): LiveWords | undefined {
   const action = describeAction({ text: tool, toolInput: input })
   if (action.verb === VERBS.ask) return ASKING

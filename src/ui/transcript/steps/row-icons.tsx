@@ -38,7 +38,7 @@ export function CategoryIcon({ category }: { category: ActionCategory }) {
 /** Marks a row that names a script or an instance. */
 export const FileIcon = ({ tool }: { tool: string }) => FILE_ICON_TOOLS.has(tool) && <IconFile size={SIZE} />
 
-/** Stands where the orb of a running call would: most tools need no icon. */
+/** Shown in place of a running call's orb. Most tools need no icon. */
 export function RunningIcon({ tool }: { tool: string }) {
   if (categoryOf(tool) === 'luau') return <IconTerminal size={SIZE} />
   return tool === 'screen_capture' ? <IconEye size={SIZE} /> : <FileIcon tool={tool} />

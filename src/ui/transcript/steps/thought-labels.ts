@@ -16,7 +16,7 @@ const LEADS: { fromMs: number; lead: string; orb: OrbState }[] = [
   { fromMs: 8000, lead: 'Still thinking', orb: 'composing' },
 ]
 
-/** What a thought is called that has gone on for this long. */
+/** The words for a thought that has taken this long. */
 export function liveThoughtLabel(ms: number): LiveThoughtLabel {
   const { lead, orb } = LEADS.find(({ fromMs }) => ms >= fromMs) ?? { lead: 'Thinking', orb: 'composing' as const }
   return { lead, orb, ...(ms >= WORTH_TELLING_MS && { detail: `for ${formatWorkedDuration(ms)}` }) }

@@ -84,7 +84,7 @@ export const stripAgentTrailer = (report: string): string =>
     .replace(/(?<!\s)\s*agentId:.*/gi, '')
     .trim()
 
-/** How long the subagent has worked; nothing when no one can tell. */
+/** How long the subagent has worked; undefined when no one can tell. */
 function delegationElapsedMs({ call, result, subEntries, status }: Delegation, now: number): number | undefined {
   const end = result?.createdAt ?? (status === 'active' ? now : subEntries.at(-1)?.createdAt)
   return end === undefined ? undefined : Math.max(0, end - call.createdAt)

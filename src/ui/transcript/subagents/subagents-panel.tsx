@@ -25,7 +25,7 @@ export interface SubagentsPanelProps {
   openDelegateRequest: { id: string; nonce: number } | null
 }
 
-/** The tasks that the agent handed to others: all of them, or one with every step. */
+/** The agent's subagents: the list of them, or one with every step. */
 export function SubagentsPanelBody({ log, busy, onStop, openDelegateRequest: request }: SubagentsPanelProps) {
   const previous = useRef<Delegation[]>([])
   const delegations = useMemo(() => {

@@ -60,7 +60,7 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
     if (latest) makeActive(latest.id, latest.name)
   }
 
-  /** Changes something and shows it; nothing when that failed. */
+  /** Changes something and shows it; undefined when that failed. */
   async function act<Result>(operation: () => Promise<Result>): Promise<Result | undefined> {
     try {
       const result = await operation()
