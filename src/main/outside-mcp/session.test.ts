@@ -6,6 +6,7 @@ import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio
 import { bareToolName, STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
+import { openWindows } from '../studio/studio-windows.ts'
 import { createTestCore } from './core-fixture.ts'
 import { openExternalSession } from './session.ts'
 
@@ -48,7 +49,13 @@ async function connectAgent(gate: () => string | undefined = () => undefined) {
 }
 
 const isPlaying = () => studio.run('return 1', 'Server').then(Boolean, () => false)
-const activate = (id: string) => core.state.studio?.pinActiveStudio(id)
+
+async function activate(placeName: string) {
+  const client = core.state.studio
+  const window = client && (await openWindows(client)).find(({ name }) => name === placeName)
+  if (window) await client.pinActiveStudio(window.id)
+  return window?.id
+}
 
 test.each([true, false])('with memory %s, no text names a tool that the agent lacks', async (memory) => {
   isMemoryOn = memory
@@ -98,7 +105,7 @@ test('an owed check is told once and stays pending until a playtest passes; an u
   expect(edited.text).toMatch(/pending: You changed the place this turn \(1 change\).* changed script behavior\.$/)
   const read = await call('script_read', { target_file: DOOR })
   expect(read.text).not.toContain(PENDING)
-  expect(read._meta).toMatchObject({ orvaneVerification: { pending: true, placeId: 'studio-1' } })
+  expect(read._meta).toMatchObject({ orvaneVerification: { pending: true, placeId: expect.any(String) } })
 
   const tested = await call('playtest', PASSING)
   expect(tested).not.toHaveProperty('structuredContent')
@@ -143,13 +150,14 @@ describe('places', () => {
     await ask('memory_write', { scope: 'place', name: 'door', type: 'project', description: 'Of oak', body: 'Oak.' })
     expect(await ask('orvane_guide')).toContain('- door (project, place): Of oak\n</memory_index>')
 
-    await activate((await studio.openPlace(place('Obby'))).id)
+    await studio.openPlace(place('Obby'))
+    const placeId = await activate('Obby')
     expect(await ask('orvane_guide')).toContain('No saved memory yet.')
     expect((await call('get_studio_state'))._meta).toEqual({
-      orvaneVerification: { pending: false, placeId: 'studio-2' },
+      orvaneVerification: { pending: false, placeId },
     })
     expect(await ask('undo_script_edits')).toMatch(/^Error: The active Studio place changed/)
-    await activate('studio-1')
+    await activate('Shop')
     expect(await ask('undo_script_edits')).toMatch(/^Reverted 1 edit/)
   })
 

@@ -10,6 +10,7 @@ import { createWindowIds } from './window-ids.ts'
 interface Listed {
   id: string
   name: string | null
+  file?: string
 }
 
 let windows: Listed[]
@@ -133,6 +134,18 @@ test('a published place that is opened again is the same place, also for a new c
   windows = [{ id: 'g', name: 'Tycoon (placeId: 0)' }]
   expect(await run(client.forWindow('a'))).toMatchObject({ ok: false, error: expect.stringContaining('not connected') })
   expect(await run(client.forWindow('d'))).toMatchObject({ ok: false, error: expect.stringContaining('not connected') })
+})
+
+test('a place from a file is the same place when it is opened again, also after a restart of Orvane', async () => {
+  const open = async (id: string, file: string) => {
+    windows = [{ id, name: 'Shop', file }]
+    await connect()
+    return (await openWindows(client))[0]?.id
+  }
+  const first = await open('a', '/Users/dev/Shop.rbxl')
+  expect(await open('b', '/Users/dev/Shop.rbxl')).toBe(first)
+  expect(await open('c', '/Users/dev/Copy/Shop.rbxl')).not.toBe(first)
+  expect(await run()).toMatchObject({ ok: true, text: 'execute_luau in Shop' })
 })
 
 test.each([

@@ -1,11 +1,23 @@
+import { createHash } from 'node:crypto'
 import { extractRobloxPlaceIdFromStudioName, isPublished } from './place-names.ts'
 
+interface ListedWindow {
+  id: string
+  name: string
+  /** Where a place is saved that was never published. */
+  file: string
+}
+
+/** The same after every restart, of Orvane too: chats and memory are kept by it. */
+const idOfFile = (file: string): string => `file-${createHash('sha256').update(file).digest('hex').slice(0, 32)}`
+
 /**
- * Studio gives a window a new id whenever it opens a place. A published place keeps the id under which Orvane first saw
- * it, so that its runs, cards and edits still belong to it after Studio was closed and opened again.
+ * Studio gives a window a new id whenever it opens a place. A place that is published or saved as a file keeps the id
+ * under which Orvane first saw it, so that its runs, cards and edits still belong to it after Studio was closed and
+ * opened again.
  */
 export function createWindowIds() {
-  /** By Roblox's id of the place. */
+  /** By Roblox's id of the place, or by its file. */
   const firstIds = new Map<string, string>()
   const ownIds = new Map<string, string>()
   const studioIds = new Map<string, string>()
@@ -15,16 +27,17 @@ export function createWindowIds() {
     chosen: undefined as string | undefined,
 
     /** Orvane's ids of these windows, which are all that are open. */
-    idsOf(windows: { id: string; name: string }[]): string[] {
+    idsOf(windows: ListedWindow[]): string[] {
       const isTaken = (ownId: string) => windows.some(({ id }) => ownIds.get(id) === ownId)
-      return windows.map(({ id, name }) => {
-        const place = extractRobloxPlaceIdFromStudioName(name)
-        const firstId = isPublished(place) ? firstIds.get(place) : undefined
+      return windows.map(({ id, name, file }) => {
+        const robloxPlaceId = extractRobloxPlaceIdFromStudioName(name)
+        const place = isPublished(robloxPlaceId) ? robloxPlaceId : file
+        const placeId = firstIds.get(place) ?? (place && place === file ? idOfFile(file) : id)
         // The same place may be open in two windows.
-        const ownId = ownIds.get(id) ?? (firstId && !isTaken(firstId) ? firstId : id)
+        const ownId = ownIds.get(id) ?? (isTaken(placeId) ? id : placeId)
         ownIds.set(id, ownId)
         studioIds.set(ownId, id)
-        if (isPublished(place) && !firstId) firstIds.set(place, ownId)
+        if (place && !firstIds.has(place)) firstIds.set(place, ownId)
         return ownId
       })
     },
