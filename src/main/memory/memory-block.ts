@@ -9,7 +9,7 @@ const MAX_INDEX_LINES = 40
 const INTRODUCTION = `What you know of this project and this user from earlier work. Place memory belongs to the whole project, with every place it links; global memory follows the user everywhere. Topics are listed here without their text: memory_read one when its description fits the task.`
 const WRITING =
   ' Save with memory_write, one topic at a time, replacing it or appending to it. Never write old entries out again as a whole.'
-const WRITE_HANDOFF = `(none yet. At the end of any turn that changed the place, memory_write name "handoff" with type "handoff" and a description: goal, done, next, unverified.)`
+const WRITE_HANDOFF = `(none yet. With the last calls of any turn that changed the place, memory_write name "handoff" with type "handoff" and a description: goal, done, next, unverified.)`
 
 export const newestFirst = (entries: Iterable<MemoryEntry>): MemoryEntry[] =>
   [...entries].sort((one, other) => other.updatedAt - one.updatedAt)

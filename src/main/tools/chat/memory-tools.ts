@@ -36,7 +36,7 @@ export const memoryTools = (memory: MemoryBridge): ToolGroup => ({
       'Scope "place": how this project\'s systems work, decisions, verified facts and gotchas that apply here. Scope "global": the user\'s preferences, and reusable skills or gotchas that are not about this game.',
       'Types: project; preference; gotcha (a proven pitfall: symptom, cause, fix); skill (a reusable how-to: the description says when to use it, the body is the steps).',
       'Two special place topics:',
-      '- "handoff" (type handoff) says where the work stands. Replace it at the end of any turn that changed things, as GOAL / DONE / NEXT / UNVERIFIED, so that "continue" works in a fresh context.',
+      '- "handoff" (type handoff) says where the work stands. Replace it with the last calls of any turn that changed things, as GOAL / DONE / NEXT / UNVERIFIED, so that "continue" works in a fresh context.',
       '- "issues" (type issues) holds one line per problem the user reported: "- [open|fixed-unverified|confirmed] what they see (reported N times; tried: ...)". Mark one confirmed only when the user says so or a probe shows it; on a repeat report reopen it and count it up.',
       'Do not save chat history, anything readable from the code, or one-off task details. A body over its limit is refused, not cut.',
     ].join('\n'),
