@@ -237,18 +237,28 @@ test("a chat that is still in a model's memory asks before it goes to another", 
   const app = createTestBridge()
   const { button, say } = await openChatPage(app)
   const run = await say('Open the door')
-  run.send({ type: 'context', tokens: 200_000 }, DONE)
+  const seenImages = [{ id: 'shot', mimeType: 'image/png' }]
+  run.send(
+    { type: 'tool-call', name: 'screen_capture', input: {}, toolUseId: 'look' },
+    { type: 'tool-result', isError: false, preview: 'A door', toolUseId: 'look', seenImages },
+    { type: 'context', tokens: 200_000 },
+    DONE,
+  )
 
   await button('Context 50%').click()
   await expect.element(page.getByText('200k / 400k (50%)')).toBeVisible()
   await userEvent.keyboard('{Escape}')
 
-  const choose = async (model: string, answer: string) => {
+  const choose = async (model: string, answer: string, namesPictures = false) => {
     await button('Model').click()
     await page.getByRole('option', { name: model }).click()
+    const dialog = page.getByRole('alertdialog', { name: 'Switch model?' })
+    await expect.element(dialog).toHaveTextContent('uses more of your plan.')
+    expect(dialog.element().textContent?.includes('cannot read images')).toBe(namesPictures)
     await button(answer).click()
   }
   await choose('GPT-6 Luna', 'Cancel')
+  await choose('Orvane Lite', 'Cancel', true)
   await expect.element(button('Model')).toHaveTextContent('GLM 5.3 Flash')
   await choose('GPT-6 Luna', 'Switch')
   await expect.element(button('Model')).toHaveTextContent('GPT-6 Luna')

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useId, useState } from 'react'
-import { FREE_PICKER_MODEL_ID, type ModelChoice } from '../../../shared/models.ts'
+import { FREE_PICKER_MODEL_ID, type ModelChoice, modelSupportsVision } from '../../../shared/models.ts'
 import { IconCheck, IconChevronDown } from '../../base/icons.tsx'
 import { ModelLogo } from '../../base/model-logo.tsx'
 import { recommendedEffortForModel } from '../../base/model-prefs.ts'
@@ -12,7 +12,7 @@ import { SpokenLabel } from '../../controls/spoken.tsx'
 import { Tooltip } from '../../controls/tooltip.tsx'
 import type { ChatController } from '../panel/controller.ts'
 import styles from './model-menu.module.css'
-import { costWordOf, isCacheHot, orderedModels } from './model-rules.ts'
+import { costWordOf, holdsPictures, isCacheHot, orderedModels } from './model-rules.ts'
 import { ThinkingControl } from './thinking-control.tsx'
 import { THINKING_LEVELS, useModelOptions } from './thinking-level.ts'
 
@@ -29,14 +29,18 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
   const triggerId = useId()
   const [open, setOpen] = useState(false)
   const [pendingId, setPendingId] = useState<string>()
+  const [isAsked, setIsAsked] = useState(false)
   if (!activeModel) return null
 
   function choose(id: string) {
     const { lastTurn, contextTokens } = panel.get()
-    if (isCacheHot({ lastTurn, nextModelId: id, contextTokens, now: Date.now() })) setPendingId(id)
-    else panel.chooseModel(id)
+    const asks = isCacheHot({ lastTurn, nextModelId: id, contextTokens, now: Date.now() })
+    setPendingId(id)
+    setIsAsked(asks)
+    if (!asks) panel.chooseModel(id)
     setOpen(false)
   }
+  const pendingModel = pickerModels.find(({ id }) => id === pendingId)
   const levelLabel = THINKING_LEVELS.find(({ key }) => key === level)?.label
 
   return (
@@ -73,8 +77,10 @@ export function ModelMenu({ panel, field }: ModelMenuProps) {
       </Popover>
       <SwitchDialog
         current={activeModel}
-        isOpen={pickerModels.some(({ id }) => id === pendingId)}
-        onClose={() => setPendingId(undefined)}
+        next={pendingModel}
+        hasPictures={panel.get().log.some(holdsPictures)}
+        isOpen={isAsked && pendingModel !== undefined}
+        onClose={() => setIsAsked(false)}
         onSwitch={() => pendingId && panel.chooseModel(pendingId)}
       />
     </>
@@ -153,17 +159,25 @@ function ModelTip({ model }: { model: ModelChoice }) {
 
 interface SwitchDialogProps {
   current: ModelChoice
+  next?: ModelChoice
+  /** Of the user or of tools. The agent's session keeps them, whichever model goes on with it. */
+  hasPictures: boolean
   isOpen: boolean
   onClose: () => void
   onSwitch: () => void
 }
 
-const SwitchDialog = ({ current, isOpen, onClose, onSwitch }: SwitchDialogProps) => (
+const SwitchDialog = ({ current, next, hasPictures, isOpen, onClose, onSwitch }: SwitchDialogProps) => (
   <AlertDialog
     open={isOpen}
     onOpenChange={onClose}
     title="Switch model?"
-    description={`This chat is cached for 5 minutes for ${current.label}. Switching makes your next message re-read the whole chat, which uses more of your plan.`}
+    description={[
+      `This chat is cached for 5 minutes for ${current.label}. Switching makes your next message re-read the whole chat, which uses more of your plan.`,
+      ...(next && hasPictures && !modelSupportsVision(next.id, next)
+        ? [`${next.label} cannot read images, but the earlier pictures of this chat are still sent with each request.`]
+        : []),
+    ].join(' ')}
     actions={
       <>
         <Button onClick={onClose}>Cancel</Button>

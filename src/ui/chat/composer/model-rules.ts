@@ -5,6 +5,7 @@ import {
   modelCostTier,
   RECOMMENDED_PICKER_MODEL_ID,
 } from '../../../shared/models.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
 
 function rankOf({ id }: ModelChoice): number {
   if (id === RECOMMENDED_PICKER_MODEL_ID) return 0
@@ -20,6 +21,10 @@ export const orderedModels = (models: readonly ModelChoice[]): ModelChoice[] =>
 const COST_WORDS = [undefined, 'Low usage', 'Medium usage', 'High usage']
 
 export const costWordOf = (model: ModelChoice): string | undefined => COST_WORDS[modelCostTier(model)]
+
+/** Whether the model has seen a picture here, of the user or of a tool. */
+export const holdsPictures = ({ attachments, seenImages }: LogEntry): boolean =>
+  Boolean(attachments?.length || seenImages?.length)
 
 /** How long providers keep a prompt cache. */
 const CACHE_HOT_TTL_MS = 5 * 60_000
