@@ -12,7 +12,7 @@ export interface ErrorHandlersOptions {
   app: ShellApp
   failures: FailureEvents
   telemetry: Pick<Telemetry, 'captureError' | 'shutdown'>
-  /** Brings to the disk what the user would miss. */
+  /** Writes the user's data to the disk. */
   save(): Promise<unknown>
 }
 

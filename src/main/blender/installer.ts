@@ -47,7 +47,7 @@ const deleteAll = (path: string) => whenFree(() => rm(path, { recursive: true, f
 const tryDelete = (path: string) =>
   deleteAll(path).catch((cause) => console.warn('[blender] not deleted', { path, cause }))
 
-/** Downloads, checks and installs the pinned Blender release. Failures are told by `status`, never thrown. */
+/** Downloads, checks and installs the pinned Blender release. Failures are part of `status`, and never thrown. */
 export class BlenderInstaller {
   /** Where the installed Blender is, or will be. */
   readonly exe: string

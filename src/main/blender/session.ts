@@ -16,7 +16,7 @@ const START_TIMEOUT_MS = 120_000
 const IDLE_SECONDS = 1800
 const STATE_POLL_MS = 250
 const KILL_AFTER_MS = 3000
-/** For code of a stopped run to end by itself. Its Blender is killed then, and the scene is lost. */
+/** How long code of a stopped run may take to end. After that its Blender is killed, and the scene is lost. */
 const INTERRUPT_MS = 30_000
 /** The adapter's own time-out answer should arrive first. */
 const ANSWER_GRACE_MS = 15_000

@@ -172,7 +172,7 @@ export function createBackendClient(options: BackendClientOptions): BackendClien
   }
 }
 
-/** The backend of local mode: to everything built on a backend it is out of reach. */
+/** The backend of local mode. Every request fails as if the backend were out of reach. */
 export function localOnlyBackend(): BackendClient {
   const refuse = async () => unreachable(LOCAL_MODE_MESSAGE)
   return { baseUrl: () => '', get: refuse, post: refuse }

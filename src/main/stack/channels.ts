@@ -64,7 +64,7 @@ export function registerStackBridge({ channels, app, stack }: { channels: Channe
     'stack:openExternalUrl': (url) => stack.openExternalUrl(textIn(url) ?? ''),
     'stack:restartToUpdate': async () => {
       const answer = await stack.restartToUpdate()
-      // The answer leaves first.
+      // The reply to the page is sent first.
       if (answer.ok) setImmediate(() => app.quit())
       return answer
     },

@@ -2,7 +2,7 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getStack } from './stack.ts'
 
-/** Which first steps the user has behind them; each is a file whose presence counts. */
+/** The first steps that the user has done. Each is a file, whose existence counts. */
 export function createFirstUse(userDataFolder: string) {
   const onboarded = join(userDataFolder, 'onboarding-complete.flag')
   const firstRunDone = join(userDataFolder, 'first-run-completed.flag')
@@ -23,7 +23,7 @@ export function createFirstUse(userDataFolder: string) {
         console.error('[window] the first steps will not come again at the next start:', error)
       }
     },
-    /** A run came to its end; the very first one on this machine is told. */
+    /** Called when a run has ended. Reports the first run on this machine. */
     reportFirstRunCompleted() {
       try {
         writeFileSync(firstRunDone, String(Date.now()), { flag: 'wx' })

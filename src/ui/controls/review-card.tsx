@@ -34,7 +34,7 @@ export interface ReviewCardProps {
   children?: ReactNode
 }
 
-/** The frame of every change that waits for the user's word. */
+/** The frame of every change that waits for the user's decision. */
 export function ReviewCard({
   ariaLabel,
   icon,

@@ -85,7 +85,7 @@ interface TooltipProps extends TooltipContent {
   /** The element that the tooltip belongs to; nothing is put around it. */
   children: ReactElement
   delayDuration?: number
-  /** A press changes the label to what came of it, as from "Copy" to "Copied": whoever points there is told at once. */
+  /** A press changes the label to its result, as from "Copy" to "Copied", and the open tooltip shows that at once. */
   answersPress?: boolean
 }
 

@@ -8,7 +8,7 @@ import styles from './export-notice.module.css'
 
 const SHOWN_MS = 10_000
 
-/** What became of the chat that was exported last. */
+/** The result of the last export. */
 export type ExportStore = Store<Outcome<{ path: string }> | undefined>
 
 /** Says where the file is, for long enough to read it. */

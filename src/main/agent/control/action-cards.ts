@@ -28,7 +28,7 @@ function playtestTitle({ timeout_seconds: seconds }: ToolInput): string {
 
 type Title = (text: (field: string) => string, input: ToolInput) => string
 
-/** The model's own words may be wrong, so they never stand alone. */
+/** The model's own description may be wrong, so the card always shows more than that. */
 const described =
   (operation: string): Title =>
   (text) =>

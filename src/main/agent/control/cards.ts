@@ -21,18 +21,18 @@ import {
   type ToolCall,
 } from '../core-state.ts'
 
-/** What the user sees of a waiting call, and what each answer makes of it. */
+/** What the user sees of a waiting call, and what each decision does. */
 export interface Card {
   review: ReviewRecord
   /** The user's yes counts only while this window is the active one. */
   windowId?: StudioWindowId | null
-  /** Works out the yes and changes nothing; a refused one leaves the card where it is. */
+  /** Prepares the approved call without changing anything. When it refuses, the card stays. */
   accept(options: ApproveReviewOptions): Acceptance
-  /** The user's no. */
+  /** Returns the result of a rejection. */
   decline(message: string): PermissionResult
   /** Keeps the permission that the user gave for good. */
   alwaysAllow?(): Promise<unknown>
-  /** Each yes to this card is for good. */
+  /** Every approval of this card is permanent. */
   isAlwaysForGood?: boolean
 }
 

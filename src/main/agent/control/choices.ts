@@ -22,7 +22,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
   async function showQuestions(call: ToolCall): Promise<PermissionResult> {
     const parsed = parseAskQuestionInput(call.input)
     if (!parsed.ok) return denyFaulty(parsed.error)
-    // As it was read: only the user answers, and nothing else that the model wrote may spoil the answer.
+    // Only the checked fields are used, so that the model cannot write an answer itself.
     const { title, questions } = parsed.value
     const input = {
       ...(title && { title }),

@@ -20,7 +20,7 @@ export interface PermittedRun {
   /** Names of every tool that the run's mode offers. */
   tools: ReadonlySet<string>
   attachPlanTools: AttachPlanTools
-  /** A call was refused for a fault of its own. The runtime tells no hook of refused calls. */
+  /** A call was refused for a fault of its own. The runtime calls no hook for refused calls. */
   onFaultyCall(name: string, input: ToolCall['input'], agentId?: string): void
 }
 

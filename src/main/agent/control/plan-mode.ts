@@ -34,10 +34,10 @@ interface Plan {
   status: PlanStatus
 }
 
-/** What one chat plans; kept until the application quits. */
+/** The plans and the plan mode of one chat, kept until the application quits. */
 interface Planning {
   isOn: boolean
-  /** The run whose own call changed it last, and to what. */
+  /** The run whose own call changed plan mode last, and the new value. */
   changedBy?: { runId: string; isOn: boolean }
   /** Once a chat's queries carry the plan tools they always do: another tool list costs the model its cached prompt. */
   offersTools: boolean
@@ -98,7 +98,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     const proposal = waitingProposal(key)
     if (proposal) cards.settle(proposal.call.toolUseId, 'rejected', deny(message))
     plan.status = 'discarded'
-    // Also told when nothing waits: the chat still shows the plan as one that can be built.
+    // Sent also when no call waits, since the chat still shows the plan as one that can be built.
     state.emitReview(proposal?.call.run.id ?? `plan-discard-${now()}`, { type: 'plan-discarded', planId: plan.id })
   }
 
@@ -136,7 +136,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
     planningOf(run.planKey).plans.push(plan)
     emitPlanDocument(run.id, 'plan-updated', plan)
 
-    // Built from what was read: whether the plan is approved is the user's to say, never the model's.
+    // Only the checked fields are used, so that the model cannot mark its own plan as approved.
     const { planSummary, planDescription, planBody, planSteps } = plan.document
     const input = {
       plan_summary: planSummary,
@@ -166,7 +166,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
   return {
     isOn,
 
-    /** What the run's agent has learned of plan mode from its own calls; of the user's switch it knows nothing yet. */
+    /** The plan mode that the run's agent knows from its own calls. It does not know of a later switch by the user. */
     learnedBy(run: ActiveRun): boolean | undefined {
       const change = chats.get(run.planKey)?.changedBy
       return change?.runId === run.id ? change.isOn : undefined

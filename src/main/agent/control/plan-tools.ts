@@ -48,7 +48,7 @@ const READ_PLAN_TOOL_DESCRIPTION =
 
 const proposePlanInput = {
   plan_summary: z.string().describe('Short plan title (a few words).'),
-  // Told to the model, not enforced: a longer teaser is cut to fit.
+  // The limit is described to the model and not enforced: a longer teaser is cut.
   plan_description: z.string().meta({
     maxLength: PLAN_DESCRIPTION_MAX,
     description: 'ONE short teaser line for the pending card only — not the full plan body.',

@@ -17,9 +17,9 @@ export interface PlayOwner {
 
 interface Hold {
   readonly owner: PlayOwner
-  /** Under way once the owner has ended: true when Studio is back in Edit. */
+  /** Set once the owner has ended. Resolves to whether Studio is back in Edit. */
   cleanup?: Promise<boolean>
-  /** Set once the owner has ended and Studio did not confirm Edit: what was known of Studio by then. */
+  /** Set when the owner has ended and Studio did not confirm Edit: the snapshot of that moment. */
   leftBehind?: { snapshot?: AgentSnapshot }
 }
 
@@ -51,7 +51,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   }
 
   async function stopStudioPlayIfNeeded(ownWindowId?: string | null): Promise<Outcome> {
-    // Kept: the link may be replaced while Studio is asked.
+    // Kept in a variable, since the link may be replaced during the calls.
     const client = state.studio
     if (!client) return refuse('Studio is not connected.')
     const windowId = ownWindowId || state.snapshot?.placeId
@@ -176,7 +176,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       }
     },
 
-    /** The user's way out when Studio stays in Play. */
+    /** Lets the user free Play when Studio does not leave it. */
     exitStudioPlay(): Promise<Outcome> {
       exiting ??= exitPlay()
         .catch((cause) => refuse(errorMessage(cause)))

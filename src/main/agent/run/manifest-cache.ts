@@ -17,7 +17,7 @@ export interface ManifestCacheOptions {
   now?: () => number
 }
 
-/** What the open place looks like, so that a run need not begin by finding out. */
+/** The manifest of the open place for a run's first message, so that the agent need not ask for it. */
 export function createManifestCache({ state, collect = collectManifest, now = Date.now }: ManifestCacheOptions) {
   let known: { placeId: string | null; begunAt: number; at: number; manifest: ProjectManifest } | undefined
   let reading: Promise<void> | undefined

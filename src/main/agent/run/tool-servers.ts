@@ -62,7 +62,7 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
       return { ...servers, ...(offersPlan && planServer()) }
     },
 
-    /** Tells which query runs now; none between two of them. */
+    /** Sets the query that runs now. Undefined between two queries. */
     serve(live: LiveQuery | undefined) {
       query = live
       if (run.mode === 'agent') planMode.setLive(run, live && attachPlanTools)

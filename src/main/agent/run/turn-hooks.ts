@@ -184,12 +184,12 @@ export function createTurnHooks({
       Stop: matcher,
       SubagentStop: matcher,
     } satisfies Options['hooks'],
-    /** For calls that were refused before they ran: no hook hears of those. */
+    /** For calls that were refused before they ran, for which the runtime calls no hook. */
     onFaultyCall: (name: string, input: Record<string, unknown>, agentId?: string) =>
       repeats.onFailure(bareToolName(name), input, scopeOf(agentId)),
     /** A hook has ended a turn on purpose. */
     endedTurn: () => hasEnded,
-    /** The turn was ended because the agent repeated a failing call. The runtime keeps that to itself. */
+    /** The turn was ended because the agent repeated a failing call. The runtime does not report this. */
     whyStuck: () => whyStuck,
   }
 }

@@ -16,7 +16,7 @@ export interface AccountRecordOptions {
   session: SessionManager
 }
 
-/** All that is known or being asked about one user. Another user, or none, begins with an empty one. */
+/** What is known about one user, and the requests under way. Another user starts with an empty record. */
 const newEpoch = (userId?: string) => ({
   userId,
   me: null as MeRecord | null,

@@ -17,7 +17,7 @@ function paramsOf(url: unknown, host: 'auth' | 'roblox'): URLSearchParams | unde
   return query === undefined ? undefined : new URLSearchParams(query)
 }
 
-/** Why a code or nonce is not usable, without telling it; "ok" when it is. */
+/** Why a code or nonce is not usable, without its value; "ok" when it is. */
 function verdictOn(values: string[]): string {
   const [value] = values
   if (value === undefined) return 'missing'

@@ -12,7 +12,7 @@ export const readOpsNotice = (flags: Record<string, unknown>): OpsNotice => ({
   disabledModels: parseModelIds(flags['orvane.disabled_models']),
 })
 
-/** Tells of the notice whenever a new configuration changes it. */
+/** Reports the notice whenever a new configuration changes it. */
 export function followOpsNotice(config: ConfigStore, tell: (notice: OpsNotice) => void): Unsubscribe {
   let last = readOpsNotice(config.getFlags())
   return config.onChanged(() => {

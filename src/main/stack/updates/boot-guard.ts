@@ -60,7 +60,7 @@ export function guardBoot(layout: RendererLayout, overrideVersion: string | null
 /** The page reported that it started. */
 export const markRendererMounted = (layout: RendererLayout): void => writeBootState(layout, NO_ATTEMPTS)
 
-/** Tells of the last page that was given up, once. */
+/** Returns the page that was last given up. Later calls return nothing. */
 export function takeRevertNotice(layout: RendererLayout): RevertNotice | null {
   const { bundleVersion, atMs } = readRecordSync(layout.revert)
   removeQuietly(layout.revert)

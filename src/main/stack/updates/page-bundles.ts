@@ -63,7 +63,7 @@ export function removeQuietly(path: string): void {
   try {
     rmSync(path, { recursive: true, force: true })
   } catch {
-    // What is left over is replaced or ignored later.
+    // Remaining files are replaced or ignored later.
   }
 }
 

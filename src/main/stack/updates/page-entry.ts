@@ -33,7 +33,7 @@ export interface RendererEntryOptions {
   appVersion: string
   /** Installed pages belong to installed applications: development never loads one. */
   isPackaged: boolean
-  /** Off, it only tells and changes no file. */
+  /** When off, the choice changes no file. */
   countBootAttempt?: boolean
 }
 

@@ -22,7 +22,7 @@ interface CommandPaletteProps {
   onSelectChat: (chatId: string) => void
 }
 
-/** Goes to any chat by its name. */
+/** Finds a chat by its name and opens it. */
 export function CommandPalette({ open, onOpenChange, groups, onSelectChat }: CommandPaletteProps) {
   const { goOn, finalFocus } = useFocusAfterDialog()
   const choose = (chatId: string) => {

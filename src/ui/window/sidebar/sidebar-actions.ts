@@ -1,4 +1,4 @@
-/** What a press in the sidebar asks for. The change shows when the list comes anew. These stay the same. */
+/** The operations of the sidebar's buttons. A change shows with the next list. The functions stay the same. */
 export interface SidebarActions {
   onSelectChat: (chatId: string) => void
   onNewChat: () => void

@@ -10,7 +10,7 @@ interface AccountGateInput {
   robloxUserId?: string | null
 }
 
-/** What stands between the user and the chats, once Studio is set up. */
+/** The gate that covers the chats after Studio was set up. */
 export function computeAccountGate({ mode, studioOnboarded, authStatus, robloxUserId }: AccountGateInput): AccountGate {
   if (mode !== 'remote' || !studioOnboarded) return 'none'
   if (authStatus !== 'signed-in') return 'sign-in'

@@ -13,7 +13,7 @@ type WaitingPanel = ChatPanelEntry & { chatId: string }
 
 const isWaiting = (panel: ChatPanelEntry): panel is WaitingPanel => panel.chatId !== null && panel.status.needsInput
 
-/** Calls the user to chats that wait for an answer where nobody sees it. */
+/** Notifies the user of chats that need an answer and are not on screen. */
 export function createAttention({ bridge, panels, chatTitle, hasFocus = () => document.hasFocus() }: AttentionOptions) {
   let waitingBefore = new Set<string>()
   /** What each chat was announced for, until it no longer waits: its panel may be closed and opened meanwhile. */

@@ -47,7 +47,7 @@ export function createChatList(bridge: Tesselyn, activeProjectId: () => string) 
         refresh()
       }, CHAT_UPDATED_THROTTLE_MS)
     },
-    /** The first list. Whatever comes of it, the window opens. */
+    /** Loads the first list. The window opens also when that fails. */
     async load(projectId: string): Promise<void> {
       const askedAt = epoch
       try {

@@ -64,7 +64,7 @@ export function createColumns() {
     },
     showPlans: () => openToRead('plan'),
     showSubagent: (id: string) => openToRead('subagents', { openDelegateRequest: { id, nonce: Date.now() } }),
-    /** Told by the chat on screen. Without plans there is nothing left to read on their tab. */
+    /** Reported by the chat on screen. Without plans the rail's tab for plans closes. */
     plansChanged(hasPlans: boolean) {
       const { railOpen, railTab } = store.get()
       set({ hasPlans, railOpen: railOpen && (hasPlans || railTab !== 'plan') })

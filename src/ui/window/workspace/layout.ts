@@ -20,11 +20,11 @@ interface LayoutInput {
   sidebarCollapsed: boolean
   railWidth: number
   railOpen: boolean
-  /** Without one there is nothing that the rail could tell about. */
+  /** A chat is on screen. The rail shows its plans and subagents. */
   hasChat: boolean
 }
 
-/** What has room in the window. The chosen widths stay as they are for when there is more. */
+/** The widths that fit into the window. The user's own widths stay stored for a larger window. */
 export function layoutOf(input: LayoutInput) {
   const { windowWidth, sidebarWidth, sidebarCollapsed, railWidth, railOpen, hasChat } = input
   const railShows = railOpen && hasChat

@@ -3,7 +3,7 @@ import { stackBridge } from '../../base/bridges.ts'
 
 let mounted = false
 
-/** Tells the updater that this page really drew itself. Use it where it is gone when drawing fails. */
+/** Reports to the updater that the page was drawn. Use it in a component that disappears when drawing fails. */
 export function useRendererMounted(): void {
   useEffect(() => {
     if (mounted) return

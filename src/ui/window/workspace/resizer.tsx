@@ -9,7 +9,7 @@ interface ResizerProps {
   width: number
   min: number
   max: number
-  /** On which side of the line lies what it makes wider. */
+  /** The side on which the resized column lies. */
   side: 'left' | 'right'
   onChange: (width: number) => void
 }

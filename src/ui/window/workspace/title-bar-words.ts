@@ -12,7 +12,7 @@ interface TitleBarFacts {
   offline: boolean
 }
 
-/** What the title bar tells, and whether there is room for all of it. */
+/** The texts of the title bar, and whether there is room for all of them. */
 export function titleBarWords({
   projectName,
   connection: { status, readiness },

@@ -41,7 +41,7 @@ const zoomWindow = ({ target }: MouseEvent) => {
 /** A press on the title bar changes the window, not where the user writes. */
 const keepFocus = (event: MouseEvent) => event.preventDefault()
 
-/** The window's own title bar: what the link to Studio does, and the way to the columns beside the chat. */
+/** The window's own title bar, with the state of Studio and the buttons for the columns beside the chat. */
 export function TitleBar(props: TitleBarProps) {
   const { sidebarCollapsed, chatTitle, rightRailOpen } = props
   const { showsChatTitle, centre } = titleBarWords(props)

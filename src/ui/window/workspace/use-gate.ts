@@ -9,7 +9,7 @@ import { computeAccountGate } from './account-gate.ts'
 const GATE_SUCCESS_MS = 1800
 const GATE_EXIT_MS = 280
 
-/** What stands between the user and the chats, also for the moment after it was passed. */
+/** The gate that covers the chats, if there is one. It stays for a moment after the user has passed it. */
 export function useGate(mode: StackInfo['mode'] | undefined, studioOnboarded: boolean): OpenGate | undefined {
   const auth = useAuthState()
   const needed = computeAccountGate({
@@ -18,12 +18,12 @@ export function useGate(mode: StackInfo['mode'] | undefined, studioOnboarded: bo
     authStatus: auth?.status,
     robloxUserId: auth?.user?.roblox_user_id,
   })
-  // Whoever is signed in must not see it flash up before that is known.
+  // Not shown until the sign-in state is known, so that it does not flash up for a user who is signed in.
   const stage = auth ? needed : 'none'
   const [gate, setGate] = useState<OpenGate>()
   if (stage !== 'none' && (gate?.stage !== stage || gate.phase !== 'active')) setGate({ stage, phase: 'active' })
 
-  // An earlier screen of the set-up has come back: nobody is to be welcomed.
+  // An earlier screen of the set-up has come back, so there is no welcome.
   if (!studioOnboarded && gate) setGate(undefined)
 
   const isPassed = stage === 'none' && gate !== undefined
