@@ -61,14 +61,20 @@ const start = () => office.page.tesselyn.run('Build a shop', 'm', 'agent')
 const isFinishedOnce = () =>
   vi.waitFor(() => expect(office.accounts()).toEqual([[office.backend.tokens.session.at(-1)]]))
 
-test('a run that is stopped before the backend has answered its start is closed there', async () => {
+test.each([
+  ['is stopped', () => office.page.tesselyn.stop()],
+  ['ends with the sign-out', () => office.page.stackBridge.signOut()],
+])('a run that %s before the backend has answered its start is closed there', async (_, end) => {
   const { reply, release } = heldReply()
   office.backend.script('/runs/start', [reply])
+  // The start may still be on its way when the end arrives.
+  office.backend.script('/runs/*/finish', [{ status: 404 }])
   const starting = start()
   await office.arrived('/runs/start')
-  await office.page.tesselyn.stop()
+  await end()
   await starting
-  await isFinishedOnce()
+  const [token] = office.backend.tokens.session
+  await vi.waitFor(() => expect(office.accounts()).toEqual([[token, token]]), { timeout: 4000 })
   release()
 })
 

@@ -25,7 +25,8 @@ import { reportOnboarding } from './telemetry/onboarding.ts'
 import { createTelemetry } from './telemetry/telemetry.ts'
 import { createUpdateWiring } from './updates/update-wiring.ts'
 
-const QUIT_SETTLE_BUDGET_MS = 1500
+/** How long a quit and a sign-out wait for the backend to accept the ends of runs. */
+const SETTLE_BUDGET_MS = 1500
 
 export interface StackOptions {
   shell: Shell
@@ -97,6 +98,12 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
   const feedUrl = env.TESSELYN_UPDATE_FEED_URL
   const updates = createUpdateWiring({ shell, build, local, feedUrl, backend, config, telemetry, requestReload })
 
+  /** The backend may have opened a run although its start was cut off. */
+  async function finishOpenRuns() {
+    const reports = runs.activeRunIds().map((runId) => runs.finish(runId, zeroFinish('aborted')))
+    await raceWithTimeout(Promise.all(reports), SETTLE_BUDGET_MS, undefined)
+  }
+
   function takeLink(url: string) {
     const roblox = parseRobloxCallback(url)
     if (local) console.info('[auth] link ignored: there are no accounts in local mode.')
@@ -166,6 +173,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     async signOut(): Promise<void> {
       isSigningOut = true
       await endRuns()
+      await finishOpenRuns()
       isSigningOut = false
       await session.signOut()
     },
@@ -188,8 +196,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
       updates.dispose()
       session.dispose()
-      const orphans = runs.activeRunIds().map((runId) => runs.finish(runId, zeroFinish('aborted')))
-      await raceWithTimeout(Promise.all(orphans), QUIT_SETTLE_BUDGET_MS, undefined)
+      await finishOpenRuns()
       await telemetry.shutdown()
     },
   }
