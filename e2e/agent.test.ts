@@ -70,7 +70,7 @@ test('an edit waits for the user, is applied, and can be taken back', async () =
   expect(await coinValue()).toBe(5)
 })
 
-test('a rejected edit leaves the script alone, and the agent hears why', async () => {
+test('a rejected edit leaves the script alone, and the agent learns why', async () => {
   await say('reject', [pay(5, 50)])
   await orvane.bridge('rejectReview', (await card()).toolUseID, 'Too much')
   await until('done')
@@ -214,14 +214,14 @@ test('a stop takes the waiting card away, and the next message works', async () 
   expect(await coinValue()).toBe(5)
 })
 
-test('an agent that repeats a failing step is stopped, and the user hears why', async () => {
+test('an agent that repeats a failing step is stopped, and the user reads why', async () => {
   await say('stuck', Array(9).fill(call('script_read', { target_file: 'game.Nowhere' })))
   expect(await until('error')).toMatchObject({ message: expect.stringContaining('script_read was repeated') })
   await until('done')
   orvane.model.script([])
 })
 
-test('a key that the model’s endpoint refuses is told within seconds', async () => {
+test('a key that the model’s endpoint refuses is reported within seconds', async () => {
   await say('key', Array(9).fill({ status: 401 }))
   expect(await until('error')).toMatchObject({ message: expect.stringContaining('API Error: 401') })
   expect(orvane.model.requests.length).toBeLessThan(9)

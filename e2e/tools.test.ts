@@ -60,7 +60,7 @@ async function told(): Promise<string> {
 const pick = (...ids: number[]) =>
   call('pick_asset', { candidates: ids.map((asset_id) => ({ asset_id })), recommended_asset_id: ids[0] })
 
-test('the user picks an asset from the store, and the agent hears of the scripts in it', async () => {
+test('the user picks an asset from the store, and the agent learns of the scripts in it', async () => {
   await say('Add something to the square', [
     call('search_asset', { query: 'tree', asset_type: 'Model' }),
     call('view_assets', { asset_ids: [401001, 401003] }),

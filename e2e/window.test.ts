@@ -122,7 +122,7 @@ test('a reload by the page starts it anew', async () => {
   expect(await page.evaluate('tesselyn.isFullScreen()')).toBe(false)
 })
 
-test('the page hears when the system turns dark', async () => {
+test('the page gets a notice when the system turns dark', async () => {
   const { page } = await launch()
   await page.evaluate('tesselyn.onSystemThemeChange((theme) => { globalThis.theme = theme })')
   await page.emulateMedia({ colorScheme: 'dark' })

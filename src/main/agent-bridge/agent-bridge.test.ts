@@ -87,7 +87,7 @@ test('what the agent may do unasked is one setting for all chats', async () => {
   expect([await tesselyn.getChatAllowAll('b'), await tesselyn.listChatPermissions('a')]).toEqual([true, ['asset']])
 })
 
-test('what waits for nobody is answered all the same', async () => {
+test('requests about cards and runs that do not exist are answered too', async () => {
   const tesselyn = await launch()
   expect(await tesselyn.approveReview('gone')).toEqual({ ok: false, error: 'no pending review for that id' })
   expect(await tesselyn.getPendingReview('chat')).toBeUndefined()

@@ -45,7 +45,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a page hears what is new to it', async () => {
+test('a page gets only the changes that are new to it', async () => {
   await pass(5)
   expect(asked).toBe(0)
   const first = openPage()
@@ -69,7 +69,7 @@ test('a page that connects again, as after a reload, gets the next snapshot even
   expect(heard).toEqual(['Obby', 'Obby'])
 })
 
-test('Studio is asked less often while nobody looks, unless a run works', async () => {
+test('Studio is asked less often while the window is hidden, unless a run works', async () => {
   const { window } = openPage()
   await pass(24)
   expect(asked).toBe(3)

@@ -202,7 +202,7 @@ test.each<[string, Turn[], number, string]>([
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: expect.stringContaining(finalText) })
 })
 
-test('an endpoint that nobody reaches is told, and the next run works', async () => {
+test('an endpoint that cannot be reached is reported, and the next run works', async () => {
   baseUrl = 'http://127.0.0.1:9'
   await run([])
   const told = expect.stringContaining('API Error')
@@ -321,7 +321,7 @@ test('what Studio did after the stop is told with the chat’s next message, onc
   await core.permissions.setAllowAll(chatId, false)
 })
 
-test('an agent that was stopped while it planned hears that plan mode is off', async () => {
+test('an agent that was stopped while it planned learns that plan mode is off', async () => {
   const plan = { calls: [{ name: 'mcp__orvane__enter_plan_mode', input: {} }] }
   const ended = run([plan, { pieceMs: 1e8 }], { chatId: 'c' })
   await heard('review-requested')

@@ -65,7 +65,7 @@ test.each([
   [{ answers: '@@ORVANE_CLIP OK soon' }, 'Unreadable audio preview answer.'],
   [{ answers: '@@ORVANE_CLIP OK 0.0000' }, 'This sound is empty.'],
   [{ answers: '@@ORVANE_CLIP OK 1.0000' }, 'preview closed'],
-])('after %j the user hears why, and can try again', async (fault, error) => {
+])('after %j the user reads why, and can try again', async (fault, error) => {
   const load = createAudioClips()
   place.studio.faults.tools.execute_luau = { ...fault, times: 1 }
   expect(await load(place.client, 1)).toEqual({ ok: false, assetId: 1, error })

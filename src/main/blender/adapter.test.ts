@@ -41,7 +41,7 @@ describe.skipIf(!blenderPath)('the adapter', () => {
     expect(next.output).toBe(`${'x'.repeat(9999)}y\n...[output truncated]...\n${'y'.repeat(7997)} 2\n`)
   })
 
-  test('the summary tells sizes after a scale and a modifier, and in edit mode', async () => {
+  test('the summary has the sizes after a scale and a modifier, and in edit mode', async () => {
     await build('box = rbox("Box", (1, 2, 3), material=mat("Red", "f00"), bevel=0)')
     const { scene } = await run('box.scale.z = 2\nbox.modifiers.new("Row", "ARRAY").count = 3')
     expect(scene).toEqual(['Box: 3 x 2 x 6 (X,Y,Z), 12 tris, materials Red'])

@@ -35,7 +35,7 @@ test.each([
   expect(console.readNew()).toEqual({ text: '', count: 0, gap: false })
 })
 
-test('the history keeps its newest lines and tells when Studio dropped some', () => {
+test('the history keeps its newest lines and reports when Studio dropped some', () => {
   const console = new ConsoleAccumulator()
   const lines = Array.from({ length: ConsoleAccumulator.MAX_LINES }, (_, index) => `line ${index}`)
   console.push(lines.slice(0, 10).join('\n'))

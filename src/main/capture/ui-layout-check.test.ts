@@ -148,7 +148,7 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
   ['Turned', 'add("Frame", "A", { Size = UDim2.new(), Rotation = 5 })', []],
 ]
 
-test('each defect of a screen is told in a line of its own, and nothing else', async () => {
+test('the report has one line for each defect of a screen, and nothing else', async () => {
   const [lines = []] = await findingsIn(SCREENS.map(([name, code]) => screen(`Menu_${name}`, code)).join('\n'))
   for (const [name, , findings] of SCREENS) {
     expect(lines.filter((line) => line.includes(` Menu_${name}.`))).toEqual(findings)

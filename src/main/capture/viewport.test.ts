@@ -92,7 +92,7 @@ test('a stop during the wait takes no picture and still puts the screens back', 
   expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT)
 })
 
-test('a game that somebody else started goes on, also when Studio did not tell of it', async () => {
+test('a game that somebody else started goes on, also when Studio did not report it', async () => {
   await setPlay(true)
   place.studio.faults.tools.get_studio_state = { refuses: 'busy', times: 1 }
   expect(await capture()).toBe('image/jpeg')

@@ -58,7 +58,7 @@ test('without definitions syntax errors are still found, and the result says wha
   })
 })
 
-test('of an endless list of findings the first are told', async () => {
+test('only the first of very many findings are reported', async () => {
   vi.stubEnv('LUAU_LSP_FAULT', 'flood')
   expect((await validateLuauSource('', patient)).advisories).toHaveLength(15)
 })
@@ -85,7 +85,7 @@ test.each([
   expect(at(code, token, message)).toEqual(told ? [message] : [])
 })
 
-test('lint findings are always told', () => {
+test('lint findings are always reported', () => {
   expect(at('local a', 'a', "Variable 'a' is never used", 'LocalUnused')).toHaveLength(1)
 })
 

@@ -125,7 +125,7 @@ test('a page that asks during the pause gets its server at once, and no second o
   expect([servers.length, page.restarts]).toEqual([2, 0])
 })
 
-test('a missing program is told to the page, and not tried for ever', async () => {
+test('a missing program is reported to the page, and not started again and again', async () => {
   const { openPage, program, servers, lastServer } = openEditor()
   const page = openPage()
   await page.start()

@@ -14,7 +14,7 @@ const PLACE: ProjectManifest = {
   warnings: ['A folder is no container.'],
 }
 
-test('a place is told in a few lines', () => {
+test('a few lines describe a place', () => {
   expect(renderProjectContext(PLACE)).toBe(`place: Obby
 studio_mode: Edit   available_datamodels: unknown   edit_datamodel: Edit
 

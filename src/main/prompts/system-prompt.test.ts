@@ -25,7 +25,7 @@ test.each<[Partial<SystemPromptRequest>, string]>([
     { mode: 'ask', caps: { vision: true, memory: true, blender: true } },
     `${START} code_investigation capability communication blender ${END}`,
   ],
-])('with %j the model is told the right things in their order', (request, tags) => {
+])('with %j the instructions have the right sections in their order', (request, tags) => {
   expect(tagsOf(promptOf(request))).toBe(tags)
 })
 

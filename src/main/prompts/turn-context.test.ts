@@ -66,7 +66,7 @@ Rows
   expect(next()).toContain(everything)
 })
 
-test('a session that may believe in plan mode hears that it is over', () => {
+test('a session that may still assume plan mode learns that it is over', () => {
   expect(told({ planMode: '<plan>' }).next({ planMode: '' })).toBe(reminder(PLAN_MODE_OFF_REMINDER))
 
   // After a restart only the chat's rows tell what its session has heard.

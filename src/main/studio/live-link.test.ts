@@ -65,7 +65,7 @@ beforeEach(() => {
   link = createLiveLink({ state, snapshots, createClient, now: () => now })
 })
 
-test('a program that does not start is told in the snapshot and tried again', async () => {
+test('a program that does not start is reported in the snapshot and tried again', async () => {
   next = { starts: Promise.reject(new Error('not installed')) }
   expect(await link.connect()).toMatchObject({
     link: 'offline',

@@ -153,7 +153,7 @@ test('an undo leaves a script alone that has moved on', async () => {
   expect(await studio.source(TARGET)).toBe('local a = 2')
 })
 
-test('a script that holds something else than the edit should have left is told', async () => {
+test('a script that does not hold what the edit should have left is reported', async () => {
   await studio.setSource(TARGET, 'a\r\nb\r\n\r\n')
   expect(await readBackNote(client, TARGET, 'a\nb')).toBe('')
   expect(await readBackNote(client, TARGET, 'a\nc\nd')).toBe(

@@ -177,7 +177,7 @@ test('with two places open the user has to choose', async () => {
   ])
 })
 
-test('a window that cannot be activated is told and tried again', async () => {
+test('a window that cannot be activated is reported and tried again', async () => {
   refusals.set_active_studio = () => ({ error: 'busy' })
   const snapshot = await poll()
   expect(snapshot).toMatchObject({
@@ -220,7 +220,7 @@ test.each([
   expect(snapshot.warnings).toEqual(status === 'missing' ? ['Required tools missing/disabled: Edit Script'] : [])
 })
 
-test('another plugin in the way is told beside the missing tools', async () => {
+test('another plugin in the way is reported beside the missing tools', async () => {
   refusals.script_read = () => 'Restart Roblox Studio after installing the Helper plugin'
   refusals.multi_edit = () => ({ error: 'unknown tool' })
   const { readiness } = await poll()

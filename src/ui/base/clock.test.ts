@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('all who look see the same time, and nothing runs while nobody looks', () => {
+test('all views show the same time, and no timer runs without a view', () => {
   const clock = createClock(500)
   vi.advanceTimersByTime(5000)
   expect(clock.getSnapshot()).toBe(6000)

@@ -68,7 +68,7 @@ test.each([
   expect(runModeOf(readDefaultRunModeState())).toBe(mode)
 })
 
-test('whoever leaves "Run everything" is asked for everything again', () => {
+test('after "Run everything" is turned off, every change asks again', () => {
   const commands = { kinds: ['execute' as const], allowAll: false }
   expect(permissionPolicyState('allowlist', runModeState('all'))).toEqual({ kinds: [], allowAll: false })
   expect(permissionPolicyState('allowlist', commands)).toEqual(commands)

@@ -137,7 +137,7 @@ test.each([1200, 765, 500])('the answer stands exactly over the composer in %i p
   expect(sides(answer.element())).toEqual(sides(field.element().closest('[class*="composer"]')))
 })
 
-test('subagents at work are told, and shown on a press', async () => {
+test('a line names the subagents at work, and a press shows them', async () => {
   const app = createTestBridge()
   const onOpenDelegate = vi.fn()
   const { button, say } = await openChatPage(app, { onOpenDelegate })

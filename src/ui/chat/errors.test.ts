@@ -78,7 +78,7 @@ test('a recognised text offers what helps', () => {
   expect(parseError('Studio is not connected')).toMatchObject({ action: 'none', known: true })
 })
 
-test('why an approval waits is told in words that help', () => {
+test('an approval that has to wait says why and what to do', () => {
   expect(parseBlockedMessage('The active Roblox Studio place changed since this was proposed.')).toMatch(
     /^Switch Studio/,
   )

@@ -21,7 +21,7 @@ test.each([
   expect([confirmAction(state, false), rejectAction(state, false)]).toEqual([yes, no])
 })
 
-test('a key in the flow of writing answers nothing, but still sends', () => {
+test('a key that is pressed while writing answers no card, but still sends', () => {
   expect(confirmAction({ ...idle, ...ask('edit') }, true)).toBeUndefined()
   expect(rejectAction(ask('edit'), true)).toBeUndefined()
   expect(confirmAction({ ...idle, input: 'Hello' }, true)).toBe('send')

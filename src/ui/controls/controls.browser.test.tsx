@@ -133,7 +133,7 @@ function Toggle() {
   )
 }
 
-test('whoever has pressed a button is not told at once what the next press does', async () => {
+test('after a press, the tooltip does not show at once what the next press does', async () => {
   await render(<Toggle />)
   await button('Show panel').hover()
   await expect.element(page.getByText('Show panel')).toBeVisible()
@@ -153,7 +153,7 @@ function Permissions({ start, told }: { start: RunModeState; told: (state: RunMo
   return <PermissionsControl value={value} onChange={change} />
 }
 
-test('whoever leaves "Run everything" allows kind by kind', async () => {
+test('after "Run everything" is turned off, kinds are allowed one by one', async () => {
   const told = vi.fn()
   await render(<Permissions start={runModeState('all')} told={told} />)
   expect(page.getByRole('switch').elements()).toHaveLength(0)

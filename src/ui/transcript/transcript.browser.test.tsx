@@ -124,7 +124,7 @@ test('a turn keeps its last line in place from the first wait to the first words
   expect(topOf('Read')).toBeCloseTo(planning, 0)
 })
 
-test('a change that waits for the user is not told as done', async () => {
+test('a change that waits for the user is not shown as done', async () => {
   const parked = { parkedActionToolUseId: edit.toolUseId }
   const screen = await render(chat([asked, edit], parked))
   await expect.element(page.getByText('Waiting for you')).toBeVisible()
@@ -133,7 +133,7 @@ test('a change that waits for the user is not told as done', async () => {
   await expect.element(page.getByText('Edited')).toBeVisible()
 })
 
-test('of several changes asked for at once, none is told as done before its turn', async () => {
+test('of several changes that wait at once, none is shown as done before its turn', async () => {
   const create = call('create_instance', { name: 'Sign' })
   const log = [asked, create, call('execute_luau'), edit]
   const screen = await render(chat(log, { agentBusy: true, parkedActionToolUseId: create.toolUseId }))

@@ -57,7 +57,7 @@ test('an undo stops where the script has moved on', async () => {
   expect(door()).toBe('a')
 })
 
-test('before an undo it is told which scripts stand in the way', async () => {
+test('before an undo, the scripts that prevent it are named', async () => {
   const { scripts } = control.studio
   const shop = { targetFile: 'game.Workspace.Shop', source: 'sell()', className: 'Script' }
   history.add('one', { kind: 'create', ...shop })

@@ -122,7 +122,7 @@ test('Play ends also when the link is replaced meanwhile', async () => {
   expect(isBlocked()).toBe(false)
 })
 
-test('while nobody knows that Play ended, no other run changes the place', async () => {
+test('until Studio confirms that Play has ended, no other run changes the place', async () => {
   startPlay()
   control.studio.answers = false
   end(run)
@@ -145,7 +145,7 @@ test.each([
   ['came back with another window', { placeId: 'w2' }, 'Edit', false],
   ['still has that window beside the one in sight', { placeId: 'w2', studios: [{ id: 'w1' }] }, 'Edit', true],
   ['is still away', { placeId: 'w1', connected: false }, 'Edit', true],
-])('Play that nobody could end, when Studio %s', async (_, seen, mode, stays) => {
+])('Play that could not be ended, when Studio %s', async (_, seen, mode, stays) => {
   startPlay()
   control.studio.answers = false
   end(run)

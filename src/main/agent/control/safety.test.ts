@@ -57,7 +57,7 @@ test('Python in Blender can reach the computer: what is allowed in Studio does n
   expect(await control.call(control.startRun('other'), names.blenderRunPython).outcome()).toBe('waits')
 })
 
-test('what only reads never waits, whatever the chat is doing', async () => {
+test('calls that only read never wait', async () => {
   control.planMode.setPlanMode('chat', true)
   const other = control.startRun('other')
   control.play.markPlayModeIfNeeded(other, names.playtest, {})

@@ -69,7 +69,7 @@ test('a place is read anew once Play has begun or ended', async () => {
   }
 })
 
-test('nobody waits for a Studio that is away', async () => {
+test('no run waits for a Studio that does not respond', async () => {
   state.snapshot = { connected: false, placeId: 'w1' } as typeof state.snapshot
   expect(await known()).toBeUndefined()
   expect(reads).toHaveLength(0)

@@ -207,7 +207,7 @@ test('next steps that keep coming too early are no failing call', async () => {
   expect(control.events.map(({ event }) => event.type)).toContain('suggest-next-steps')
 })
 
-test('next steps end the turn, once the user has been told what was done', async () => {
+test('next steps end the turn, once the agent has said what was done', async () => {
   const { told, endedTurn } = await play(
     [steps, { text: 'The shop is built.', ...steps }, { text: 'Never said.' }],
     suggest,
@@ -230,7 +230,7 @@ test('a skill that a subagent loads is marked as its own', async () => {
   expect(loads).toEqual([{ name: 'doors', for_subagent: true }, { name: 'doors' }])
 })
 
-test('no copy of the agent works as a subagent, and the model hears nothing of this computer', async () => {
+test('no copy of the agent works as a subagent, and the model learns nothing about this computer', async () => {
   const fork = call('Agent', { description: 'Shop', prompt: 'Build it.', subagent_type: 'fork' })
   const { told } = await play([fork, { text: 'Built.' }])
   expect(told[1]).toContain("Agent type 'fork' not found")

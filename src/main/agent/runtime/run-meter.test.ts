@@ -14,7 +14,7 @@ test.each([
   expect(await fetchKeyUsage(provider, { fetch: async () => answer() })).toEqual(expected)
 })
 
-test('without a key nobody is asked', async () => {
+test('without a key no request is sent', async () => {
   const fetch = async () => Response.json({ usage: 1 })
   expect(await fetchKeyUsage({ ...provider, authToken: '' }, { fetch })).toBeNull()
 })
@@ -49,6 +49,6 @@ test.each([
   expect(meter.dollarsAuthoritative).toBe(spent)
 })
 
-test('one reading alone tells no cost', () => {
+test('one reading alone gives no cost', () => {
   expect(summarizeMeter(null, null, null, { usage: 3, limit: null }).dollarsAuthoritative).toBeNull()
 })

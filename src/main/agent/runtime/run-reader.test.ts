@@ -136,7 +136,7 @@ test.each<[string, SDKMessage[], object[]]>([
 test.each([
   ['before', ['whole', 'stop']],
   ['after', ['stop', 'whole']],
-])('a thought that comes whole %s the end of its stream tells how long the stream took', (_, order) => {
+])('a thought that comes whole %s the end of its stream has the duration of the stream', (_, order) => {
   let clock = 1000
   const reader = createRunReader({ now: () => clock })
   const read = (message: SDKMessage) => [...reader.read(message)]

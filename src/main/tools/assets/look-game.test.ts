@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openWebTools } from '../web-tools-fixture.ts'
 
-test('a card tells the public facts of a game and shows its pictures', async () => {
+test('a card shows the public facts and the pictures of a game', async () => {
   const { ask } = await openWebTools()
   expect((await ask('look_game', { query: 'pet  harbor' })).split('\n')).toEqual([
     '🐾 Pet Harbor [UPDATE] · Harbor Games (verified) Group · universe 9001 · place 10009001',

@@ -33,12 +33,12 @@ test.each([
   ['cloud_read', 'POST', `${GAME}:restartServers`, 'POST on this endpoint changes the live game, so it is not a read.'],
   ['cloud_write', 'POST', '/toolbox-service/v2/assets:search', 'This call only reads. Use cloud_read.'],
   ['cloud_read', 'GET', 'https://evil.example/', 'endpoint must be a path under'],
-])('%s refuses %s %s before Studio hears of it', async (tool, method, endpoint, error) => {
+])('%s refuses %s %s without a call to Studio', async (tool, method, endpoint, error) => {
   expect(await place.ask(tool, { method, endpoint })).toContain(`Error: ${error}`)
   expect(cloudCalls()).toEqual([])
 })
 
-test('a failure is cut and tells who can allow the call', async () => {
+test('a failure is cut and says who can allow the call', async () => {
   const query = { method: 'POST', endpoint: '/analytics-query-api/v1/universes/{universe}/metrics' }
   place.studio.faults.tools.open_cloud_invoke = { refuses: 'x'.repeat(10_000) }
   const [first, ...rest] = (await place.ask('cloud_read', query)).split('\n')

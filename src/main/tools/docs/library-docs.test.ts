@@ -67,7 +67,7 @@ test.each([
   [failed('not_found', 'Not found.'), /^Error: Library docs are not available from this server yet/],
   [failed('not_found', 'No such library.'), /^Error: No such library\.$/],
   [failed('internal', 'Broken.'), /^Error: Broken\. Do not retry/],
-])('%j is told and not kept', async (reply, text) => {
+])('%j is reported and not cached', async (reply, text) => {
   const { world, ask } = setUp(reply)
   expect(await ask()).toMatch(text)
   await ask()

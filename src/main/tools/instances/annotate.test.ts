@@ -57,7 +57,7 @@ test.each([
     ['Gone', ...Array<string>(8).fill('Wood')],
     'Script scan: 2 inserted instances were not scanned. Look into them with game_tree before you trust the asset.',
   ],
-])('the scripts in %j are told', async (paths, expected) => {
+])('the scripts in %j are reported', async (paths, expected) => {
   for (const quotedStrings of [false, true]) {
     place.studio.faults.quotedStrings = quotedStrings
     expect(await noteOf(annotations.annotateInsertedScripts(inserted(...paths)))).toBe(expected)

@@ -109,7 +109,7 @@ test('each call reaches the window of its run', async () => {
   expect(await place.studio.run('return workspace:FindFirstChild("Mine") ~= nil')).toBe('true')
 })
 
-test('of several instances with one path the first is taken, and that is told', async () => {
+test('of several instances with one path the first is taken, and the result says so', async () => {
   await place.studio.run(`
     for i = 1, 3 do Instance.new("Part", workspace).Name = "Tree" end
     for i = 1, 2 do Instance.new("Folder", workspace).Name = "Bed" end`)

@@ -39,7 +39,7 @@ afterAll(async () => {
 
 const edit = (old_string: string, new_string: string) => ({ old_string, new_string })
 
-test('edits build on one another, and a key that is taken is told', async () => {
+test('edits build on one another, and a key that other scripts use is reported', async () => {
   const edits = [edit('speed = 1', 'speed = 2'), edit('speed = 2', 'speed = Enum.KeyCode.E or Enum.KeyCode.F')]
   expect(await place.ask('edit_script', { target_file: 'ServerScriptService.Door', edits })).toBe(
     [
@@ -87,7 +87,7 @@ test('a syntax error never reaches Studio', async () => {
   )
 })
 
-test('only findings that the edit brought in are told', async () => {
+test('only findings that the edit brought in are reported', async () => {
   vi.stubEnv('LUAU_LSP_FAULT', 'warn')
   const create = { target_file: 'ReplicatedStorage.Odd', class_name: 'ModuleScript', edits: [edit('', 'return 1')] }
   expect(await place.ask('edit_script', create)).toMatch(
@@ -97,7 +97,7 @@ test('only findings that the edit brought in are told', async () => {
   expect(await place.ask('edit_script', change)).toMatch(/^Applied 1 edit to .*diff lines\)\.$/)
 })
 
-test('an edit that Studio lost is told', async () => {
+test('an edit that Studio lost is reported', async () => {
   place.studio.faults.tools.multi_edit = { answers: 'Done', times: 1 }
   expect(await place.ask('edit_script', { target_file: DOOR, edits: [edit('local speed', 'speed')] })).toContain(
     'READ-BACK MISMATCH: the script in Studio has 2 lines but the edit should leave 2; first difference at line 1.',
@@ -125,7 +125,7 @@ test('blanks at the end of a path belong to the name when there is such a script
   expect(await place.ask('script_read', { target_file: `${DOOR} ` })).toBe('     1→warn(2)')
 })
 
-test('a running Play is stopped for an edit, and that is told once', async () => {
+test('a running Play is stopped for an edit, and the result says so once', async () => {
   const studioId = await place.client.getActiveStudioId()
   await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
   const change = (from: string, to: string) => place.ask('edit_script', { target_file: DOOR, edits: [edit(from, to)] })

@@ -22,7 +22,7 @@ test.each<[string, BlenderInstallState, string]>([
   ['one of unknown size', { ...downloading, total: 0, bytesPerSec: 0, etaSec: null }, '0%'],
   ['one that lost its connection', { ...downloading, retrying: true }, 'Disconnected...'],
   ['one that was almost whole', partly, '99% already downloaded.'],
-])('%s is told', (_, install, detail) => {
+])('the text for %s', (_, install, detail) => {
   expect(describeBlenderInstall(install)?.detail).toBe(detail)
 })
 

@@ -11,6 +11,6 @@ test.each([
   ['it still asks the same', { ...busy, waitLabel: 'Plan mode' }, { ...idle, waitLabel: 'Plan mode' }, undefined],
   ['it fails and asks at once', busy, { busy: true, error: true, waitLabel: 'Plan mode' }, 'Something went wrong'],
   ['a run begins', idle, busy, undefined],
-])('when %s, a screen reader hears of it', (_, before, after, words) => {
+])('when %s, a screen reader announces it', (_, before, after, words) => {
   expect(announceTransition(before, after)).toBe(words)
 })

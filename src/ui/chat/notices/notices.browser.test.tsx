@@ -71,7 +71,7 @@ test('the request to sign in goes once the user has signed in', async () => {
   await expect.element(field).toHaveValue('Open the door')
 })
 
-test('every fact is told, and one advice at most', async () => {
+test('all problems are shown, and one advice at most', async () => {
   const offer: BlenderInstallState = { state: 'not-installed', bytes: 1000, version: '5' }
   const app = createTestBridge()
   app.answer({ 'blender:remove': () => offer })
@@ -96,7 +96,7 @@ test('a warning that was closed comes back with its cause', async () => {
   await expect.element(warning).toBeVisible()
 })
 
-test('an error that nobody knows tells all there is, and offers to try again', async () => {
+test('an unknown error shows its whole text, and offers to try again', async () => {
   const app = createTestBridge()
   const { button, say } = await openChatPage(app)
   const run = await say('Open the door')

@@ -212,7 +212,7 @@ test('steps that were done in an undone turn are open again', async () => {
   expect((await page.open(chatId)).get().activePlan?.statuses).toEqual(['in_progress', 'pending'])
 })
 
-test('a plan with the id of the call that proposed it is told from that call', async () => {
+test('a plan that has the id of the call which proposed it is not mistaken for that call', async () => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'build a bank')

@@ -32,7 +32,7 @@ test('words that stream in change nothing but the live text, however long the ch
   ).toBe(true)
 })
 
-test('a thought that is told twice is one row, before what it led to', async () => {
+test('a thought that is reported twice is one row, before the call that followed it', async () => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'go')

@@ -272,7 +272,7 @@ test('the agent still knows the chat when Studio went away before it could begin
   expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'second', sessionId: 's' })
 })
 
-test('every run is told what it may do unasked, also when that is nothing', async () => {
+test('every run gets its permissions, also when there are none', async () => {
   const page = startPage()
   const panel = await page.open()
   await page.after(() => panel.applyPermissionState({ kinds: ['edit'], allowAll: false }))

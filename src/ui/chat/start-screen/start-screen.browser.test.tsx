@@ -20,7 +20,7 @@ const needsSetup = (...steps: ReadinessStep[]): Readiness => ({ status: 'needs-s
 
 const headline = page.getByRole('heading', { level: 1 })
 
-test('what is left to do in Studio is listed, but not what is told elsewhere', async () => {
+test('the remaining steps in Studio are listed, but not those that the window shows elsewhere', async () => {
   const told = [step('enable-mcp', 'ok'), step('provider-auth', 'action-needed'), step('pick-studio', 'action-needed')]
   expect(startStatusOf('connected', needsSetup(...told))).toBe('ready')
   expect(startStatusOf('connected', needsSetup(...told, step('enable-tools', 'unverified')))).toBe('ready')

@@ -31,7 +31,7 @@ test('the next open question follows, and from the last one the search starts ov
   expect(allAnswered(questions, { one: ['a'], two: [], three: ['a'] })).toBe(false)
 })
 
-test('answers survive the way through the tool and back', () => {
+test('answers can be read back from the tool result that holds them', () => {
   const answers = buildAnswers(
     questions,
     { one: ['a', 'b'], two: [FREEFORM_OPTION_ID], three: [FREEFORM_OPTION_ID] },

@@ -15,7 +15,7 @@ const answering = {
   onReject: nothing,
 }
 
-test('code cannot hide from whoever approves it', async () => {
+test('the user can see all code before approving it', async () => {
   const code = `print("tidy")${' '.repeat(300)}workspace:ClearAllChildren()\n-- \u202E)(yortseD:emag\n-- Tidy.\rgame:Shutdown()`
   await render(
     <ExecuteReview

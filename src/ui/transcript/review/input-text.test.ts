@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitDetail } from './input-text.ts'
 
-test('the input of a call is told in few lines, with all that stands in it', () => {
+test('the whole input of a call is shown in few lines', () => {
   const input = {
     class_name: 'Part',
     properties: { Size: [4, 8, 1], Color: { r: 1, g: 0, b: 0.5 }, Tags: [], Name: 'A "door"\n\n{}' },

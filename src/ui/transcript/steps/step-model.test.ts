@@ -121,7 +121,7 @@ test.each<[string, LogEntry[], string[]]>([
   expect(ops.map((op) => (op.priorFailure ? `${op.tool}: ${op.priorFailure}` : op.tool))).toEqual(expected)
 })
 
-test('a playtest tells how long it ran and what went wrong', () => {
+test('a playtest shows how long it ran and what failed', () => {
   const done = result('Verification: FAILED\nplaytest (12.4s, 1 error):\nMain:4: attempt to index nil\n')
   const [run] = buildTranscriptSteps([call('playtest'), done])
   expect(run?.kind === 'run' && actionsOf(run.items)[0]).toMatchObject({ target: 'for 12s', playErrors: 1 })

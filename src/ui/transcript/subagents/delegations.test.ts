@@ -70,7 +70,7 @@ test.each<[string, LogEntry[], boolean, string]>([
   ['one at work', [{ ...explorer, toolInput: {} }, ...steps.slice(2)], true, 'Working · 1 step · 9s'],
   ['one that was left', [explorer, ...steps.slice(1)], false, 'Explore · Stopped · 2 steps · 3s'],
   ['one that never began', [explorer], false, 'Explore · Stopped'],
-])('%s is told in a line', (_, log, busy, line) => {
+])('one line describes %s', (_, log, busy, line) => {
   const [delegation] = buildDelegations(log, busy)
   expect(delegation && delegationMetaParts(delegation, 9000).join(' · ')).toBe(line)
 })

@@ -82,7 +82,7 @@ test('every card shows, but only the newest next steps', () => {
   expect(suggestions.map(({ id }) => id)).toEqual(['card', 'c'])
 })
 
-test('a stop is told by the work, or by itself when there was none', () => {
+test('a stop shows with the work, or by itself when there was none', () => {
   expect(shapeOfTurn([...luau(), stopped()], ended)).toMatchObject({ notices: [], stoppedAt: expect.any(Number) })
   expect(shapeOfTurn([stopped()], ended).notices).toHaveLength(1)
   const broken = shapeOfTurn([...luau(), row('system', 'Stopped: Studio disconnected')], ended)

@@ -18,7 +18,7 @@ async function open() {
   return chosen
 }
 
-test('a long list is drawn as far as somebody looks, and searched as a whole', async () => {
+test('a long list is drawn as far as the user scrolls, and searched as a whole', async () => {
   const chosen = await open()
   expect(options.elements().length).toBeLessThan(100)
   while (options.elements().length < chats.length) {

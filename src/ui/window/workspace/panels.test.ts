@@ -84,7 +84,7 @@ test.each([
   expect(look(closeChat(open, deleted, next))).toBe(expected)
 })
 
-test('the list tells which chats work and which wait', () => {
+test('the list knows which chats work and which wait', () => {
   const open = showChat(showChat(firstPanels(), 'a'), 'b')
   const { list } = report(report(open, 'a', busy).list, 'b', { ...idle, needsInput: true, label: 'Build plan' })
   expect([busyChats(list), waitingChats(list), activeChatOf(list)]).toEqual([new Set(['a']), new Set(['b']), 'b'])

@@ -51,7 +51,7 @@ function Runs({ busy }: { busy: boolean }) {
   return null
 }
 
-test('the application hears of each change between busy and idle', async () => {
+test('each change between busy and idle is reported to the main process', async () => {
   const { rerender } = await render(<Runs busy={false} />)
   for (const busy of [false, true, true, false]) await rerender(<Runs busy={busy} />)
   expect(told.mock.calls).toEqual([[false], [true], [false]])

@@ -33,7 +33,7 @@ async function open(mode: 'remote' | 'local', auth: AuthState) {
   }
 }
 
-test('whoever signs in and links Roblox is welcomed, then let through', async () => {
+test('after the sign-in and the link to Roblox, the gate shows a welcome and opens', async () => {
   const { gate, become, pass } = await open('remote', NOBODY)
   expect(gate()).toBe('sign-in active')
   await become(person(null))

@@ -155,7 +155,7 @@ test('a key that writes is not taken from the composer', async () => {
   expect(asked('shell:setFocusNeedsInputShortcut')).toEqual([{ accelerator: null }])
 })
 
-test('whoever must sign in first does not get to the chats by keyboard', async () => {
+test('before the sign-in, the keyboard does not reach the chats', async () => {
   const app = createTestBridge({ address: 'stack=signed-out', chats: [chat('Door', 1)] })
   Object.assign(window, { tesselyn: app.tesselyn, stackBridge: app.stackBridge })
   await render(<App />)
