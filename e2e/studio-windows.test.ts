@@ -70,3 +70,37 @@ test.each(FORMS)('a run stays in its place while others are opened and closed (%
   expect(await runToEnd(orvane)).toBe('done')
   expect(await priceIn(tycoon)).toBe('local price = 9')
 })
+
+test.each(FORMS)('every kind of call reaches the place (%s server)', async (server) => {
+  const orvane = await launchForTest({ studio: { server, places: [place('Obby', 77)] } })
+  const call = (name: string, input = {}) => ({ name: `mcp__orvane__${name}`, input })
+  const print = 'print("The game has begun")'
+  // One at a time: Play begins and ends among them.
+  const calls = [
+    call('game_tree'),
+    call('script_read', { target_file: SHOP }),
+    call('script_grep', { query: 'price' }),
+    call('edit_script', { target_file: SHOP, edits: [{ old_string: 'local price = 5', new_string: print }] }),
+    call('create_instance', { parent_path: 'game.Workspace', class_name: 'Part', name: 'Door' }),
+    call('read_instance', { path: 'Workspace.Door' }),
+    call('execute_luau', { code: 'return workspace.Door.ClassName' }),
+    call('insert_asset', { asset_id: '401003' }),
+    call('screen_capture'),
+    call('start_stop_play', { is_start: true }),
+    call('get_console_output'),
+    call('play_input', { kind: 'keyboard', actions: [{ action: 'press', key_code: 'space' }] }),
+    call('start_stop_play', { is_start: false }),
+    call('playtest', {
+      label: 'Check',
+      server_code: 'print("PASS: it runs")\nprint("PLAYTEST_DONE")',
+      timeout_seconds: 30,
+    }),
+  ]
+  orvane.model.script([...calls.map((one) => ({ calls: [one] })), { text: 'All done.' }])
+  expect(await runToEnd(orvane)).toBe('done')
+  const results = orvane.events.flatMap((event) => (event.type === 'tool-result' ? [event] : []))
+  expect(results.filter(({ isError }) => isError)).toEqual([])
+  expect(results).toHaveLength(calls.length)
+  expect(results[10]?.preview).toContain('The game has begun')
+  expect(results.at(-1)?.preview).toContain('Verification: PASSED')
+})
