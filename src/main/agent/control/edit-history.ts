@@ -55,7 +55,14 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
   async function revertNotes(runIds: string[]) {
     const undone = notes.filter(({ runId }) => runIds.includes(runId))
     notes = notes.filter((note) => !undone.includes(note))
-    for (const { change } of undone.reverse()) await memory.revert(change)
+    for (const { change } of undone.reverse()) {
+      await memory.revert(change)
+      // A later run may have replaced this text. Its own undo must not bring the text back.
+      for (const later of notes) {
+        if (change.after && later.change.before === change.after)
+          later.change = { ...later.change, before: change.before }
+      }
+    }
   }
 
   /** What stands in the way of taking back these edits, newest first. */
