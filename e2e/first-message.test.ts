@@ -14,5 +14,6 @@ test('a machine without a display sees a whole first message and gets a picture 
   expect(stdout).toMatch(
     /You: .+\nOrvane: .+\n {2}game_tree [\s\S]+\n {2}edit_script [\s\S]+\nOrvane: That is how a turn goes/,
   )
+  expect(stdout.match(/That is how a turn goes/g)).toHaveLength(1)
   expect(readFileSync(picture).subarray(1, 4).toString()).toBe('PNG')
 })

@@ -34,12 +34,15 @@ console.log(`You: ${MESSAGE}`)
 const composer = page.getByRole('textbox', { name: 'Message' })
 await composer.fill(MESSAGE)
 await composer.press('Enter')
+let lastLine: string | undefined
 for (let told = 0; ; told += 1) {
   await events.until(() => events.length > told, 60_000)
   const event = events[told]
   if (!event) break
   const line = lineOf(event)
-  if (line) console.log(line)
+  // Asked about its untested change, the model repeats its answer. The window shows that once as well.
+  if (line && line !== lastLine) console.log(line)
+  lastLine = line ?? lastLine
   if (event.type === 'review-requested') await bridge('approveReview', event.toolUseID)
   if (event.type === 'done' || event.type === 'stopped') break
 }
