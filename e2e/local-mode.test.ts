@@ -20,6 +20,22 @@ test('a saved key goes to OpenRouter alone, also after a restart, and is never s
   expect([...orvane.backend.requests, ...orvane.analytics.requests]).toEqual([])
 })
 
+test('a message that was written before there was a key is sent with Enter once the key is saved', async () => {
+  const { page, events, bridge } = await launchForTest({ modelKey: false })
+  await bridge('connect')
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  await composer.fill('Make the door faster')
+  await page.keyboard.press('Enter')
+  await button(page, 'Add key').click()
+  await page.getByLabel('OpenRouter API key').fill('my-own-key')
+  await page.keyboard.press('Enter')
+  await page.getByText('Key saved').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator(':focus').and(composer).waitFor()
+  await page.keyboard.press('Enter')
+  expect((await events.until(({ type }) => type === 'done' || type === 'error', 20_000)).type).toBe('done')
+})
+
 test('without a keyring, the settings say that a key is kept only until Orvane quits', async () => {
   const { page } = await launchForTest({ modelKey: false, keyring: false })
   await button(page, 'Customize').click()

@@ -6,6 +6,7 @@ import type { AppearanceChoice } from '../base/appearance.ts'
 import { IconAccount, IconAgent, IconClose, IconMonitor, IconSettings, IconUsage } from '../base/icons.tsx'
 import type { SettingsRequest } from '../base/settings-events.ts'
 import { type BuildInfo, useStackInfo } from '../base/stack-info.ts'
+import { focusComposer } from '../chat/composer/focus.ts'
 import { Button } from '../controls/button.tsx'
 import dialogStyles from '../controls/dialog.module.css'
 import { AdvancedTab, type OnboardingActions } from './advanced-tab.tsx'
@@ -35,10 +36,17 @@ interface SettingsOverlayProps extends OnboardingActions {
   appearance: AppearanceChoice
 }
 
+/** The button that opened the settings may be gone: "Add key" leaves with its notice once there is a key. */
+function focusAfterClosing(isOpen: boolean) {
+  if (isOpen) return
+  // The dialog still has the focus here, and gives it back as it leaves the page.
+  requestAnimationFrame(() => document.activeElement === document.body && focusComposer())
+}
+
 export function SettingsOverlay({ open, onOpenChange, ...content }: SettingsOverlayProps) {
   const info = useStackInfo()
   return (
-    <Dialog.Root open={open} onOpenChange={onOpenChange}>
+    <Dialog.Root open={open} onOpenChange={onOpenChange} onOpenChangeComplete={focusAfterClosing}>
       <Dialog.Portal>
         <Dialog.Backdrop className={dialogStyles.backdrop} />
         <Dialog.Viewport className={dialogStyles.viewport}>
