@@ -68,8 +68,12 @@ test('from a button, letters go to the composer, and its paging keys move the ch
   await userEvent.keyboard('Door{PageUp}')
   await expect.element(field).toHaveValue('Door')
   await expect.poll(left).toBeGreaterThan(log.clientHeight / 2)
-  await userEvent.keyboard('{PageDown}')
-  await expect.poll(left).toBeLessThan(2)
+  // The answer may still unfold, so that its end is more than one page away.
+  const afterPageDown = async () => {
+    await userEvent.keyboard('{PageDown}')
+    return left()
+  }
+  await expect.poll(afterPageDown).toBeLessThan(2)
 })
 
 test('what an input method puts together is not sent before it is finished', async () => {

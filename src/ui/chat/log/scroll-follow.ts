@@ -155,6 +155,8 @@ export function createScrollFollow() {
     scrollPage(direction: 1 | -1) {
       if (!log) return
       actedAt = performance.now()
+      // An answer that still grows would take the log back to its end after the first pixels.
+      if (direction < 0) letGo()
       log.scrollBy({ top: direction * 0.9 * log.clientHeight, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
     },
 
