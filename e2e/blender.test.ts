@@ -33,6 +33,15 @@ function isRunning(pid: number): boolean {
   }
 }
 
+/** Python in Blender waits for the user, whatever else may run unasked. */
+async function approvePython({ events, bridge }: Orvane, count = 1) {
+  for (let nth = 1; nth <= count; nth++) {
+    const asked = () => events.flatMap((event) => (event.type === 'review-requested' ? [event.toolUseID] : []))
+    await vi.waitFor(() => expect(asked()).toHaveLength(nth), 120_000)
+    await bridge('approveReview', asked().at(-1))
+  }
+}
+
 // The old Blender is a shell script.
 test.skipIf(process.platform === 'win32')('a Blender that is too old gives the model no tools', async () => {
   const program = join(mkdtempSync(join(tmpdir(), 'orvane-old-')), 'blender')
@@ -55,7 +64,9 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
       call('import', robot),
       call('import', { ...robot, position: [10, 5, 0] }),
     ])
-    expect(await runToEnd(orvane)).toBe('done')
+    const end = runToEnd(orvane)
+    await approvePython(orvane)
+    expect(await end).toBe('done')
 
     const [built, seen, ...imports] = toolResults(orvane)
     expect(built).toContain('(X,Y,Z), 188 tris, materials Body_mat')
@@ -76,6 +87,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     orvane.model.script([call('run_python', { code: `open(${JSON.stringify(began)}, "w").close()\nwhile True: pass` })])
     const chat = await orvane.bridge('createChat', { projectId: 'unconnected', projectName: 'Unsorted' })
     await startRun(orvane, (chat as ChatRecord).id)
+    await approvePython(orvane)
     await vi.waitFor(() => expect(existsSync(began)).toBe(true), 180_000)
 
     expect(await orvane.quit()).toBe(0)
@@ -93,6 +105,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
       call('run_python', { code: `open(${JSON.stringify(began)}, "w").close()\nsum(range(10 ** 15))` }),
     ])
     await startRun(orvane)
+    await approvePython(orvane, 2)
     await vi.waitFor(() => expect(existsSync(began)).toBe(true), 180_000)
     expect(toolResults(orvane)[1]).toContain('Error: Nothing to render: no visible mesh objects.')
 
