@@ -242,7 +242,11 @@ export function createChatController(options: ChatControllerOptions) {
         void planMode.reread()
       },
     },
-    { dependencies: () => [run.state.get().isLive], run: () => run.state.get().isLive || queue.runEnded() },
+    // A new run can replace one that still writes after it has revised its plan.
+    {
+      dependencies: () => [run.state.get().isLive && run.state.get().activeRunId],
+      run: (before) => before?.[0] && queue.runEnded(),
+    },
     // A turn that Studio cut off is taken up again before anything else is sent.
     {
       dependencies: () => [inputs.get().connStatus],

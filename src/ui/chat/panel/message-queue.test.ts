@@ -92,6 +92,20 @@ test('what waited when the page went away goes only when the user says so, even 
   expect(queued()).toEqual(['one', 'two'])
 })
 
+test('what a run had not read when a new message replaced it goes to the new run', async () => {
+  const { page, panel } = await startBusy()
+  await page.say(panel, 'make it red')
+  const planSteps = ['Build']
+  const plan = { planId: 'p', planSummary: 'Shop', planDescription: '', planBody: '', planSteps }
+  await page.after(() => page.run().agent.send({ type: 'plan-needs-build', ...plan }))
+  expect(panel.get()).toMatchObject({ busy: false, isLive: true, queued: [{ delivered: true }] })
+
+  await page.say(panel, 'rather a door')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  expect(page.run().task).toBe('rather a door')
+  expect(page.run().unheard).toEqual(['make it red'])
+})
+
 test('what the agent was handed and never read is there again when its chat is closed and opened', async () => {
   const { page, panel } = await startBusy()
   await page.say(panel, 'make it red')

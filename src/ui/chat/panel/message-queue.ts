@@ -128,6 +128,8 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     isOffered,
 
     add: (message: Message) => set([...state.get().queued, newMessage(message)]),
+    /** The user had sent these before writing what waits now. */
+    addBefore: (messages: readonly Message[]) => set([...messages.map(newMessage), ...state.get().queued]),
     /** An earlier page has sent this or handed it to the agent, and it did not arrive. */
     restore: ({ text, behind }: OutgoingText) => putBack(restoredMessage(text), behind),
     /** An earlier page has handed these to the run that is still going. */

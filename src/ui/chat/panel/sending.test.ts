@@ -168,19 +168,22 @@ test('when Studio is back, the turn that it cut off goes on before anything else
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'first')
+  await page.say(panel, 'more of it')
+  await page.after(() => page.main.askModel(page.run()))
   panel.addAttachments([PICTURE])
   await page.say(panel, 'second')
   // The run ends before the page hears that Studio is away.
   await page.after(page.main.loseStudio)
-  expect(shown(panel)).toEqual(['user: first', 'system: Stopped: Studio disconnected'])
+  expect(shown(panel)).toEqual(['user: first', 'user: more of it', 'system: Stopped: Studio disconnected'])
   await page.say(panel, 'third')
   expect(panel.get().queued).toMatchObject([{ text: 'second' }, { text: 'third' }])
 
   await page.loseStudio(panel)
   await page.findStudio(panel)
   expect(shown(panel)).toEqual(['user: first'])
+  expect(panel.get().queued.map(({ text }) => text)).toEqual(['more of it', 'second', 'third'])
   await page.after(() => page.main.finish(page.run()))
-  expect(shown(panel)).toEqual(['user: first', 'user: second'])
+  expect(shown(panel)).toEqual(['user: first', 'user: more of it'])
 })
 
 /** A chat whose agent has changed a script and was then cut off. */
@@ -258,7 +261,17 @@ test('a turn that is stopped before it has gone on stays as it was', async () =>
   expect(page.run()).toMatchObject({ task: 'go on', sessionId: 's' })
 })
 
-test('the agent still knows the chat when Studio went away before it could begin', async () => {
+test.each<[string, (page: ReturnType<typeof startPage>, panel: ChatController) => Promise<void>]>([
+  ['Studio went away', (page, panel) => page.loseStudio(panel).then(() => page.findStudio(panel))],
+  [
+    'its program was blocked',
+    async (page, panel) => {
+      const message = 'agent query failed: Failed to spawn Claude Code process: spawn EACCES'
+      await page.after(() => page.run().agent.send({ type: 'error', message }))
+      await page.say(panel, 'second')
+    },
+  ],
+])('the agent still knows the chat when %s before it could begin', async (_, failAndRepeat) => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'first')
@@ -267,8 +280,7 @@ test('the agent still knows the chat when Studio went away before it could begin
     page.main.finish(page.run())
   })
   await page.say(panel, 'second')
-  await page.loseStudio(panel)
-  await page.findStudio(panel)
+  await failAndRepeat(page, panel)
   expect(page.main.asked('agent:run').at(-1)).toMatchObject({ task: 'second', sessionId: 's' })
 })
 

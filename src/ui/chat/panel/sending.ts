@@ -155,7 +155,7 @@ export function createSending(options: SendingOptions) {
     outbox.markReturned(message.id, message.text)
     // Messages that the user added while the agent worked are sent anew. More may have come in meanwhile.
     const added = rowsOfTurn(log.rows(), turn).slice(1)
-    for (const { kind, text } of added) if (kind === 'user') queue.add(messageOf(text))
+    queue.addBefore(added.filter(({ kind }) => kind === 'user').map(({ text }) => messageOf(text)))
     log.removeFrom(message.id)
     await starts.start(messageOf(taskOfRow(message), attachments))
   }
