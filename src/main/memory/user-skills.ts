@@ -30,9 +30,8 @@ export const SKILLS_CATALOG: SkillsCatalog = {
 type Key = string | null | undefined
 
 /**
- * The keys under which the look of a place may be kept; a new one is stored under the first. Studio gives a place that
- * was never published another key whenever it opens it, so the project of its chats keeps the look, also for the time
- * when the place is published.
+ * The keys under which the look of a place may be kept; a new one is stored under the first. The key of a place changes
+ * when the place is first saved as a file and when it is published. Until then the project of its chats keeps the look.
  */
 function themeKeys(placeKey: string, projectId: Key): string[] {
   if (!projectId || projectId === UNCONNECTED_ID) return [placeKey]

@@ -132,7 +132,7 @@ export async function runQueries({
   /** Cut before the model said anything: nothing is lost by asking again. */
   function retryProvider(): QueryEnd {
     providerRetries += 1
-    // A session that the runtime never opened in two queries may itself be what is broken.
+    // Two queries have failed, and the last did not even open the session: the session may be what is broken.
     const isStale = providerRetries >= MAX_PROVIDER_RETRIES && !hasSessionOpened
     if (isStale && !reader.usedTools && autoContinues === 0) dropStaleResume()
     send({ type: 'waiting', reason: 'provider' })
