@@ -132,8 +132,9 @@ export function createStudioConnection({
       open.map(({ id, name, file }) => ({ id: String(id ?? ''), name: textOf(name), file: textOf(file) })),
     )
     // Right after its start Studio's program lists no window, whatever is open.
-    const isGone = ids.length > 0 && !ids.some((id) => id === windowIds.chosen)
-    if (isGone) windowIds.chosen = ids.length === 1 ? ids[0] : undefined
+    if (ids.length > 0 && !ids.some((id) => id === windowIds.chosen)) {
+      windowIds.chosen = ids.length === 1 ? ids[0] : undefined
+    }
     const studios = open.map((window, index) => ({
       ...window,
       id: ids[index],
