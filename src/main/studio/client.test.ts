@@ -35,8 +35,8 @@ const soon = { timeout: 100 }
 const read = (options = {}) => client.call('script_grep', { query: 'OPEN_SECONDS' }, options)
 const change = (options = {}) =>
   client.call('execute_luau', { code: 'workspace.Name = "Town"', datamodel_type: 'Edit' }, options)
-const play = (isStart: boolean) =>
-  client.call('start_stop_play', { is_start: isStart, studio_id: studio.windows[0]?.id })
+const play = async (isStart: boolean) =>
+  client.call('start_stop_play', { is_start: isStart, studio_id: await client.getActiveStudioId() })
 const capture = () => client.callWithContent('screen_capture', { capture_id: 'a' })
 
 const failure = (channel: string, error: string | RegExp) => ({
@@ -224,5 +224,5 @@ test('only a game that Orvane has started is marked as a test, so that it spares
   await expect.poll(() => mark('Edit')).toBe('nil')
   await window?.place.start()
   expect(await mark('Server')).toBe('nil')
-  expect(client.forWindow(window?.id ?? '').hasStartedPlay()).toBe(false)
+  expect(client.forWindow((await client.getActiveStudioId()) ?? '').hasStartedPlay()).toBe(false)
 })
