@@ -24,6 +24,11 @@ export const PLAN_MODE_OFF_REMINDER = reminder(
   'Plan mode is off: the user wants you to proceed without planning. You can change the place again; if the work has several steps, set a task_list checklist first.',
 )
 
+/** Plan mode ends with the application, whether or not the user has decided about the plan. */
+export const PLAN_UNANSWERED_REMINDER = reminder(
+  'Plan mode is off, because Orvane was closed before the user answered your last plan. They have neither approved nor rejected it: build it only if they ask for it.',
+)
+
 export const PLAN_MODE_BLOCKED_MESSAGE =
   'Plan mode: place changes are blocked until the user approves your plan. Finish exploring, then call propose_plan.'
 

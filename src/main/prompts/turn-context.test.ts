@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatKey } from '../keys.ts'
-import { PLAN_MODE_OFF_REMINDER } from './plan-messages.ts'
+import { PLAN_MODE_OFF_REMINDER, PLAN_UNANSWERED_REMINDER } from './plan-messages.ts'
 import { createTurnContextTracker, type TurnContextInput } from './turn-context.ts'
 
 const chat = 'chat' as ChatKey
@@ -73,6 +73,7 @@ test('a session that may still assume plan mode learns that it is over', () => {
   const afterRestart = (facts: Partial<TurnContextInput>, session?: string) =>
     createTurnContextTracker().prepare(chat, session, false, { ...FACTS, ...facts }).reminder
   expect(afterRestart({ heardPlanMode: true }, 's')).toContain(PLAN_MODE_OFF_REMINDER)
+  expect(afterRestart({ heardPlanMode: true, hasUnansweredPlan: true }, 's')).toContain(PLAN_UNANSWERED_REMINDER)
   expect(afterRestart({ heardPlanMode: true, planMode: '<plan>' }, 's')).toContain('<plan>')
   expect(afterRestart({}, 's')).not.toContain('plan_mode')
   expect(afterRestart({ heardPlanMode: true })).not.toContain('plan_mode')

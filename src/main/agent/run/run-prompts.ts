@@ -63,7 +63,11 @@ export function createRunPrompts(options: RunPromptsOptions) {
     const { messages = [], untoldChanges } = (await chats.get(chatId)) ?? {}
     const isPlanSwitch = ({ role, text }: ChatMessage) =>
       role === 'plan-mode' || (role === 'tool-call' && bareToolName(text) === 'enter_plan_mode')
-    return { news: untoldChangesText(untoldChanges), heardPlanMode: messages.some(isPlanSwitch) }
+    return {
+      news: untoldChangesText(untoldChanges),
+      heardPlanMode: messages.some(isPlanSwitch),
+      hasUnansweredPlan: messages.findLast(({ role }) => role === 'plan')?.planStatus === 'unanswered',
+    }
   }
 
   return async (run: ActiveRun, request: RunOpts, caps: RunCaps) => {

@@ -15,7 +15,7 @@ export interface TurnPromptOptions {
   sessionId?: string
   /** The session goes on from an earlier point. */
   rewinds: boolean
-  facts: Pick<TurnContextInput, 'studio' | 'notes' | 'news' | 'heardPlanMode'>
+  facts: Pick<TurnContextInput, 'studio' | 'notes' | 'news' | 'heardPlanMode' | 'hasUnansweredPlan'>
   /** Called once a session has the news. */
   onNewsTold?(): void
   prompts: Pick<Prompts, 'turns' | 'skills'>
