@@ -220,8 +220,12 @@ test('only a game that Orvane has started is marked as a test, so that it spares
   await play(true)
   await window?.place.stop()
   // Orvane polls the window in which the user works without naming it.
-  await client.getStudioState()
-  await expect.poll(() => mark('Edit')).toBe('nil')
+  await expect
+    .poll(async () => {
+      await client.getStudioState()
+      return mark('Edit')
+    })
+    .toBe('nil')
   await window?.place.start()
   expect(await mark('Server')).toBe('nil')
   expect(client.forWindow((await client.getActiveStudioId()) ?? '').hasStartedPlay()).toBe(false)
