@@ -58,7 +58,7 @@ test('from a button, letters go to the composer, and its paging keys move the ch
   const app = createTestBridge()
   const { field, say, button } = await openChatPage(app)
   const run = await say('Count the doors')
-  run.send({ type: 'assistant-text', text: 'A door. '.repeat(2000) }, DONE)
+  run.send({ type: 'assistant-text', text: 'A door. '.repeat(2000) })
   await expect.element(page.getByText(/^A door/)).toBeVisible()
   const log = page.getByRole('log').element()
   const left = () => log.scrollHeight - log.clientHeight - log.scrollTop
@@ -74,6 +74,14 @@ test('from a button, letters go to the composer, and its paging keys move the ch
     return left()
   }
   await expect.poll(afterPageDown).toBeLessThan(2)
+
+  // Who is soon back at the end reads on there.
+  await userEvent.keyboard('{PageUp}{PageDown}')
+  await expect.poll(left).toBeLessThan(2)
+  const { scrollHeight } = log
+  run.send({ type: 'assistant-text', text: 'A window. '.repeat(2000) }, DONE)
+  await expect.poll(() => log.scrollHeight).toBeGreaterThan(scrollHeight + log.clientHeight)
+  await expect.poll(left).toBeLessThan(2)
 })
 
 test('what an input method puts together is not sent before it is finished', async () => {

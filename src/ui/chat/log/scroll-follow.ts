@@ -91,12 +91,15 @@ export function createScrollFollow() {
     }
   }
 
-  function handleLogWheel({ deltaY, ctrlKey }: WheelEvent) {
-    if (ctrlKey) return
+  /** The reader scrolls up (below 0) or down (above 0). */
+  function readerScrolls(delta: number) {
     actedAt = performance.now()
-    if (deltaY < 0) letGo()
-    else if (deltaY > 0 && distance() <= PIN_ENTER_PX) change(state, { isPinned: true })
+    if (delta < 0) letGo()
+    if (delta <= 0) return
+    turnedUpAt = Number.NEGATIVE_INFINITY
+    if (distance() <= PIN_ENTER_PX) change(state, { isPinned: true })
   }
+  const handleLogWheel = ({ deltaY, ctrlKey }: WheelEvent) => ctrlKey || readerScrolls(deltaY)
 
   /** What the reader unfolds stays where it was pressed, and the rest moves down. */
   function clicked({ target }: MouseEvent) {
@@ -154,9 +157,8 @@ export function createScrollFollow() {
     /** Moves the log by what it shows of the chat, less a little, so that the reader does not lose the place. */
     scrollPage(direction: 1 | -1) {
       if (!log) return
-      actedAt = performance.now()
       // An answer that still grows would take the log back to its end after the first pixels.
-      if (direction < 0) letGo()
+      readerScrolls(direction)
       log.scrollBy({ top: direction * 0.9 * log.clientHeight, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
     },
 
