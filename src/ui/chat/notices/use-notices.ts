@@ -7,6 +7,7 @@ import { useFields, useStore } from '../../base/store.ts'
 import { type ContextNudge, contextNudgeLevel } from '../composer/context-use.ts'
 import { parseBlockedMessage } from '../errors.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
+import { isOtherPlace } from '../panel/inputs.ts'
 import { type ErrorNotice, plainNotice } from '../panel/problems.ts'
 import { type ComposerNotice, isCalm, type NudgeNotice, type StatusNotice, type WarningNotice } from './notice.ts'
 import { useBlenderNudge } from './use-blender-nudge.ts'
@@ -29,8 +30,8 @@ function usePlaceWarning(panel: ChatController): WarningNotice | undefined {
     'openChatPlaceKey',
     'openChatPlaceName',
   )
-  if (connStatus !== 'connected' || !placeKey || !openChatPlaceKey || !openChatPlaceName) return undefined
-  if (placeKey === openChatPlaceKey || formerPlaceKeys?.includes(openChatPlaceKey)) return undefined
+  if (connStatus !== 'connected' || !openChatPlaceName) return undefined
+  if (!isOtherPlace({ placeKey, formerPlaceKeys }, openChatPlaceKey)) return undefined
   return {
     kind: 'warning',
     title: 'Studio is in a different place',

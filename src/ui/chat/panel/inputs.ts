@@ -43,3 +43,12 @@ export const NO_INPUTS: PanelInputs = {
 /** The user has neither an account nor an API key. */
 export const isApiKeyMissing = ({ signedIn, readiness }: Pick<PanelInputs, 'signedIn' | 'readiness'>): boolean =>
   !signedIn && readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true
+
+/** Whether Studio has another place open than the one with this key. A place that was published stays the same. */
+export function isOtherPlace(
+  { placeKey, formerPlaceKeys = [] }: Pick<PanelInputs, 'placeKey' | 'formerPlaceKeys'>,
+  key: string | undefined,
+): boolean {
+  if (!placeKey || !key) return false
+  return ![placeKey, ...formerPlaceKeys].includes(key)
+}

@@ -2,7 +2,7 @@ import { change, type Store } from '../../base/store.ts'
 import { parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import type { PanelInputs } from './inputs.ts'
+import { isOtherPlace, type PanelInputs } from './inputs.ts'
 import type { Plans } from './plans.ts'
 import type { Problems } from './problems.ts'
 import type { FailedTurn, Sending } from './sending.ts'
@@ -49,8 +49,7 @@ export function createReconnect({ inputs, log, run, plans, sending, problems }: 
   function canResume(turn: CutOffTurn): boolean {
     // The user may have gone on with something else.
     const isLatest = run.state.get().activeRunId === turn.runId
-    const { placeKey } = inputs.get()
-    const isSamePlace = !placeKey || !turn.placeKey || placeKey === turn.placeKey
+    const isSamePlace = !isOtherPlace(inputs.get(), turn.placeKey)
     const isRecent = Date.now() - turn.at < RESUME_WITHIN_MS
     // A plan that the user still reads would be worked out anew.
     return isLatest && isSamePlace && isRecent && !plans.isPending() && sending.isFree() && Boolean(turn.retryTask)

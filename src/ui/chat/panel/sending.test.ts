@@ -208,6 +208,14 @@ const failAndRetry = async (page: ReturnType<typeof startPage>, panel: ChatContr
 
 test.each([
   ['Studio is back', (page, panel) => page.loseStudio(panel).then(() => page.findStudio(panel))],
+  [
+    'Studio is back with the place published',
+    async (page, panel) => {
+      await page.loseStudio(panel)
+      panel.update({ placeKey: 'place:2', formerPlaceKeys: ['place:1'] })
+      await page.findStudio(panel)
+    },
+  ],
   // Its end arrives when the page has heard already that Studio is back.
   [
     'Studio was back at once',
