@@ -163,7 +163,7 @@ export function createChatController(options: ChatControllerOptions) {
     reviews,
     problems,
     isIdle,
-    giveUpPlanning: () => sending.giveUpPlanning(),
+    giveUpTurn: () => sending.giveUpTurn(),
   })
   const sending = createSending({
     bridge,

@@ -63,8 +63,8 @@ export interface EditsOptions {
   problems: Problems
   /** No run works on the chat. One may wait for an answer to its plan. */
   isIdle(): boolean
-  /** Stops a run that waits for an answer to its plan. */
-  giveUpPlanning(): Promise<void>
+  /** Stops a run that waits for an answer to its plan, and returns queued messages to the composer. */
+  giveUpTurn(): Promise<void>
 }
 
 const runIdsOf = (rows: readonly LogEntry[]) => rows.flatMap(({ runId }) => runId ?? [])
@@ -78,7 +78,7 @@ const turnOf = (rows: readonly LogEntry[]): ReplacedTurn => ({ runIds: runIdsOf(
 
 /** The agent's edits, as the user keeps or undoes them. */
 export function createEdits(options: EditsOptions) {
-  const { bridge, chatId, log, draft, outbox, reviews, problems, isIdle, giveUpPlanning } = options
+  const { bridge, chatId, log, draft, outbox, reviews, problems, isIdle, giveUpTurn } = options
   const keptKey = () => `editsKeptAt.${chatId()}`
   const readKeptAt = () => (chatId() ? Number(readPref<unknown>(keptKey(), 0)) || 0 : 0)
   const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false, lostRunIds: [] })
@@ -220,7 +220,7 @@ export function createEdits(options: EditsOptions) {
       change(state, { undoTarget: undefined })
       if (!undoTarget || !isIdle()) return
       await reviews.decide(async () => {
-        await giveUpPlanning()
+        await giveUpTurn()
         const refusal = await undoToMessage(undoTarget).catch(() => UNDO_FAILED)
         if (refusal) problems.recordError(refusal)
       })

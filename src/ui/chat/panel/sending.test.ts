@@ -248,6 +248,29 @@ test.each([
   },
 )
 
+test('an agent that has lost its session is told what to continue', async () => {
+  const { page, panel } = await startCutOff(failAndRetry)
+  // The runtime ended before it had opened the session.
+  await page.after(() => page.run().agent.send({ type: 'error', message: 'agent query failed: exited with code 1' }))
+  await page.after(panel.retry)
+  expect(page.run().sessionId).toBeUndefined()
+  expect(page.run().task).toContain('build a shop')
+  expect(shown(panel).at(-1)).toBe('continuation: ')
+})
+
+test('an undo of a turn that Studio cut off sends nothing that was to follow it', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a shop')
+  await page.after(() => page.run().agent.send({ type: 'session', sessionId: 's' }))
+  await page.say(panel, 'then a door')
+  await page.loseStudio(panel)
+  panel.askToUndo(0)
+  await page.after(panel.undo)
+  await page.findStudio(panel)
+  expect(panel.get()).toMatchObject({ log: [], queued: [], input: 'build a shop\nthen a door', busy: false })
+})
+
 test('a turn does not go on by itself in another place', async () => {
   const { page, panel, rows } = await startCutOff(async (page, panel) => {
     await page.loseStudio(panel)

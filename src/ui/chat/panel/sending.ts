@@ -194,10 +194,11 @@ export function createSending(options: SendingOptions) {
       if (!keepQueue) queue.returnQueueToComposer()
       if (!starts.cancel()) await stopRun()
     },
-    /** Ends a run that waits for an answer to its plan: there will be none. */
-    async giveUpPlanning(): Promise<void> {
-      if (!run.state.get().isLive) return
-      queue.returnQueueToComposer()
+    /** Before an undo: ends a run that waits for an answer to its plan, and gives back what was to follow the turn. */
+    async giveUpTurn(): Promise<void> {
+      const { isLive, isCutOff } = run.state.get()
+      if (isLive || isCutOff) queue.returnQueueToComposer()
+      if (!isLive) return
       await stopRun()
       await new Promise<void>(run.onceEnded)
     },
