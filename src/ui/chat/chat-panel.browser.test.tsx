@@ -36,7 +36,8 @@ test('a message goes out beside a new chat, and its cards are answered from anyw
   expect(await first).toMatchObject({ isApproved: true })
 
   const second = app.run().ask('card-2', command)
-  await expect.element(page.getByText('Counting doors')).toBeVisible()
+  // Right after an answer the next card takes none.
+  await expect.element(page.getByRole('button', { name: /^Reject/ })).toBeEnabled()
   await userEvent.keyboard('{Escape}')
   expect(await second).toMatchObject({ isApproved: false })
 })
