@@ -37,7 +37,7 @@ async function importSphere(model: BlenderExport) {
     ...shared,
     signal: new AbortController().signal,
     ensureEditMode: async () => '',
-    runLuau: (code: string) => place.client.call('execute_luau', { code }),
+    runLuau: (code: string) => place.client.call('execute_luau', { code, datamodel_type: 'Edit' }),
   }
   const imported = await importModel(target, model, { name: 'Ball', parentPath: 'Workspace' })
   if (!imported.ok) throw new Error(imported.error)
