@@ -201,6 +201,9 @@ export function createChromiumPage(host: PageHost) {
       isPrepared.catch((cause) => {
         if (!(cause instanceof GoneError)) console.error('[window] The page cannot be prepared.', { cause })
       })
+      // Otherwise the browser parses the page's code a second time for every error that it creates. React creates one
+      // at its start.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }).catch(() => {})
     },
     destroy() {
       endPulse()
