@@ -80,6 +80,40 @@ bpy.ops.object.mode_set(mode="EDIT")`)
     expect(await evaluate('result = bpy.context.mode')).toBe('EDIT_MESH')
   })
 
+  test('names the curves, texts and instances that it leaves out, until they are made mesh objects', async () => {
+    await build(`
+def add(name, data=None):
+    obj = bpy.data.objects.new(name, data)
+    bpy.context.scene.collection.objects.link(obj)
+    return obj
+sign = add("Sign", bpy.data.curves.new("Sign", "FONT"))
+sign.data.body, sign.data.extrude = "SHOP", 0.1
+# Has no surface, so nothing is missing.
+add("Path", bpy.data.curves.new("Path", "CURVE")).data.splines.new("POLY").points.add(3)
+tree = add("Tree")
+tree.location.x, tree.instance_type = 5, "COLLECTION"
+tree.instance_collection = bpy.data.collections.new("Trees")
+trunk = rbox("Trunk", (1, 1, 4), bevel=0)
+bpy.context.scene.collection.objects.unlink(trunk)
+tree.instance_collection.objects.link(trunk)`)
+    const missing = /so the curves, texts or instances of these are missing: Sign, Tree\. Select them/
+    expect((await session.request('/export')).error).toMatch(missing)
+    await evaluate('rbox("Box", (1, 1, 1))')
+    expect((await exported()).warnings).toEqual([expect.stringMatching(missing)])
+    expect((await exported({ objects: ['Box'] })).warnings).toEqual([])
+
+    await evaluate(`
+sign.select_set(True)
+bpy.context.view_layer.objects.active = sign
+bpy.ops.object.convert(target='MESH')
+sign.select_set(False)
+tree.select_set(True)
+bpy.ops.object.duplicates_make_real()`)
+    const { parts, warnings } = await exported()
+    expect(parts).toMatchObject([{ name: 'Box' }, { name: 'Sign' }, { name: 'Trunk.001', center: [5, 0, 0] }])
+    expect(warnings).toEqual([])
+  })
+
   test('makes a part of each material, with what Roblox can show of it', async () => {
     await build(`
 mat("Plain", "#fff", emit=2, alpha=0.2)
