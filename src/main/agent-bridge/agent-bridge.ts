@@ -53,6 +53,9 @@ export interface AgentBridge {
   abortRunsForRendererRecovery(): void
   /** The page was loaded anew and knows nothing of the runs. They go on. */
   leaveRuns(page: WebPage): void
+  /** What the runs do is stored without the page until it answers again. */
+  pageHangs(page: WebPage): void
+  pageAnswers(page: WebPage): void
   startExternalMcp(options: ExternalMcpOptions): void
   teardown: readonly TeardownStep[]
 }
@@ -238,6 +241,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       void runStreams.abandon(({ runId, chatId }) => built?.cards.getPendingReview(chatId)?.runId === runId)
     },
     leaveRuns: runStreams.leave,
+    pageHangs: runStreams.pageHangs,
+    pageAnswers: runStreams.pageAnswers,
     startExternalMcp(headless) {
       externalMcpHeadless = headless
       void externalMcp.start()

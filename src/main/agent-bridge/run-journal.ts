@@ -23,7 +23,8 @@ export interface RunJournalOptions {
 
 /**
  * Numbers the events of a run and sends them to the page, which stores them in the chat. From the moment that page is
- * gone until another one joins, they are stored here, beginning with those that the page had not stored yet.
+ * gone until another one joins, they are stored here, beginning with those that the page had not stored yet. The same
+ * holds while the page hangs.
  */
 export function createRunJournal({ run, deliver, chats, ...options }: RunJournalOptions) {
   const time = createActiveDurationTracker()
@@ -40,12 +41,15 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
   let seq = 0
   let isLive = true
   let isAskerGone = false
+  /** The events go on to the page, which handles them once it answers again. */
+  let isPageHanging = false
   let writer: 'page' | 'main' | 'nobody' = 'page'
 
   const record = (write: () => Promise<void>) =>
     void inOrder(write).catch((cause) => console.warn('[agent] run not stored', { runId: run.runId, cause }))
 
   function takeOver() {
+    isPageHanging = false
     if (writer !== 'page') return
     writer = 'main'
     isAskerGone = true
@@ -102,6 +106,20 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     /** The page stores nothing any more. Without one, whichever page it is. */
     leave(left = page) {
       if (left === page) takeOver()
+    },
+
+    pageHangs(hanging: WebPage) {
+      if (hanging !== page || writer !== 'page') return
+      takeOver()
+      isPageHanging = true
+    },
+    /** After it hung. Nothing happens when its document was replaced meanwhile: the new one has to join. */
+    pageAnswers(answering: WebPage) {
+      if (answering !== page || writer !== 'main' || !isPageHanging) return
+      isPageHanging = false
+      isAskerGone = false
+      writer = 'page'
+      record(recorder.takeBackUnread)
     },
 
     /** Answers once the stored chat holds all that came before; the later events are this page's to store. */

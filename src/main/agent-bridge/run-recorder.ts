@@ -32,6 +32,8 @@ export function createRunRecorder(
   chats: RecorderChats,
   time: ActiveDurationTracker,
 ) {
+  let hasMarkedUnread = false
+
   /** How long the run's cards have waited for the user since the chat's last row. */
   async function pausedSinceLastRow(): Promise<number | undefined> {
     const last = (await chats.get(chatId))?.messages.at(-1)
@@ -123,7 +125,15 @@ export function createRunRecorder(
     /** An event that no page has seen. */
     async store(entry: JournalEntry) {
       await store(entry)
-      if (entry.event.type === 'done' || entry.event.type === 'error') await chats.setUnread(chatId, true)
+      if (entry.event.type !== 'done' && entry.event.type !== 'error') return
+      hasMarkedUnread = true
+      await chats.setUnread(chatId, true)
+    },
+
+    /** The page learns of the run's end after all. It marks the chat itself, unless the chat is on screen. */
+    async takeBackUnread() {
+      if (hasMarkedUnread) await chats.setUnread(chatId, false)
+      hasMarkedUnread = false
     },
 
     /** Events that went to a page which is gone. It stored them in order, so its last row tells how far it got. */

@@ -156,11 +156,11 @@ test('a run can be stopped while the agent is still being loaded', async () => {
 })
 
 /** A run whose message the page has stored. */
-async function runInChat() {
+async function runInChat(runId = 'run-a') {
   const { id: chatId } = await chats.create({})
-  await chats.appendMessage({ chatId, clientId: 'opening', role: 'user', text: 'Hi', runId: 'run-a' })
-  await run({ chatId, runId: 'run-a' })
-  const agent = working.get('run-a')
+  await chats.appendMessage({ chatId, clientId: 'opening', role: 'user', text: 'Hi', runId })
+  await run({ chatId, runId })
+  const agent = working.get(runId)
   if (!agent) throw new Error('The run has not started.')
   const stored = async () => (await chats.get(chatId))?.messages.map(({ role, text }) => `${role}: ${text}`).slice(1)
   return { chatId, agent, stored }
@@ -265,6 +265,32 @@ test('a page that was reloaded while the run ended finds all of its rows', async
   expect(await runStreams.join(chatId, window.page)).toBeUndefined()
   const rows = ['assistant: One', 'tool-call: edit_script', 'tool-result: Applied', 'assistant: Two']
   expect(await stored()).toEqual(rows)
+})
+
+test('a page that answers again stores its runs itself, and decides whether their chats are unread', async () => {
+  const [early, late] = [await runInChat('run-a'), await runInChat('run-b')]
+  runStreams.pageHangs(window.page)
+  early.agent.tell(says('One'), done())
+  late.agent.tell(says('One'))
+  await soon()
+  expect((await chats.get(early.chatId))?.unread).toBe(true)
+  runStreams.pageAnswers(window.page)
+  late.agent.tell(says('Two'), done())
+  await soon()
+  for (const { chatId, stored } of [early, late]) {
+    expect(await stored()).toEqual(['assistant: One'])
+    expect((await chats.get(chatId))?.unread).toBeUndefined()
+  }
+})
+
+test('a page that was replaced while it hung does not store the run before it joins', async () => {
+  const { agent, stored } = await runInChat()
+  runStreams.pageHangs(window.page)
+  runStreams.leave(window.page)
+  runStreams.pageAnswers(window.page)
+  agent.tell(says('One'))
+  await soon()
+  expect(await stored()).toEqual(['assistant: One'])
 })
 
 test('deleting a chat stops its run, and names the session that it wrote', async () => {

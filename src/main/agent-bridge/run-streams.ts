@@ -184,6 +184,12 @@ export function createRunStreams(options: RunStreamsOptions) {
     leave(page?: WebPage) {
       for (const journal of journals.values()) journal.leave(page)
     },
+    pageHangs(page: WebPage) {
+      for (const journal of journals.values()) journal.pageHangs(page)
+    },
+    pageAnswers(page: WebPage) {
+      for (const journal of journals.values()) journal.pageAnswers(page)
+    },
     /** The page opens a chat, and takes over the run that works for it. */
     join: async (chatId: string, page: WebPage): Promise<JoinedRun | undefined> =>
       journalsOf(chatId).at(-1)?.join(page),

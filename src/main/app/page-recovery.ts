@@ -23,8 +23,9 @@ const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exi
 export interface PageRuns {
   /** Ends the runs that the lost page was streaming. */
   abortRunsForRendererRecovery(): void
-  /** The page does not store what its runs do. They go on. */
-  leaveRuns(page: WebPage): void
+  /** What the runs do is stored without the page until it answers again. */
+  pageHangs(page: WebPage): void
+  pageAnswers(page: WebPage): void
 }
 
 export interface PageRecoveryOptions {
@@ -92,13 +93,13 @@ export function createPageRecovery({ shell, loadRendererEntry, runs }: PageRecov
         if (shouldRecoverFromGone(reason)) recover(`render process gone (${reason})`)
       })
       window.on('unresponsive', () => {
-        // Should the page never answer again, nothing that its runs do meanwhile is lost.
-        runs.leaveRuns(window.page)
+        runs.pageHangs(window.page)
         askLater()
       })
       window.on('responsive', () => {
         clearTimeout(hangTimer)
         isHanging = false
+        runs.pageAnswers(window.page)
       })
       window.on('closed', () => clearTimeout(hangTimer))
     },

@@ -21,7 +21,8 @@ function work({
 }: MemoryShellOptions & { isRunning?: boolean; steps?: TeardownStep[] } = {}) {
   const shell = createMemoryShell(options)
   const firstUse = createFirstUse(shell.app.folder('userData'))
-  const mainWindow = createMainWindow({ shell, firstUse, runs: { abortRunsForRendererRecovery() {}, leaveRuns() {} } })
+  const runs = { abortRunsForRendererRecovery() {}, pageHangs() {}, pageAnswers() {} }
+  const mainWindow = createMainWindow({ shell, firstUse, runs })
   guardQuit({ shell, mainWindow, hasActiveRuns: () => isRunning, steps })
   mainWindow.open()
   return shell
