@@ -70,6 +70,18 @@ export function createRunPrompts(options: RunPromptsOptions) {
     }
   }
 
+  /** What the user has said in the chat's last turn: the request, answers to plans, messages to the agent at work. */
+  async function readRequest({ chatId = '' }: ActiveRun) {
+    const { messages = [] } = (await chats.get(chatId)) ?? {}
+    const said = messages.filter(({ role }) => role === 'user')
+    const last = said.findLast(({ midRun }) => !midRun)
+    const first = said.findIndex((message) => message === last || (message.runId && message.runId === last?.runId))
+    return said
+      .slice(first)
+      .map(({ text }) => text)
+      .join('\n\n')
+  }
+
   return async (run: ActiveRun, request: RunOpts, caps: RunCaps) => {
     const { mode } = run
     const [manifest, [memoryText, subagentsMemory], theme, chat] = await Promise.all([
@@ -88,6 +100,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
         sessionId: request.sessionId,
         rewinds: request.resumeAt !== undefined,
         facts: { studio: prompts.studio(manifest), notes: memoryText, ...chat },
+        readRequest: () => readRequest(run),
         onNewsTold: () => void chats.markChangesTold(run.chatId ?? '', run.id),
         prompts,
         planMode,

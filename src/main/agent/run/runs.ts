@@ -155,14 +155,14 @@ export function createRuns(options: RunsOptions) {
   }
 
   /** Asks the model until the turn is done. */
-  function ask(job: RunJob, { control, calls, tools, prompts, runtime }: PreparedRun): Promise<RunEnd> {
+  async function ask(job: RunJob, { control, calls, tools, prompts, runtime }: PreparedRun): Promise<RunEnd> {
     const { run, request, provider, isCompaction, reader, conversation, send } = job
     const { sessionId, resumeAt } = request
     const { systemPrompt, agents, turn } = prompts
     const startQuery = options.start ?? runtime.query
     return runQueries({
-      first: { prompt: isCompaction ? COMPACT_COMMAND : turn.message(), sessionId, resumeAt },
-      promptAfresh: () => (isCompaction ? COMPACT_COMMAND : turn.messageAfresh()),
+      first: { prompt: isCompaction ? COMPACT_COMMAND : await turn.message(sessionId), sessionId, resumeAt },
+      promptAfresh: async (work) => (isCompaction ? COMPACT_COMMAND : turn.message(undefined, work)),
       fork: (id, upTo) => forkSessionAt(runtime, options.runtimeHome.folder, id, upTo),
       reader,
       conversation,

@@ -5,6 +5,8 @@ import { userControl } from '../control/control-fixture.ts'
 import type { ActiveRun } from '../core-state.ts'
 import { createTurnPrompt } from './turn-prompt.ts'
 
+const readRequest = async () => ''
+
 test('a skill whose text the session lacks can be loaded again', async () => {
   const control = await userControl()
   const run = control.startRun('chat')
@@ -20,7 +22,9 @@ test('a skill whose text the session lacks can be loaded again', async () => {
     task: 'Go on',
     rewinds: false,
     facts: { studio: '', notes: '' },
+    readRequest,
   })
+  await turn.message(undefined)
   expect(load('b').first).toBe(false)
   // There was no room for both.
   expect(load('a').first).toBe(true)
@@ -37,9 +41,9 @@ test('the agent hears of the user’s switch to plan mode with the next message,
   /** What a message brings, and what happens in its run. */
   async function turn(happen: (run: ActiveRun) => unknown = () => {}) {
     const run = control.startRun('chat')
-    const options = { ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts }
+    const options = { ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts, readRequest }
     const { message, commit } = createTurnPrompt(options)
-    const text = String(message().message.content)
+    const text = String((await message('s')).message.content)
     commit('s')
     await happen(run)
     commit()
@@ -74,22 +78,23 @@ test('a session is told what it does not know: after it was summed up everything
   const prompts = createPrompts()
   const turn = (studio: string) => {
     const facts = { studio, notes: '' }
-    return createTurnPrompt({ ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts })
+    const options = { ...control, run, prompts, task: 'Go on', sessionId: 's', rewinds: false, facts, readRequest }
+    return createTurnPrompt(options)
   }
-  const textOf = ({ message }: ReturnType<typeof turn>) => String(message().message.content)
+  const textOf = async ({ message }: ReturnType<typeof turn>) => String((await message('s')).message.content)
 
   const first = turn('A shop')
-  expect(textOf(first)).toMatch(/A shop.*Go on$/s)
+  expect(await textOf(first)).toMatch(/A shop.*Go on$/s)
   first.commit('s')
   // Only the command to sum it up was sent.
   turn('A bank').commit('s')
   const second = turn('A bank')
-  expect(textOf(second)).toContain('A bank')
+  expect(await textOf(second)).toContain('A bank')
   second.commit('s')
   const third = turn('A bank')
-  expect(textOf(third)).toBe('Go on')
+  expect(await textOf(third)).toBe('Go on')
   third.commit('s')
   third.forget()
   third.commit()
-  expect(textOf(turn('A bank'))).toMatch(/A bank.*Go on$/s)
+  expect(await textOf(turn('A bank'))).toMatch(/A bank.*Go on$/s)
 })

@@ -65,7 +65,7 @@ function simulate(queries: Step[][], first: Partial<QueryStart> = {}) {
     end: () =>
       runQueries({
         first: { prompt: userMessage('Build a shop'), ...first },
-        promptAfresh: () => userMessage('Build a shop, from the start'),
+        promptAfresh: async ({ isBegun }) => userMessage(`Build a shop, ${isBegun ? 'begun' : 'from the start'}`),
         start(prompt, from) {
           starts.push({ ...from, input: read(prompt) })
           let end = () => {}
@@ -221,7 +221,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
       ],
       [session('s2'), says('Done'), result()],
     ],
-    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE, ['Build a shop, from the start']] },
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE, ['Build a shop, begun']] },
   ],
   [
     'a network that comes back',

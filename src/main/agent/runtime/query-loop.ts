@@ -32,8 +32,8 @@ export interface QueryStart {
 
 export interface QueryLoopOptions {
   first: QueryStart
-  /** The first prompt for a new session, which knows nothing of the chat. */
-  promptAfresh(): QueryStart['prompt']
+  /** The first prompt for a new session, which knows nothing of the chat, nor of what this run has done already. */
+  promptAfresh(run: { isBegun: boolean }): Promise<QueryStart['prompt']>
   /** Copies a session up to an entry and returns the copy's id. Undefined when the session has no such entry. */
   fork?(sessionId: string, upTo: string): Promise<string | undefined>
   /** `over` fires when the query has ended or was cut. */
@@ -110,10 +110,10 @@ export async function runQueries({
   const hadRunWork = () => reader.usedTools || autoContinues > 0 || reader.awaitingModelAfterTool
   const continuePrompt = () => (isCompaction ? COMPACT_COMMAND : userMessage(AUTO_CONTINUE_PROMPT))
 
-  function dropStaleResume() {
+  async function dropStaleResume() {
     next.sessionId = undefined
     next.resumeAt = undefined
-    next.prompt = promptAfresh()
+    next.prompt = await promptAfresh({ isBegun: hadRunWork() })
   }
 
   /** The runtime retries failed requests by itself. The run ends when that has not helped for a while. */
@@ -130,16 +130,16 @@ export async function runQueries({
   }
 
   /** Cut before the model said anything: nothing is lost by asking again. */
-  function retryProvider(): QueryEnd {
+  async function retryProvider(): Promise<QueryEnd> {
     providerRetries += 1
     // Two queries have failed, and the last did not even open the session: the session may be what is broken.
     const isStale = providerRetries >= MAX_PROVIDER_RETRIES && !hasSessionOpened
-    if (isStale && !reader.usedTools && autoContinues === 0) dropStaleResume()
+    if (isStale && !reader.usedTools && autoContinues === 0) await dropStaleResume()
     send({ type: 'waiting', reason: 'provider' })
     return { type: 'again', pauseMs: RETRY_PAUSE_MS }
   }
 
-  function giveUpOnProgress(): QueryEnd {
+  async function giveUpOnProgress(): Promise<QueryEnd> {
     if (providerRetries < MAX_PROVIDER_RETRIES) return retryProvider()
     if (!hadRunWork()) {
       const message = `No response after ${FIRST_PROGRESS_TIMEOUT_MS / 1000}s. Check your internet connection, or this run may have failed to start (a resumed session can go stale). Send again to retry.`
@@ -216,7 +216,7 @@ export async function runQueries({
       if (resultFailed && conversation.hasUnannounced()) return { type: 'over', isComplete: true }
     }
 
-    function afterError(error: unknown): QueryEnd {
+    async function afterError(error: unknown): Promise<QueryEnd> {
       // The runtime throws an error that it has already reported as a failed result.
       if (isComplete()) return { type: 'over', isComplete: true }
       const isPassing = isAbortError(error) || isTransientNetworkError(error)
@@ -284,7 +284,7 @@ export async function runQueries({
       const { sessionId, resumeAt } = end.from
       next.sessionId = sessionId && resumeAt ? await fork?.(sessionId, resumeAt) : undefined
       if (signal.aborted) return { type: 'stopped' }
-      if (!next.sessionId) dropStaleResume()
+      if (!next.sessionId) await dropStaleResume()
     } else if (end.type !== 'over') {
       return end
     } else if (end.isComplete) {

@@ -4,7 +4,7 @@ import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
-import { beginsTurn, type LogEntry, type LogKind } from '../../transcript/log-entry.ts'
+import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, type Message, messageOf, taskOf } from './draft.ts'
@@ -42,10 +42,6 @@ const ownTask = (task: string) => OWN_TASKS.find((own) => own.task === task)
 
 /** The task of the run that this row began. */
 export const taskOfRow = ({ kind, text }: LogEntry): string => OWN_TASKS.find((own) => own.kind === kind)?.task ?? text
-
-/** For a session that knows neither the request nor what was done for it. */
-const continueAfresh = (request: string) =>
-  `${AUTO_CONTINUE_PROMPT} You no longer know what you did, so look at what the place holds before you change it. The request was:\n\n${request}`
 
 /** A message between the user and the agent. */
 interface Start {
@@ -105,11 +101,10 @@ export function createRunStart(options: RunStartOptions) {
 
     start.isHandedOver = true
     const { sessionId, resumeAt } = session.begin()
-    const request = !sessionId && kind === 'continuation' ? log.rows().findLast(beginsTurn) : undefined
     const images = message.attachments.map(({ data, mimeType }) => ({ data, mimeType }))
     try {
       await bridge.run(
-        request ? continueAfresh(request.text) : task,
+        task,
         model,
         'agent',
         sessionId,

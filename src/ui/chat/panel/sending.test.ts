@@ -248,16 +248,6 @@ test.each([
   },
 )
 
-test('an agent that has lost its session is told what to continue', async () => {
-  const { page, panel } = await startCutOff(failAndRetry)
-  // The runtime ended before it had opened the session.
-  await page.after(() => page.run().agent.send({ type: 'error', message: 'agent query failed: exited with code 1' }))
-  await page.after(panel.retry)
-  expect(page.run().sessionId).toBeUndefined()
-  expect(page.run().task).toContain('build a shop')
-  expect(shown(panel).at(-1)).toBe('continuation: ')
-})
-
 test('an undo of a turn that Studio cut off sends nothing that was to follow it', async () => {
   const page = startPage()
   const panel = await page.open()
