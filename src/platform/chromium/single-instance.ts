@@ -11,10 +11,11 @@ const END_WITHIN_MS = 60_000
 
 /**
  * Hands a command line to the application behind the socket. Ends with 1 when there is none. One that is ending says so
- * with a word, and is gone when the connection breaks.
+ * with a word, and is gone when the connection breaks. The command line ends with a line break, because on Windows a
+ * connection that is closed for writing can no longer be read.
  */
 const HAND_OVER = `
-  const socket = require('node:net').connect(process.argv[1], () => socket.end(process.argv[2]))
+  const socket = require('node:net').connect(process.argv[1], () => socket.write(process.argv[2] + '\\n'))
   const timer = setTimeout(() => process.exit(0), ${ANSWER_WITHIN_MS})
   let isEnding = false
   socket.on('data', () => {
@@ -56,18 +57,23 @@ export function takeSingleInstance(
   }
 
   function listen(): boolean {
-    const server = createServer({ allowHalfOpen: true }, async (launch) => {
-      try {
-        let sent = ''
-        // Left alone, the loop would close the connection, over which the answer has to travel.
-        for await (const part of launch.setEncoding('utf8').iterator({ destroyOnReturn: false })) sent += part
-        const { waits } = hearSecond(JSON.parse(sent))
-        if (waits) launch.write('ending')
-        else launch.end()
-      } catch (cause) {
-        console.warn('[app] A second launch broke off.', { cause })
-        launch.destroy()
-      }
+    const server = createServer((launch) => {
+      const broken = (cause: unknown) => console.warn('[app] A second launch broke off.', { cause })
+      let sent = ''
+      // Its user may end the other launch at any time. Unheard, that error would end this application.
+      launch.on('error', broken)
+      launch.setEncoding('utf8').on('data', (part) => {
+        sent += part
+        if (!sent.endsWith('\n')) return
+        try {
+          const { waits } = hearSecond(JSON.parse(sent))
+          if (waits) launch.write('ending')
+          else launch.end()
+        } catch (cause) {
+          broken(cause)
+          launch.destroy()
+        }
+      })
     })
     // That the address is taken shows in `listening`, at once.
     server.on('error', () => {})
