@@ -9,8 +9,9 @@ export interface ProgramResult {
 
 /** Runs a program to its end, without a window on Windows. */
 export const runProgram = (program: string, args: string[], options: ExecFileOptions = {}): Promise<ProgramResult> =>
-  new Promise((resolve) => {
+  new Promise<ProgramResult>((resolve) => {
     execFile(program, args, { ...options, encoding: 'utf8', windowsHide: true }, (failure, stdout, stderr) =>
       resolve({ stdout, stderr, ...(failure && { failure }) }),
     )
-  })
+    // Node throws some failures at once, such as that of a program for another processor.
+  }).catch((failure) => ({ stdout: '', stderr: '', failure }))
