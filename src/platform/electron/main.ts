@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import * as electron from 'electron'
 import { start } from '../../main/app/start.ts'
 import { writableFolder } from '../data-folder.ts'
+import { applicationMenu } from './application-menu.ts'
 import { createElectronShell } from './electron-shell.ts'
 
 const { app, Menu } = electron
@@ -9,17 +10,9 @@ app.setPath('userData', writableFolder(app.getPath('userData')))
 // An installed application never gives its bridge to a page that a variable names.
 const pageServer = app.isPackaged ? undefined : process.env.ORVANE_PAGE_SERVER
 
-// Electron's default menu has "Reload" and the developer tools, which only development needs.
-if (!pageServer) void app.whenReady().then(() => Menu.setApplicationMenu(createMenu()))
-
-/** On macOS the shortcuts for Copy, Paste, Close and Quit belong to menu items. Windows needs no menu for them. */
-function createMenu(): electron.Menu | null {
-  if (process.platform !== 'darwin') return null
-  return Menu.buildFromTemplate([
-    { role: 'appMenu' },
-    { role: 'editMenu' },
-    { role: 'windowMenu', submenu: [{ role: 'minimize' }, { role: 'zoom' }, { role: 'close' }] },
-  ])
+// Only development needs "Reload" and the developer tools, which Electron's default menu has.
+if (!pageServer) {
+  void app.whenReady().then(() => Menu.setApplicationMenu(Menu.buildFromTemplate(applicationMenu(process.platform))))
 }
 
 start(createElectronShell(electron, { preload: join(import.meta.dirname, '../bridge/preload.cjs'), pageServer }))
