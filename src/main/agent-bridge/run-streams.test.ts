@@ -3,6 +3,7 @@ import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell
 import type { MemoryWindow } from '../../platform/memory/window.ts'
 import type { AgentEvent, AgentEventEnvelope, RunEvent, RunMeter, RunRequest } from '../../shared/agent-events.ts'
 import { rowIdPrefix } from '../../shared/run-rows.ts'
+import { createPermissionStore, type PermissionStore } from '../agent/control/permissions.ts'
 import type { RunOpts } from '../agent/run-request.ts'
 import { type ChatStore, createChatStore } from '../chats/chat-store.ts'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
@@ -33,6 +34,7 @@ let received: AgentEventEnvelope[]
 let working: Map<string, { request: RunOpts; tell(...events: AgentEvent[]): void; end(): void }>
 let counted: unknown[]
 let chats: ChatStore
+let permissions: PermissionStore
 let chooseRoute: ChooseRoute
 let runStreams: ReturnType<typeof createRunStreams>
 
@@ -49,9 +51,11 @@ beforeEach(() => {
   working = new Map()
   counted = []
   chats = folder.keep(createChatStore({ dataFolder: folder.path(), now: () => Date.now() }))
+  permissions = folder.keep(createPermissionStore({ dataFolder: folder.path() }))
   chooseRoute = async () => ({})
   runStreams = createRunStreams({
     getCore: async () => ({
+      permissions,
       isConnected: () => true,
       state: {
         stop(_, runId) {
@@ -145,6 +149,18 @@ test('a chat has one run: the next one ends it, also while it is still starting'
 
   expect([...working.keys()]).toEqual(['other', 'c'])
   expect(received.map(({ runId, event }) => `${runId} ${event.type}`)).toEqual(['a stopped', 'b stopped'])
+})
+
+test('a run starts with "Run everything", unless the user switches that off meanwhile', async () => {
+  await run({ chatId: 'c1', allowAll: true })
+  expect(await permissions.isAllowAll('c1')).toBe(true)
+  chooseRoute = async () => {
+    await permissions.setAllowAll('c1', false)
+    return {}
+  }
+  await run({ chatId: 'c1', allowAll: true })
+  await soon()
+  expect(await permissions.isAllowAll('c1')).toBe(false)
 })
 
 test('a run can be stopped while the agent is still being loaded', async () => {

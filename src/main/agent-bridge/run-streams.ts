@@ -4,6 +4,7 @@ import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types
 import { imageAttachmentRefusal } from '../../shared/models.ts'
 import { errorMessage } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
+import type { PermissionStore } from '../agent/control/permissions.ts'
 import type { Runs } from '../agent/run/runs.ts'
 import type { RunOpts } from '../agent/run-request.ts'
 import type { DeliverEvent } from './event-delivery.ts'
@@ -18,6 +19,7 @@ const KEEP_JOURNAL_MS = 30_000
 
 interface Agent {
   runs: Runs
+  permissions: Pick<PermissionStore, 'setAllowAll'>
   isConnected(): boolean
   state: { stop(reason: 'user', runId?: string): boolean }
 }
@@ -107,6 +109,8 @@ export function createRunStreams(options: RunStreamsOptions) {
       pendingStarts.set(runId, { abort, chatId })
       let route: RunRoute | undefined
       try {
+        // Not later: the user may switch "Run everything" off while the run is being prepared.
+        if (chatId && request.allowAll) await agent.permissions.setAllowAll(chatId, true)
         route = await chooseRoute(request, abort.signal, (reason) => journal.send({ type: 'waiting', reason }))
       } catch (error) {
         journal.refuse(errorMessage(error))

@@ -293,14 +293,13 @@ test.each([
   studioIsBusy = new Promise((done) => {
     answer = done
   })
-  const ended = run([], { chatId: 'c', allowAll: true })
+  const ended = run([], { chatId: 'c' })
   await thatLong()
   core.stop()
   // Studio has not answered yet.
   await ended
   expect(events).toEqual([{ type: 'stopped' }])
   answer()
-  await core.permissions.setAllowAll('c', false)
 })
 
 test('what Studio did after the stop is told with the chat’s next message, once', async () => {
@@ -311,7 +310,8 @@ test('what Studio did after the stop is told with the chat’s next message, onc
     core.stop()
     await soon()
   }
-  await run([RUN_CODE], { chatId, allowAll: true })
+  await core.permissions.setAllowAll(chatId, true)
+  await run([RUN_CODE], { chatId })
   const { sessionId } = events.find((event) => event.type === 'session') ?? {}
   for (const isTold of [true, false]) {
     await run([{ text: 'Fine.' }], { chatId, sessionId, task: 'Go on' })

@@ -13,7 +13,6 @@ import type { ScreenshotStore } from '../../stores/screenshots.ts'
 import type { LiveLink } from '../../studio/live-link.ts'
 import type { Cards } from '../control/cards.ts'
 import type { Checklists } from '../control/checklists.ts'
-import type { PermissionStore } from '../control/permissions.ts'
 import type { PlayOwnership } from '../control/play-ownership.ts'
 import { type ActiveRun, type CoreState, planKeyOf, readAbortReason } from '../core-state.ts'
 import { type RunOpts, runRefusal } from '../run-request.ts'
@@ -36,7 +35,6 @@ export interface RunsOptions {
   play: Pick<PlayOwnership, 'runEnded'>
   cards: Pick<Cards, 'cancelPendingReviewsForRun'>
   checklists: Pick<Checklists, 'clearChecklistIfAllDone'>
-  permissions: Pick<PermissionStore, 'setAllowAll'>
   screenshots: Pick<ScreenshotStore, 'saveUiScreenshot'>
   chats: Pick<ChatStore, 'noteUntoldChanges'>
   buildPrompts: RunPrompts
@@ -83,7 +81,7 @@ const loadRuntime = () => import('@anthropic-ai/claude-agent-sdk')
 
 /** Turns messages of the user into runs of the agent runtime. */
 export function createRuns(options: RunsOptions) {
-  const { state, link, play, cards, checklists, permissions, screenshots, buildPrompts, buildTools, clock } = options
+  const { state, link, play, cards, checklists, screenshots, buildPrompts, buildTools, clock } = options
   const controls = new Map<RunId, RunControls>()
 
   function register({ runId, chatId, panelId, mode, allowAll, allowWithoutStudio }: RunOpts): ActiveRun {
@@ -147,7 +145,6 @@ export function createRuns(options: RunsOptions) {
     })
     const control: RunControls = { conversation, noteUserMessage: tools.noteUserMessage, subagents }
     controls.set(run.id, control)
-    if (run.chatId && run.allowAll) await permissions.setAllowAll(run.chatId, true)
     const prepared = await Promise.race([Promise.all([buildPrompts(run, request, caps), loadRuntime()]), stop])
     if (!prepared || signal.aborted) return
     const [prompts, runtime] = prepared
