@@ -13,18 +13,20 @@ export interface SessionCleanupOptions {
 export function createSessionCleanup({ getCore, runStreams }: SessionCleanupOptions) {
   const deletions = new Set<Promise<void>>()
 
+  const warn = (chatId: string) => (cause: unknown) => console.warn('[agent] sessions not deleted', { chatId, cause })
+
   async function deleteSessions(chatId: string, storedIds: readonly string[]) {
     const writtenIds = await runStreams.forgetChat(chatId)
     const { deleteSessions } = await getCore()
     const remove = () => deleteSessions([...storedIds, ...writtenIds])
     await remove()
-    if (writtenIds.length > 0) setTimeout(() => void remove(), PROGRAM_END_MS).unref()
+    if (writtenIds.length > 0) setTimeout(() => void remove().catch(warn(chatId)), PROGRAM_END_MS).unref()
   }
 
   return {
     chatDeleted(chatId: string, sessionIds: readonly string[]) {
       const deletion = deleteSessions(chatId, sessionIds)
-        .catch((cause) => console.warn('[agent] sessions not deleted', { chatId, cause }))
+        .catch(warn(chatId))
         .finally(() => deletions.delete(deletion))
       deletions.add(deletion)
     },
