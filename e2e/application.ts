@@ -13,7 +13,7 @@ const CLOSED_PORT = 9
 const DRIVER = new URL('drive-application.mjs', import.meta.url).href
 const isWindows = process.platform === 'win32'
 
-/** Only what a program needs to run at all: nothing of whoever runs the tests. */
+/** Only what a program needs to run at all: nothing of the developer's own environment. */
 function scrubbedEnvironment(home: string): Record<string, string> {
   const kept = ['LANG', 'TMPDIR', 'SystemRoot', 'ComSpec', 'PATHEXT', 'TEMP', 'TMP'].flatMap((name) => {
     const value = process.env[name]

@@ -1,4 +1,4 @@
-// Runs Orvane for whoever works on it: the page comes fresh from Vite, the main process is built once.
+// Runs Orvane for its developers: the page comes fresh from Vite, the main process is built once.
 
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'

@@ -32,7 +32,7 @@ export async function analyserEnvironment(): Promise<NodeJS.ProcessEnv> {
 }
 
 /**
- * Starts a stand-in for each program that this machine lacks, so that a first message works at once. Answers the
+ * Starts a stand-in for each program that this machine lacks, so that a first message works at once. Returns the
  * environment in which Orvane finds them.
  */
 export async function standInsForMissing(): Promise<NodeJS.ProcessEnv> {

@@ -98,7 +98,7 @@ export interface ShellApp {
   readonly dock?: { hide(): void; show(): void; setIcon(path: string): void; bounce(): void }
   /** One of the user's system-wide settings (macOS). */
   userDefault(name: string): string | undefined
-  /** Answers the web permissions that any page asks for. */
+  /** Decides about the web permissions that any page asks for. */
   setPermissionRule(isAllowed: (permission: string) => boolean): void
 }
 

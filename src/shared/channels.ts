@@ -119,7 +119,7 @@ export interface Requests {
   'chat:isUnsaved': () => boolean
   'chat:get': (ask: { chatId: string }) => ChatRecord | undefined
   'chat:create': (ask: { projectId: string; projectName: string; placeKey?: string; placeName?: string }) => ChatRecord
-  /** Answers the chat with only the message that was stored. */
+  /** Returns the chat with only the message that was stored. */
   'chat:appendMessage': (ask: AppendMessageRequest) => ChatRecord | undefined
   'chat:setAgentSessionId': (ask: {
     chatId: string

@@ -18,7 +18,7 @@ function toolResults({ messages }: ModelRequest): string[] {
 
 const textOf = (content: Content[] = []) => content.map(({ text = '' }) => text).join('\n')
 
-/** A first turn for whoever has no model yet: it reads the place, proposes an edit and says what it is. */
+/** A first turn for a developer who has no model yet: it reads the place, proposes an edit and says what it is. */
 export function welcome(request: ModelRequest): Turn {
   // The whole turn was played: the application asks about its change, or the user goes on.
   if (JSON.stringify(request.messages).includes(FAREWELL)) return { text: FAREWELL }

@@ -103,7 +103,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       isLive = false
     },
 
-    /** The page stores nothing any more. Without one, whichever page it is. */
+    /** The given page stores nothing any more; by default the present one. */
     leave(left = page) {
       if (left === page) takeOver()
     },
@@ -122,7 +122,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       record(recorder.takeBackUnread)
     },
 
-    /** Answers once the stored chat holds all that came before; the later events are this page's to store. */
+    /** Resolves once the stored chat holds all that came before; the later events are this page's to store. */
     async join(next: WebPage): Promise<JoinedRun | undefined> {
       takeOver()
       const joined = isLive && writer === 'main' ? { runId: run.runId, seq, unread: [...unread] } : undefined

@@ -89,7 +89,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
 
   return {
     handlers,
-    /** Answers once everything is on the disk. */
+    /** Resolves once everything is on the disk. */
     async flush(): Promise<void> {
       await Promise.all([chats.flush(), projects.flush()])
     },

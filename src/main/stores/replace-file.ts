@@ -6,7 +6,7 @@ import { whenFree } from './when-free.ts'
 export type FileContent = string | Iterable<string | Uint8Array>
 
 /**
- * Replaces a file in one step: whoever reads it, also after a crash, finds the old content or the new, never a half.
+ * Replaces a file in one step: a reader finds the old content or the new, never a half, also after a crash.
  * Returns the number of bytes written.
  */
 export async function replaceFile(path: string, content: FileContent): Promise<number> {

@@ -78,7 +78,7 @@ export function buildStudioToolServer({
     ...(context.blender && blenderTools(toolbox, context.blender)),
   }
   const names = outside?.toolNames ?? toolsForMode(mode, caps).map(bareToolName)
-  // Whoever lacks Blender is told how to get it.
+  // Also without Blender, the texts name its tools: the agent can offer to turn it on.
   const speak = speakingOf(toolsForMode(mode, { ...caps, blender: true }))
   const offered = SERVER_TOOL_ORDER.filter((name) => names.includes(name)).flatMap((name) => {
     const tool = tools[name]

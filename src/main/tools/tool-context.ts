@@ -13,7 +13,7 @@ import type { AppliedScriptEdit, MadeEdit, ScriptEditProposal } from '../studio/
 import type { LibraryDocs } from './docs/library-docs.ts'
 import type { ToolRunner } from './tool.ts'
 
-/** What the tools need of whoever offers them: a run of a chat, or the session of another agent. */
+/** What the tools need from their caller: a run of a chat, or the session of another agent. */
 export interface ToolServerContext {
   runId: string
   /** The Studio window that the tools work on; without one it is whichever is active. */

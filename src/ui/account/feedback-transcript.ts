@@ -7,7 +7,7 @@ const HIDDEN_FEEDBACK_TOOLS = new Set(['activate_skill'])
 
 const clip = (text: string) => (text.length > TOOL_RESULT_MAX ? `${cutHead(text, TOOL_RESULT_MAX)}…` : text)
 
-/** The chat as plain text, for whoever reads the feedback. */
+/** The chat as plain text, for the readers of the feedback. */
 export function feedbackTranscript(messages: readonly ChatMessage[]): string {
   const entries: string[] = []
   let skipsNextResult = false

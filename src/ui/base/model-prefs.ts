@@ -62,7 +62,7 @@ export function resolveStartupModel(catalogDefault: string | undefined, accountK
   if (lastUsed && enabled.includes(lastUsed)) return lastUsed
 
   const appDefault = (catalogDefault && findModel(catalogDefault)?.id) || NEW_CHAT_DEFAULT_MODEL
-  // Whoever has an account can do better than with the included light model.
+  // A user with an account can have a better model than the included light one.
   const upgrades = accountKnown && isFreeUsageModel(appDefault) && enabled.includes(RECOMMENDED_PICKER_MODEL_ID)
   const start = upgrades ? RECOMMENDED_PICKER_MODEL_ID : appDefault
   return enabled.includes(start) ? start : (enabled[0] ?? DEFAULT_PICKER_MODEL)

@@ -44,7 +44,7 @@ export const permissionPolicyOfState = (state: RunModeState): PermissionPolicy =
 export const permissionPolicyLabel = (policy: PermissionPolicy): string =>
   policy === 'run-everything' ? 'Run everything' : 'Allowlist'
 
-/** Whoever leaves "Run everything" is asked for everything again. */
+/** After "Run everything" is left, the user is asked about everything again. */
 export function permissionPolicyState(policy: PermissionPolicy, current?: RunModeState): RunModeState {
   if (policy === 'run-everything') return runModeState('all')
   return current && !current.allowAll ? { kinds: current.kinds, allowAll: false } : runModeState('ask')

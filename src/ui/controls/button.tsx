@@ -29,7 +29,7 @@ export function Button({
       className={`${styles.button} ${className}`}
       data-kind={kind}
       data-size={size}
-      // Not disabled while busy: that would take the focus away from whoever pressed it.
+      // Not disabled while busy: a disabled button loses the focus.
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onClick={busy ? (event) => event.preventDefault() : onClick}

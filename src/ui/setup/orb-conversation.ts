@@ -103,7 +103,7 @@ export function createOrbConversation(firstFacts: SetupFacts, { reducedMotion }:
     followFacts()
   }
 
-  /** Answers the awaited step with the user's reply, to which the orb may have an answer. */
+  /** Ends the awaited step with the user's reply, and shows the orb's answer to it. */
   async function advance({ reply, answer }: { reply?: string; answer?: string }) {
     const { awaited } = state.get()
     if (!awaited) return

@@ -24,7 +24,7 @@ export interface PermittedRun {
   onFaultyCall(name: string, input: ToolCall['input'], agentId?: string): void
 }
 
-/** Decides every call that is not read-only, whoever makes it: the main agent or one of its subagents. */
+/** Decides every call that is not read-only, of the main agent and of its subagents. */
 export function createPermissionCallback({ choices, gate, planMode }: PermissionCallbackOptions) {
   async function decide(call: ToolCall, { tools, attachPlanTools }: PermittedRun): Promise<PermissionResult> {
     const { run, name, input } = call

@@ -3,7 +3,7 @@ import type { AssetCard } from '../../../shared/assets.ts'
 import { agentFn, tesselyn } from '../../base/bridges.ts'
 import { NearContext } from '../panel-context.ts'
 
-/** Answers stay for the life of the page: a chat that is drawn again asks nothing twice. */
+/** Kept for the life of the page, so that a chat that is drawn again asks for nothing twice. */
 const answers = new Map<string, AssetCard[]>()
 const asked = new Map<string, Promise<void>>()
 

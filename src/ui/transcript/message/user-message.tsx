@@ -23,7 +23,7 @@ export function UserMessage({ text, attachments = [] }: UserMessageProps) {
 
   const clickAnywhere = ({ target }: MouseEvent) => {
     const isOwnControl = target instanceof Element && target.closest('button, a, img, [data-plan]')
-    // Whoever marks words with the mouse wants to copy them.
+    // A user who selects words with the mouse wants to copy them.
     if (!isOwnControl && getSelection()?.isCollapsed !== false) toggle()
   }
 

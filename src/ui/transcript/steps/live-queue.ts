@@ -10,7 +10,7 @@ const PARALLEL_CLUSTER_MS = 600
 
 const settled = new Set<string>()
 
-/** How many calls were noted as done; whoever shows what runs looks again when it changes. */
+/** How many calls were noted as done. Its changes redraw what shows the running calls. */
 export const settledCount = createStore(0)
 
 /** Notes a call whose tool is done although its result is still on the way, as in a parallel batch. */
