@@ -59,6 +59,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
 
   function notePartial(event: RunEvent) {
     const { type } = event
+    // Subagents may speak while the agent still writes.
+    if ('parentToolUseId' in event && event.parentToolUseId) return
     if (type === 'text-delta') partial.reply += event.text
     if (type === 'thinking-delta' && !partial.thought) thoughtStartedAt = Date.now()
     if (type === 'thinking-delta') partial.thought += event.text

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { call, result, row } from '../testing/log-rows-fixture.ts'
-import { reorderStrandedToolResults, toolCallHasResult } from './tool-results.ts'
+import { reorderStrandedToolResults, resultsIn } from './tool-results.ts'
 
 const [a, b] = [call('glob', {}, { toolUseId: 'a' }), call('glob', {}, { toolUseId: 'b' })]
 const [ofA, ofB] = [result('A', { toolUseId: 'a' }), result('B', { toolUseId: 'b' })]
@@ -39,5 +39,5 @@ test.each([
   [[call('glob', {}, { toolUseId: undefined }), picture, nameless], true],
   [[call('glob', {}, { toolUseId: undefined }), b, nameless], false],
 ])('%#: the first call was answered: %s', (rows, answered) => {
-  expect(toolCallHasResult(rows, 0)).toBe(answered)
+  expect(resultsIn(rows)(0) !== undefined).toBe(answered)
 })

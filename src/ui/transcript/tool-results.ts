@@ -26,16 +26,6 @@ export function reorderStrandedToolResults(rows: LogEntry[]): LogEntry[] {
   return [...ordered, ...[...stranded.values()].flat()]
 }
 
-/** Whether the call in this row was answered. */
-export function toolCallHasResult(rows: readonly LogEntry[], index: number): boolean {
-  const call = rows[index]
-  if (call?.kind !== 'tool-call') return false
-  const later = rows.slice(index + 1)
-  if (call.toolUseId) return later.some((row) => row.kind === 'tool-result' && isResultOf(row, call))
-  // Without an id only the very next result can be meant; pictures may come before it.
-  return later.find((row) => !isMedia(row))?.kind === 'tool-result'
-}
-
 /**
  * Finds the results of calls by their index. Earlier versions stored calls without an id: their result stands right
  * behind them.

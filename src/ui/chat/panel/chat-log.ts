@@ -6,7 +6,7 @@ import { change, createStore } from '../../base/store.ts'
 import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 import { reorderStrandedToolResults } from '../../transcript/tool-results.ts'
 import type { DraftKey } from './draft-key.ts'
-import { failureRow, messageOfRow, openCalls, type RowFields, settlingRow, thinkingInsertIndex } from './log-rows.ts'
+import { failureRow, messageOfRow, openCalls, type RowFields, settlingRow } from './log-rows.ts'
 import type { Outbox } from './outbox.ts'
 import { stripErrorLikeAssistants } from './repeated-errors.ts'
 import type { Session } from './session.ts'
@@ -115,7 +115,7 @@ export function createChatLog(options: ChatLogOptions) {
     // A cancelled review and the run both report a result for the call; the first one counts.
     const isAnswered = () => rows().findLast(({ toolUseId }) => toolUseId === fields.toolUseId)?.kind === 'tool-result'
     if (kind === 'tool-result' && fields.toolUseId && isAnswered()) return
-    const row: LogEntry = { ...fields, id, kind, text, live: true, ...timesOf(kind) }
+    const row: LogEntry = { ...fields, id, kind, text, live: kind !== 'thinking', ...timesOf(kind) }
     const log = [...rows(), row]
     show(kind === 'tool-result' ? reorderStrandedToolResults(log) : log)
     storeRow(row)
@@ -139,29 +139,6 @@ export function createChatLog(options: ChatLogOptions) {
       } finally {
         idPrefix = undefined
       }
-    },
-
-    /** A thought may be reported twice: while it streams, and again with its duration. */
-    appendThinkingLog(text: string, { durationMs, parentToolUseId, streamed }: RowFields) {
-      const at = thinkingInsertIndex(rows(), parentToolUseId)
-      const before = rows()[at - 1]
-      if (before?.kind === 'thinking' && before.text === text && before.parentToolUseId === parentToolUseId) {
-        const isTimed = !before.durationMs && Boolean(durationMs)
-        replace(before.id, (row) => ({ ...row, live: false, ...(isTimed && { durationMs }) }))
-        if (isTimed) void store((chatId) => bridge.setMessageDurationMs(chatId, before.id, durationMs ?? 0))
-        return
-      }
-      const fields = { durationMs, parentToolUseId, streamed }
-      const row: LogEntry = {
-        ...fields,
-        id: nextId('thinking'),
-        kind: 'thinking',
-        text,
-        live: false,
-        ...timesOf('thinking'),
-      }
-      show(rows().toSpliced(at, 0, row))
-      storeRow(row)
     },
 
     /** Stored among the rows. On screen only the error with which a turn failed leaves a line. */

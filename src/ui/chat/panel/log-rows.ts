@@ -5,7 +5,7 @@ import type { TodoItem } from '../../../shared/plans.ts'
 import { missingResultOf, outcomeOf } from '../../transcript/call-outcome.ts'
 import { beginsTurn, type LogEntry, type LogKind } from '../../transcript/log-entry.ts'
 import { toolOf } from '../../transcript/tool-call.ts'
-import { reorderStrandedToolResults, resultsIn, toolCallHasResult } from '../../transcript/tool-results.ts'
+import { reorderStrandedToolResults, resultsIn } from '../../transcript/tool-results.ts'
 import { parseError } from '../errors.ts'
 import { filterHistoryForDisplay } from './repeated-errors.ts'
 
@@ -48,16 +48,6 @@ export function rowsOfChat(messages: readonly ChatMessage[], liveRunId?: string)
     .filter((call) => !live.has(call))
     .map((call) => ({ ...settlingRow(call), createdAt: call.createdAt }))
   return reorderStrandedToolResults([...rows, ...results])
-}
-
-/**
- * Where a thought belongs that comes in only now: before the reply and the open calls to which it led. A subagent's
- * thoughts stand in the order in which they come.
- */
-export function thinkingInsertIndex(rows: readonly LogEntry[], parentToolUseId?: string): number {
-  if (parentToolUseId) return rows.length
-  const afterCalls = rows.findLastIndex(({ kind }) => kind !== 'assistant')
-  return rows.findLastIndex((row, i) => i <= afterCalls && (row.kind !== 'tool-call' || toolCallHasResult(rows, i))) + 1
 }
 
 /** The checklist that the newest turn left unfinished. */

@@ -32,21 +32,25 @@ test('words that stream in change nothing but the live text, however long the ch
   ).toBe(true)
 })
 
-test('a thought that is reported twice is one row, before the call that followed it', async () => {
+test('what a subagent says leaves alone what the agent is writing', async () => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'go')
+  const subagent = { parentToolUseId: 't' }
   await page.after(() =>
     page
       .run()
       .agent.send(
+        { type: 'tool-call', name: 'Agent', input: {}, toolUseId: 't' },
         { type: 'thinking-start' },
-        { type: 'thinking-delta', text: 'A door' },
-        { type: 'tool-call', name: 'mcp__orvane__glob', input: {}, toolUseId: 't' },
-        { type: 'thinking', text: 'A door', durationMs: 1200 },
+        { type: 'thinking-delta', text: 'A do' },
+        { type: 'thinking', text: 'Help', durationMs: 0, ...subagent },
+        { type: 'assistant-text', text: 'I look', ...subagent },
+        { type: 'tool-call', name: 'mcp__orvane__glob', input: {}, toolUseId: 'u', ...subagent },
+        { type: 'thinking-delta', text: 'or' },
       ),
   )
-  expect(shown(panel)).toEqual(['user: go', 'thinking: A door', 'tool-call: glob'])
-  expect(panel.get().log[1]).toMatchObject({ durationMs: 1200 })
-  expect([...page.main.chats.values()][0]?.messages[1]).toMatchObject({ durationMs: 1200 })
+  await page.after(panel.stop)
+  const rows = shown(panel).filter((row) => !row.startsWith('tool'))
+  expect(rows).toEqual(['user: go', 'thinking: Help', 'assistant: I look', 'thinking: A door', 'system: Stopped'])
 })

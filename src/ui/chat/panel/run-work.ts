@@ -22,15 +22,6 @@ const isEmptyList = (value: unknown) => Array.isArray(value) && value.length ===
 
 /** Adds the agent's texts, thoughts and calls to the chat. */
 export function createRunWork({ log, live, run, time }: RunWorkOptions) {
-  /** Keeps a thought that the next event cut off. */
-  function keepPartialThought(parentToolUseId?: string) {
-    const { text, startedAt } = live.takeThought()
-    const thought = text.trim()
-    if (!thought) return
-    const durationMs = startedAt === undefined ? 0 : time.elapsed(startedAt)
-    log.appendThinkingLog(thought, { durationMs, parentToolUseId, streamed: true })
-  }
-
   function appendRow(event: RowEvent) {
     const { role, text, ...fields } = rowOfEvent(event)
     log.appendLog(role, text, fields)
@@ -56,7 +47,8 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     },
     'assistant-text'({ text, parentToolUseId }) {
       run.reachModel()
-      log.appendLog('assistant', text, { parentToolUseId, streamed: live.takeReply() !== '' })
+      // Subagents may speak while the agent still writes.
+      log.appendLog('assistant', text, { parentToolUseId, streamed: !parentToolUseId && live.takeReply() !== '' })
       run.show(false)
     },
 
@@ -72,8 +64,8 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     },
     thinking({ text, durationMs, parentToolUseId }) {
       run.reachModel()
-      const { text: shown, startedAt } = live.takeThought()
-      log.appendThinkingLog(text, {
+      const { text: shown = '', startedAt } = parentToolUseId ? {} : live.takeThought()
+      log.appendLog('thinking', text, {
         durationMs: startedAt === undefined ? durationMs : time.elapsed(startedAt),
         parentToolUseId,
         streamed: shown !== '',
@@ -92,8 +84,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     'tool-call'(event) {
       run.reachModel()
       const tool = bareToolName(event.name)
-      keepPartialThought(event.parentToolUseId)
-      live.takeReply()
+      if (!event.parentToolUseId) live.clear()
       appendRow(event)
       // The agent does not know a checklist from before a restart, so no event clears that one.
       if (tool === 'task_list' && isEmptyList(fieldsOf(event.input).items)) clearChecklist()
@@ -120,7 +111,10 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     events,
     /** What the agent was writing when it was cut off. */
     keepPartialTexts() {
-      keepPartialThought()
+      const { text, startedAt } = live.takeThought()
+      const thought = text.trim()
+      const durationMs = startedAt === undefined ? 0 : time.elapsed(startedAt)
+      if (thought) log.appendLog('thinking', thought, { durationMs, streamed: true })
       const reply = live.takeReply().trim()
       if (reply) log.appendLog('assistant', reply, { streamed: true })
     },

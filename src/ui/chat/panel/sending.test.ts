@@ -140,9 +140,9 @@ test('Stop keeps what the agent has written', async () => {
   await page.after(panel.stop)
   expect(shown(panel)).toEqual([
     'user: tell me',
-    'thinking: Hm',
     'tool-call: glob',
     'tool-result: Run stopped',
+    'thinking: Hm',
     'assistant: Well',
     'system: Stopped',
   ])
