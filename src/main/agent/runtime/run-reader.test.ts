@@ -173,7 +173,11 @@ test('words that were said before are an answer all the same', () => {
 
 test('a message that a newer runtime may send is skipped and logged', () => {
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(newsOf([message({ type: 'hologram' }), message({ type: 'system', subtype: 'hologram' })])).toEqual([])
+  const kinds = [
+    { type: 'hologram' },
+    ...['hologram', 'session_title_changed'].map((subtype) => ({ type: 'system', subtype })),
+  ]
+  expect(newsOf(kinds.map(message))).toEqual([])
   expect(log).toHaveBeenCalledTimes(2)
   log.mockRestore()
 })

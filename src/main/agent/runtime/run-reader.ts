@@ -312,9 +312,13 @@ function* readSystem(message: SystemMessage): Generator<RunNews> {
   }
 }
 
+/** Messages without use for a run that the runtime sends although its types lack them. */
+const UNDECLARED: ReadonlySet<unknown> = new Set(['session_title_changed'])
+
 /** Typed `never`, so that a runtime version with a new kind of message fails to compile until the kind is handled. */
 function skipUnknown(message: never) {
   const { type, subtype } = message as { type?: unknown; subtype?: unknown }
+  if (UNDECLARED.has(subtype)) return
   console.warn('[agent] unknown message of the runtime skipped', { type, subtype })
 }
 
