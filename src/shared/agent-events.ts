@@ -54,7 +54,8 @@ export type AgentEvent =
       outcomeUnknown?: true
     }
   | { type: 'waiting'; reason: 'provider' | 'network' | 'startup' }
-  | ({ type: 'error'; message: string; reason?: 'no-progress' | 'disconnect' } & EarlyEnd)
+  /** "refused": the run never began, and its message was not taken. */
+  | ({ type: 'error'; message: string; reason?: 'no-progress' | 'disconnect' | 'refused' } & EarlyEnd)
   | ({ type: 'stopped' } & EarlyEnd)
   | {
       type: 'done'

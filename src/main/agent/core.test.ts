@@ -273,6 +273,12 @@ test('a lost Studio ends the run and takes its card away; once it is back the ne
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Fine.' })
 })
 
+test('a run that needs Studio is refused without it, and has not touched its session', async () => {
+  await core.link.close()
+  await run([], { sessionId: 's' })
+  expect(events).toEqual([{ type: 'error', reason: 'refused', message: expect.stringContaining('not connected') }])
+})
+
 test('stopping is heard at once, and the model is asked nothing more', async () => {
   const ended = run([{ pieceMs: 1e8 }])
   await vi.waitFor(() => expect(model.requests).toHaveLength(1), PATIENT)

@@ -267,7 +267,7 @@ export function createRuns(options: RunsOptions) {
       const provider = request.provider ?? options.provider()
       const refusal = runRefusal(state, request, provider)
       if (refusal) {
-        send({ type: 'error', message: refusal })
+        send({ type: 'error', message: refusal, reason: 'refused' })
         return null
       }
       const run = register(request)

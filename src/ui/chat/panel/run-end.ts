@@ -37,6 +37,11 @@ export function runEndEvents(options: RunEndOptions) {
   return {
     error({ message, reason, chainUuid, hasUnreadMessages }, runId) {
       const turn = turnOf(runId)
+      if (reason === 'refused') {
+        starts.revertPreModelUserMessage(runId)
+        problems.recordError(message, turn)
+        return run.end()
+      }
       log.dropRepliesOf(message)
       session.failed(message, reason)
       if (reason === 'disconnect') {

@@ -292,6 +292,16 @@ test.each<[string, (page: ReturnType<typeof startPage>, panel: ChatController) =
       await page.say(panel, 'second')
     },
   ],
+  [
+    'its run was refused',
+    async (page, panel) => {
+      const message = 'Studio is not connected. Open a place in Roblox Studio and try again.'
+      await page.after(() => page.run().agent.send({ type: 'error', message, reason: 'refused' }))
+      expect(panel.get()).toMatchObject({ input: 'second', busy: false, composerError: { raw: message } })
+      expect(shown(panel)).toEqual(['user: first'])
+      await page.after(panel.trySend)
+    },
+  ],
 ])('the agent still knows the chat when %s before it could begin', async (_, failAndRepeat) => {
   const page = startPage()
   const panel = await page.open()
