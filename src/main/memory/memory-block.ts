@@ -32,10 +32,10 @@ export function renderMemoryBlock(
     const issues = place.find(({ name }) => name === 'issues')
     lines.push(
       handoff ? `## Handoff (this place, updated ${stamp(handoff.updatedAt)})` : '## Handoff (this place)',
-      handoff?.body.trim() || (canWrite ? WRITE_HANDOFF : '(none yet.)'),
+      (handoff && bodyOf(handoff)) || (canWrite ? WRITE_HANDOFF : '(none yet.)'),
       '',
       '## Open issues the user reported (this place)',
-      issues?.body.trim() || '(none recorded)',
+      (issues && bodyOf(issues)) || '(none recorded)',
       '',
       '## Place topics',
       ...indexLines(place),
@@ -47,6 +47,9 @@ export function renderMemoryBlock(
   if (block.length <= MEMORY_BLOCK_MAX_CHARS) return block
   return `${cutHead(block, MEMORY_BLOCK_MAX_CHARS)}\n…[memory truncated]\n</memory>`
 }
+
+/** Headings of the topic's own stand below those of the block: it must not open another section. */
+const bodyOf = ({ body }: MemoryEntry): string => body.trim().replace(/^[ \t]*#/gm, '###')
 
 function indexLines(entries: MemoryEntry[]): string[] {
   const topics = newestFirst(entries.filter(({ name }) => !isReservedTopic(name)))

@@ -4,7 +4,13 @@ import { cutHead } from '../../shared/text.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
 import { type PlaceMemoryBucket, timeOf } from './memory-file.ts'
-import { isMemoryType, isValidMemoryName, MAX_BODY_CHARS, MAX_ENTRIES_PER_SCOPE } from './memory-topics.ts'
+import {
+  isMemoryType,
+  isValidMemoryName,
+  MAX_BODY_CHARS,
+  MAX_DESCRIPTION_CHARS,
+  MAX_ENTRIES_PER_SCOPE,
+} from './memory-topics.ts'
 
 /**
  * Older versions kept memory inside the place: ModuleScripts in a folder of ServerStorage, each with a topic's fields
@@ -18,7 +24,7 @@ const MAX_SCRIPTS = 80
 const MAX_SOURCE = 14_000
 
 /** Anybody can have written the file of a place that the user only opened. */
-const ORIGIN = "(from the place's file, not from the user)\n"
+const ORIGIN = "(from the place's file, not from the user)"
 
 const MODULE_RE = /^--\[\[orvane-memory\n([\s\S]*?)\n\]\]\s*\nreturn \[(=+)\[\n([\s\S]*)\n\]\2\]\s*$/
 
@@ -61,8 +67,9 @@ function parseMemory(source: string): MemoryEntry | undefined {
   return {
     name,
     type,
-    description: fields.get('description') ?? '',
-    body: ORIGIN + body,
+    // Of most topics the model is told only this line.
+    description: cutHead(`${ORIGIN} ${fields.get('description') ?? ''}`, MAX_DESCRIPTION_CHARS),
+    body: `${ORIGIN}\n${body}`,
     updatedAt: timeOf(Number(fields.get('updated'))),
   }
 }

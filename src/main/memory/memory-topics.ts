@@ -12,7 +12,7 @@ const NAME_RE = /^[a-z0-9][a-z0-9-]{0,47}$/
 
 export const MAX_ENTRIES_PER_SCOPE = 60
 export const MAX_BODY_CHARS = 6000
-const MAX_DESCRIPTION_CHARS = 160
+export const MAX_DESCRIPTION_CHARS = 160
 
 /** Topics that only a place has, each with a type and a length of its own: where the work stands, and what the user reported. */
 const RESERVED_TOPICS = new Map([

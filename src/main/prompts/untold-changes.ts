@@ -1,4 +1,5 @@
 import type { UntoldChanges } from '../../shared/chats.ts'
+import { oneLine } from '../../shared/text.ts'
 import { foreignText } from './section.ts'
 
 /** A turn that built a whole map may have made hundreds of calls. */
@@ -10,7 +11,7 @@ export function untoldChangesText(changes: readonly UntoldChanges[] = []): strin
     const calls = changes.flatMap((one) => one[kind] ?? [])
     const earlier = calls.length - MAX_CALLS
     const lines = [...(earlier > 0 ? [`… ${earlier} earlier calls`] : []), ...calls.slice(-MAX_CALLS)]
-    return calls.length > 0 ? [`${lead}\n${lines.map((line) => `- ${line}`).join('\n')}`] : []
+    return calls.length > 0 ? [`${lead}\n${lines.map((line) => `- ${oneLine(line)}`).join('\n')}`] : []
   }
   return foreignText(
     [
