@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { ScriptPath } from '../../controls/script-path.tsx'
 import { CodeLine } from '../message/code-text.tsx'
-import { spellOutDirectionMarks } from '../message/direction-marks.ts'
+import { spellOutHiddenMarks } from '../message/hidden-marks.ts'
 import { type CodeLanguage, useHighlighted } from '../message/highlight.ts'
 import { changedWords, markChanges } from './changed-words.ts'
 import styles from './code-lines.module.css'
@@ -17,7 +17,7 @@ interface CodeLinesProps {
   wraps?: boolean
 }
 
-const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : spellOutDirectionMarks(row.text))
+const codeOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : spellOutHiddenMarks(row.text))
 const numberOf = (row: CodeRow) => (row.kind === 'gap' || row.kind === 'header' ? '' : row.lineNo)
 const isRemoved = ({ kind }: CodeRow) => kind === 'del'
 

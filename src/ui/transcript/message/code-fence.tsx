@@ -3,7 +3,7 @@ import { CappedBox } from './capped-box.tsx'
 import styles from './code-fence.module.css'
 import { CodeText } from './code-text.tsx'
 import { CopyButton } from './copy-button.tsx'
-import { spellOutDirectionMarks } from './direction-marks.ts'
+import { spellOutHiddenMarks } from './hidden-marks.ts'
 import { resolveFenceLanguage } from './highlight.ts'
 
 export interface CodeFenceProps {
@@ -15,7 +15,7 @@ export interface CodeFenceProps {
 }
 
 export const CodeFence = memo(function CodeFence({ lang, body, className = '', copy = true }: CodeFenceProps) {
-  const code = spellOutDirectionMarks(body)
+  const code = spellOutHiddenMarks(body)
   return (
     <figure className={`${styles.fence} ${className}`}>
       {lang && <figcaption className={styles.language}>{lang}</figcaption>}

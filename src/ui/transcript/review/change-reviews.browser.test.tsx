@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { runModeState } from '../../base/run-mode.ts'
-import { DiffReview, ExecuteReview } from './change-reviews.tsx'
+import { ActionReview, DiffReview, ExecuteReview } from './change-reviews.tsx'
 
 const nothing = () => {}
 const answering = {
@@ -29,6 +29,20 @@ test('the user can see all code before approving it', async () => {
   expect(pane.textContent).toContain('workspace:ClearAllChildren()')
   expect(pane.textContent).toContain('[U+202E]')
   expect(pane.textContent).toContain('-- Tidy.\ngame:Shutdown()')
+})
+
+test('Python cannot pass for the end of a comment either', async () => {
+  const detail = 'size = 2  # In metres.\rimport os'
+  const review = {
+    kind: 'action',
+    permission: 'execute',
+    toolName: '',
+    title: 'Run Python in Blender',
+    detail,
+  } as const
+  await render(<ActionReview review={review} {...answering} />)
+  const pane = page.getByRole('region', { name: 'Details' }).element()
+  expect(pane.textContent).toBe('size = 2  # In metres.\nimport os')
 })
 
 test('a script cannot pass for another one by how its name is read', async () => {

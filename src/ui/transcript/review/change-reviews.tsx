@@ -8,7 +8,7 @@ import { ReviewCard, type ReviewCardProps } from '../../controls/review-card.tsx
 import { CodeLines } from '../edits/code-lines.tsx'
 import { buildReviewDiffRows, plainRows } from '../edits/diff-rows.ts'
 import { CodeText } from '../message/code-text.tsx'
-import { spellOutDirectionMarks } from '../message/direction-marks.ts'
+import { spellOutHiddenMarks } from '../message/hidden-marks.ts'
 import styles from './change-reviews.module.css'
 import { ReviewCodePane, ReviewPane } from './code-pane.tsx'
 import { splitDetail } from './input-text.ts'
@@ -27,7 +27,7 @@ export function DiffReview({ review, ...answering }: Answering & { review: Revie
       {...answering}
       ariaLabel={isCreate ? 'New script' : 'Proposed edit'}
       icon={<IconFile />}
-      title={spellOutDirectionMarks(targetFile)}
+      title={spellOutHiddenMarks(targetFile)}
       titleIsPath
       meta={isCreate && <Badge>New script</Badge>}
       approveLabel={isCreate ? 'Approve & create' : 'Approve & apply'}
@@ -40,7 +40,7 @@ export function DiffReview({ review, ...answering }: Answering & { review: Revie
 /** Luau that the agent wants to run in Studio. */
 export function ExecuteReview({ review, ...answering }: Answering & { review: ReviewOf<'execute'> }) {
   const rows = useMemo(() => plainRows(review.code), [review.code])
-  const description = spellOutDirectionMarks(review.description.trim())
+  const description = spellOutHiddenMarks(review.description.trim())
   return (
     <ReviewCard
       {...answering}
@@ -58,7 +58,7 @@ export function ExecuteReview({ review, ...answering }: Answering & { review: Re
 export function ActionReview({ review, ...answering }: Answering & { review: ReviewOf<'action'> }) {
   const deletes = bareToolName(review.toolName) === 'delete_instance'
   const { scripts = [] } = review
-  const { json, text } = useMemo(() => splitDetail(spellOutDirectionMarks(review.detail.trim())), [review.detail])
+  const { json, text } = useMemo(() => splitDetail(spellOutHiddenMarks(review.detail.trim())), [review.detail])
   const isFirstCall = FIRST_CALL_REVIEW_TOOL_NAMES.has(review.toolName)
   return (
     <ReviewCard
@@ -66,7 +66,7 @@ export function ActionReview({ review, ...answering }: Answering & { review: Rev
       ariaLabel="Review action"
       icon={deletes ? <IconTrash /> : <IconSparkle />}
       isDangerous={deletes}
-      title={spellOutDirectionMarks(review.title)}
+      title={spellOutHiddenMarks(review.title)}
       approveLabel="Approve"
       note={isFirstCall ? PYTHON_NOTE : undefined}
     >
