@@ -1,11 +1,11 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
-import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../../lsp/luau-validation.ts'
 import { changeSavedPlace } from '../../studio/data-model.ts'
 import { luauString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
 import { pathSegments } from '../../studio/paths.ts'
+import { refuseBrokenLuau } from '../broken-luau.ts'
 import { expectedText, type ToolGroup, tool } from '../tool.ts'
 import { errorResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
@@ -141,12 +141,8 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
         datamodel_type: dataModelField,
       },
       async run({ code, datamodel_type }) {
-        const validation = await checkLuau(code)
-        if (hasBlockingErrors(validation)) {
-          return errorResult(
-            `Not run: the code has SYNTAX errors. Fix and re-call:\n${formatDiagnostics(validation.syntaxErrors)}`,
-          )
-        }
+        const refused = await refuseBrokenLuau({ 'the code': code })
+        if (refused) return refused
         return inDataModel(datamodel_type, async (dataModel) =>
           toToolResult(await studio.call('execute_luau', { code, datamodel_type: dataModel })),
         )

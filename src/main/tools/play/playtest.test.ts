@@ -1,4 +1,5 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { connectTools, openStudioTools } from '../tool-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openStudioTools>>
@@ -92,4 +93,15 @@ test('a model that cannot see gets no pictures', async () => {
 test('a test that cannot be installed is an error', async () => {
   place.studio.faults.tools.multi_edit = { refuses: 'The place is locked', times: 1 }
   expect(await place.ask('playtest')).toMatch(/^Error: Could not install playtest harness: The place is locked$/m)
+})
+
+test('code that Luau cannot parse is refused before the game starts', async () => {
+  vi.stubEnv('TESSELYN_LUAU_LSP_DIR', join(import.meta.dirname, '../../../../stand-ins/luau-lsp'))
+  const broken = 'print("PASS coins")\nlocal coins = = 5'
+  place.studio.requests.length = 0
+  expect(await place.ask('playtest', { ...ask, server_code: verdictOf('PASS'), client_code: broken })).toMatch(
+    /^Error: Not run: client_code has SYNTAX errors\. Fix and re-call:\n {2}L2:\d+ SyntaxError: /,
+  )
+  expect(place.studio.requests.map(({ tool }) => tool)).not.toContain('start_stop_play')
+  vi.unstubAllEnvs()
 })

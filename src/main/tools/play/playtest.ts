@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { runOneShotPlaytest } from '../../capture/playtest.ts'
+import { refuseBrokenLuau } from '../broken-luau.ts'
 import { withNewGame } from '../play-guards.ts'
 import { tool } from '../tool.ts'
 import { errorResult } from '../tool-result.ts'
@@ -47,6 +48,10 @@ export const playtestTool = (toolbox: Toolbox) =>
     run: ({ screenshot_at_seconds, screenshot_on_marker, ...test }, signal) =>
       withNewGame(toolbox, 'playtest', signal, async (studioId) => {
         const { studio, context, caps, withFreshness } = toolbox
+        const { server_code = '', client_code = '' } = test
+        // Such a script never starts, and the game would be played for the whole time.
+        const refused = await refuseBrokenLuau({ server_code, client_code })
+        if (refused) return refused
         const tested = await runOneShotPlaytest(studio, studioId, {
           ...test,
           ...(caps.vision !== false && { screenshot_at_seconds, screenshot_on_marker }),
