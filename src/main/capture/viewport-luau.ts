@@ -9,17 +9,19 @@ const PLAYER_GUI = `
 local player = game:GetService("Players").LocalPlayer
 local playerGui = player and player:FindFirstChildOfClass("PlayerGui")`
 
-/** Shows only the screens with these names, or with more behind the name and a "_". */
-export const buildFocusScreenGuisCode = (keepNames: string[]) => `${PLAYER_GUI}
-if not player then return "no LocalPlayer" end
-if not playerGui then return "no PlayerGui" end
-
+/** Declares `isKept`: true for the screens with these names, or with more behind the name and a "_". */
+const isKeptCode = (keepNames: string[]) => `${PLAYER_GUI}
 local function isKept(name)
 	for _, kept in { ${keepNames.map(luauString).join(', ')} } do
 		if name == kept or string.sub(name, 1, #kept + 1) == kept .. "_" then return true end
 	end
 	return false
-end
+end`
+
+/** Shows only the screens with these names. */
+export const buildFocusScreenGuisCode = (keepNames: string[]) => `${isKeptCode(keepNames)}
+if not player then return "no LocalPlayer" end
+if not playerGui then return "no PlayerGui" end
 
 for _, gui in playerGui:GetChildren() do
 	if gui:IsA("ScreenGui") then
@@ -28,6 +30,19 @@ for _, gui in playerGui:GetChildren() do
 	end
 end
 return "focused"`
+
+export const SCREENS_MISSING = 'missing: '
+
+/** When no screen has one of these names, the returned text begins with `SCREENS_MISSING` and lists those that exist. */
+export const buildFindScreenGuisCode = (keepNames: string[]) => `${isKeptCode(keepNames)}
+local names = {}
+for _, gui in if playerGui then playerGui:GetChildren() else {} do
+	if gui:IsA("ScreenGui") then
+		if isKept(gui.Name) then return "found" end
+		table.insert(names, gui.Name)
+	end
+end
+return "${SCREENS_MISSING}" .. table.concat(names, ", ")`
 
 export const RESTORE_SCREEN_GUIS_CODE = `${PLAYER_GUI}
 local status = "nothing"

@@ -69,6 +69,14 @@ test.each([
   expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT + added)
 })
 
+test('when no screen has the given name there is no picture, and the answer names the screens', async () => {
+  await setPlay(true)
+  expect(await capture({ screenGuiNames: ['Stall'] })).toBe(
+    `PlayerGui has no ScreenGui named Stall, so the picture would show no UI. It has: Shop, Shop_Main, ShopKeeper, Say "hi"\n]], FreecamHud.`,
+  )
+  expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT)
+})
+
 function openScreen(name: string) {
   return `Instance.new("ScreenGui", game.Players.LocalPlayer.PlayerGui).Name = "${name}"`
 }

@@ -2,13 +2,16 @@ import { clamp } from '../../shared/numbers.ts'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
+import { returnedString } from '../studio/luau.ts'
 import { extractMcpImage, type McpImage } from '../studio/pictures.ts'
 import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import {
+  buildFindScreenGuisCode,
   buildFocusScreenGuisCode,
   buildHideCaptureChromeCode,
   RESTORE_CAPTURE_CHROME_CODE,
   RESTORE_SCREEN_GUIS_CODE,
+  SCREENS_MISSING,
 } from './viewport-luau.ts'
 
 export const CAPTURE_TIMEOUT_MS = 20_000
@@ -52,13 +55,25 @@ export async function capturePlayViewport(
 async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOptions): Promise<ViewportCapture> {
   const { setupCode, waitSeconds = DEFAULT_WAIT_SECONDS, signal, sleep: pause = sleep } = options
   const inClient = (code: string) => studio.call('execute_luau', { code, datamodel_type: 'Client' })
+  const names = (options.screenGuiNames ?? []).map((name) => name.trim()).filter(Boolean)
 
   if (setupCode?.trim()) {
     const setUp = await inClient(setupCode)
     if (!setUp.ok) return refuse(`setup_code failed: ${setUp.error}`)
   }
 
-  const names = (options.screenGuiNames ?? []).map((name) => name.trim()).filter(Boolean)
+  /** Scripts of the game may make their screens only during the wait, so their names are looked up after it. */
+  async function captureScreens(): Promise<ViewportCapture> {
+    if (signal?.aborted) return refuse('The run was stopped, so no picture was taken.')
+    const found = names.length > 0 ? await inClient(buildFindScreenGuisCode(names)) : undefined
+    const reply = found?.ok ? returnedString(found.text) : ''
+    if (!reply.startsWith(SCREENS_MISSING)) return takePicture(studio, options)
+    const others = reply.slice(SCREENS_MISSING.length) || 'none'
+    return refuse(
+      `PlayerGui has no ScreenGui named ${names.join(' or ')}, so the picture would show no UI. It has: ${others}.`,
+    )
+  }
+
   if (names.length > 0) {
     const focused = await inClient(buildFocusScreenGuisCode(names))
     if (!focused.ok) return refuse(`ScreenGui focus failed: ${focused.error}`)
@@ -66,9 +81,7 @@ async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOp
   const hidden = await inClient(buildHideCaptureChromeCode())
 
   await pause(Math.round(clamp(waitSeconds, 0, MAX_WAIT_SECONDS) * 1000), signal)
-  const captured = signal?.aborted
-    ? refuse('The run was stopped, so no picture was taken.')
-    : await takePicture(studio, options)
+  const captured = await captureScreens()
 
   // In reverse, so that a screen hidden by both ends as it was.
   if (hidden.ok) await inClient(RESTORE_CAPTURE_CHROME_CODE)
