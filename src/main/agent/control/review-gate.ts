@@ -76,6 +76,10 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (name === STUDIO_TOOL_NAMES.executeLuau) {
       const code = textOf(input.code)
       if (!code.trim()) return refuse('code must be non-empty')
+      const validation = await validate(code)
+      if (hasBlockingErrors(validation)) {
+        return refuse(`the code has SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
+      }
       const description = textOf(input.description)
       return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
     }

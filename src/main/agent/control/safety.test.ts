@@ -130,6 +130,7 @@ test.each([
     /only allowed under a content service/,
   ],
   ['empty code', names.executeLuau, { code: ' ' }, 'code must be non-empty'],
+  ['code that cannot run', names.executeLuau, { code: '(((' }, /SYNTAX errors:\n {2}L1:2/],
   ['code that writes a script', names.executeLuau, { code: 'door.Source = "x"' }, /^execute_luau cannot write/],
 ])('an %s reaches neither the user nor Studio', async (_, name, input, message) => {
   const waiting = control.call(run, name, input)
