@@ -2,12 +2,8 @@ import { z } from 'zod'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { CoreState } from '../agent/core-state.ts'
 import type { StudioLink } from '../studio/client.ts'
-import {
-  type AppliedScriptEdit,
-  applyProposedEdit,
-  asHistoryEntry,
-  rollbackAppliedEdit,
-} from '../studio/script-edits.ts'
+import { type AppliedScriptEdit, applyProposedEdit } from '../studio/script-edits.ts'
+import { asHistoryEntry, rollbackAppliedEdit } from '../studio/script-undo.ts'
 import { tool } from '../tools/tool.ts'
 import type { ScriptEditing } from '../tools/tool-context.ts'
 import { errorResult, textResult } from '../tools/tool-result.ts'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { resolveImageIds } from '../assets/image-ids.ts'
 import { collectManifest } from '../tools/place/manifest.ts'
 import { connectTools } from '../tools/tool-fixture.ts'
-import { rollbackAppliedEdit } from './script-edits.ts'
+import { rollbackAppliedEdit } from './script-undo.ts'
 import { scriptedStudio } from './scripted-studio-fixture.ts'
 
 const TREE = [
@@ -13,7 +13,7 @@ const TREE = [
 /** Locks the saved place while the game runs. */
 async function playingStudio() {
   let isPlaying = true
-  const studio = await scriptedStudio((tool, { datamodel_type, is_start }) => {
+  const studio = await scriptedStudio((tool, { datamodel_type, is_start, code }) => {
     if (tool === 'list_roblox_studios') return '{"studios":[{"id":"w1","name":"Obby","active":true}]}'
     if (tool === 'get_studio_state') {
       return isPlaying
@@ -27,7 +27,8 @@ async function playingStudio() {
       return 'Game Stopped'
     }
     if (isPlaying === (datamodel_type === 'Edit')) return { error: `${datamodel_type} datamodel is not available` }
-    return tool === 'search_game_tree' ? JSON.stringify(TREE) : '7\trbxassetid://8'
+    if (tool === 'search_game_tree') return JSON.stringify(TREE)
+    return String(code).includes('GetChildren()') ? '' : '7\trbxassetid://8'
   })
   return { studio, isPlaying: () => isPlaying }
 }

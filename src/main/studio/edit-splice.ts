@@ -16,6 +16,7 @@ const MAX_SHOWN_LINE = 120
 
 /** Counts overlapping occurrences too: "aa" occurs twice in "aaa", and the edit could mean either. */
 function occurrences(text: string, wanted: string): number {
+  if (!wanted) return 0
   let count = 0
   for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, at + 1)) count += 1
   return count
@@ -95,6 +96,45 @@ export function toSentPairs(source: string, edits: ScriptEditOp[]): SentPair[] {
     }
     return pairs
   })
+}
+
+/**
+ * Takes the pairs of an edit out of a script again. `made` is what the edit left there; the user may have changed the
+ * script since. The result names the pairs that Studio has to write.
+ */
+export function revertPairs(
+  made: string,
+  source: string,
+  sentPairs: SentPair[],
+): Outcome<{ result: string; pairs: SentPair[] }> {
+  let [before, result] = [made, source]
+  const pairs: SentPair[] = []
+  for (const [index, { old_string, new_string }] of sentPairs.toReversed().entries()) {
+    const edit = { oldString: new_string, newString: old_string }
+    const refuseFor = (fault: string) => refuse(`edit ${index + 1}/${sentPairs.length}: ${fault}`)
+    // A text that the edit left twice may stand once now, and be the user's own.
+    const lastingFault = editFault(before, edit)
+    if (lastingFault) return refuseFor(lastingFault)
+    const isBack = isTakenBack(before, result, edit)
+    before = applyEdit(before, edit)
+    if (isBack) continue
+    const fault = editFault(result, edit)
+    if (fault) return refuseFor(fault)
+    result = applyEdit(result, edit)
+    pairs.push({ old_string: new_string, new_string: old_string })
+  }
+  return { ok: true, result, pairs }
+}
+
+/**
+ * Whether the user has done what this edit does to `made`, as with Ctrl+Z in Studio. The text that the edit replaces may
+ * also be a part of the one that it brings back, and so still be found.
+ */
+function isTakenBack(made: string, source: string, { oldString, newString }: ScriptEditOp): boolean {
+  const at = made.indexOf(oldString)
+  const lines = lastLines(made.slice(0, at), 1) + newString + firstLines(made.slice(at + oldString.length), 1)
+  const countLines = (text: string) => occurrences(`\n${text}\n`, `\n${lines}\n`)
+  return countLines(source) > countLines(made) && occurrences(source, oldString) === occurrences(lines, oldString)
 }
 
 function uniquePair(text: string, at: number, oldString: string, newString: string) {

@@ -11,9 +11,9 @@ import {
   diffLineStats,
   proposeScriptEdit,
   readBackNote,
-  rollbackAppliedEdit,
   type ScriptEditRequest,
 } from './script-edits.ts'
+import { rollbackAppliedEdit } from './script-undo.ts'
 import { scriptedStudio } from './scripted-studio-fixture.ts'
 import { openTestPlace } from './studio-fixture.ts'
 
@@ -65,6 +65,8 @@ test.each([
   ['every occurrence on one line', 'print(🌳,🌳,🌳)', [replaceAll('🌳', '🌳🌳')]],
   ['occurrences that vanish', 'x()\ny()\nx()\nx()\ny()', [replaceAll('x()\n', '')]],
   ['one that already stood elsewhere', 'x = 1\ny = 2\nx = 1', [replaceAll('x = 1', 'y = 2')]],
+  ['several steps that fill the script', '', [replace('', 'x = 1'), replace('1', '2')]],
+  ['several steps that empty the script', 'x = 1', [replace('1', '2'), replace('x = 2', '')]],
 ])('an edit with %s is written as planned and undone byte for byte', async (_, source, edits) => {
   for (const repeatedText of ['refused', 'first'] as const) {
     studio.faults.repeatedText = repeatedText
@@ -137,20 +139,6 @@ test('a syntax error never reaches Studio', async () => {
     'apply blocked — the edited script has syntax errors:\n  L1:1 SyntaxError: Expected identifier',
   )
   expect(await studio.source(TARGET)).toBe('local a = 1')
-})
-
-test('an undo leaves a script alone that has moved on', async () => {
-  await studio.setSource(TARGET, 'local a = 1')
-  const changed = await apply({ edits: [replace('1', '2')] })
-  await studio.setSource(TARGET, 'local a = 2 + 2')
-  expect(await rollbackAppliedEdit(client, changed)).toMatchObject({
-    error: expect.stringMatching(/^rollback aborted — .*ambiguous/),
-  })
-  const emptied = await apply({ edits: [replace(' + 2', '')] })
-  expect(await rollbackAppliedEdit(client, emptied)).toMatchObject({
-    error: expect.stringMatching(/^rollback aborted — edit 1\/1: old_string must be non-empty/),
-  })
-  expect(await studio.source(TARGET)).toBe('local a = 2')
 })
 
 test('a script that does not hold what the edit should have left is reported', async () => {

@@ -4,17 +4,9 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
-import { changeSavedPlace } from './data-model.ts'
-import {
-  applyEditsSequentially,
-  buildDiffPreview,
-  OLD_STRING_NOT_FOUND,
-  type SentPair,
-  toSentPairs,
-} from './edit-splice.ts'
+import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath } from './paths.ts'
-import { isAbsentToolMessage, stripScriptReadLineNumbers } from './result.ts'
-import { buildDestroyScriptCode } from './script-luau.ts'
+import { stripScriptReadLineNumbers } from './result.ts'
 import { findScriptPath, readScriptListing } from './script-source.ts'
 
 export interface ScriptEditRequest {
@@ -34,9 +26,9 @@ export interface ScriptEditProposal extends ScriptEditRequest {
   placeId?: string
 }
 
-/** What is needed to undo an edit. */
-export type AppliedScriptEdit = { targetFile: string; placeId?: string } & (
-  | { kind: 'create'; source: string; className: string }
+/** What is needed to undo an edit. `source` is what it left in the script. */
+export type AppliedScriptEdit = { targetFile: string; placeId?: string; source: string } & (
+  | { kind: 'create'; className: string }
   | { kind: 'edit'; edits: ScriptEditOp[]; sentPairs: SentPair[]; isOfNewScript?: boolean }
 )
 
@@ -50,12 +42,12 @@ export interface MadeEdit {
 /** Returns why the place may not be changed now, if so. It is called again right before the write. */
 export type CommitGuard = () => string | undefined | Promise<string | undefined>
 
-type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode' | 'getStudioState'>
+export type EditLink = Pick<StudioLink, 'call' | 'ensureEditMode' | 'getStudioState'>
 
 /** By these words the verification of a run finds the mismatch in a tool's result. */
 export const READ_BACK_MARKER = 'READ-BACK MISMATCH'
 
-async function readRawSource(
+export async function readRawSource(
   studio: Pick<StudioLink, 'call'>,
   targetFile: string,
 ): Promise<Outcome<{ source: string }>> {
@@ -140,127 +132,55 @@ export async function applyProposedEdit(
   if (blockedNow) return refuse(blockedNow)
 
   const sentPairs = create ? [{ old_string: '', new_string: newSource }] : toSentPairs(oldSource, edits)
-  const written = await writePairs(studio, targetFile, sentPairs, create?.className)
-  // Studio may make an edit although the reply was lost, as after a time-out.
-  const isMade = written.ok || (written.channel === 'transport' && (await holdsSource(studio, targetFile, newSource)))
-  if (!isMade) return refuse(`multi_edit failed: ${written.error}`)
+  const written = await writePairs(
+    studio,
+    { targetFile, oldSource, newSource, className: create?.className },
+    sentPairs,
+  )
+  if (!written.ok) return written
   // Read before the next edit of this script can change it.
   const mismatch = await readBackNote(studio, targetFile, newSource)
   return {
     ok: true,
     ...(mismatch && { mismatch }),
-    applied: create
-      ? { kind: 'create', targetFile, source: newSource, className: create.className, placeId }
-      : { kind: 'edit', targetFile, edits, sentPairs, placeId },
+    applied: {
+      targetFile,
+      placeId,
+      source: newSource,
+      ...(create ? { kind: 'create', className: create.className } : { kind: 'edit', edits, sentPairs }),
+    },
   }
 }
 
-const writePairs = (studio: EditLink, targetFile: string, pairs: SentPair[], className?: string) =>
-  studio.call('multi_edit', {
+interface ScriptWrite {
+  targetFile: string
+  oldSource: string
+  newSource: string
+  /** Of a new script. */
+  className?: string
+}
+
+/** Studio may make an edit although its reply is lost, as after a time-out. */
+export async function writePairs(
+  studio: EditLink,
+  { targetFile, oldSource, newSource, className }: ScriptWrite,
+  pairs: SentPair[],
+): Promise<Outcome> {
+  const written = await studio.call('multi_edit', {
     file_path: targetFile,
     ...(className && { className }),
-    edits: pairs,
+    // Into an empty script Studio writes one text.
+    edits: oldSource ? pairs : [{ old_string: '', new_string: newSource }],
     datamodel_type: 'Edit',
   })
-
-/** An edit for a history, oldest first. Of a script that was created there, the user may have deleted the rest. */
-export const asHistoryEntry = (history: AppliedScriptEdit[], applied: AppliedScriptEdit): AppliedScriptEdit => ({
-  ...applied,
-  ...(applied.kind === 'edit' && {
-    isOfNewScript: history.some(
-      ({ kind, targetFile, placeId }) =>
-        kind === 'create' && targetFile === applied.targetFile && placeId === applied.placeId,
-    ),
-  }),
-})
-
-/** A script that the agent created and the user has deleted holds nothing that could be taken back. */
-const mayBeGone = (applied: AppliedScriptEdit) => applied.kind === 'create' || applied.isOfNewScript === true
-
-const changedSince = (targetFile: string) => `${targetFile.split('.').at(-1)} was changed since`
-
-function reversedPairs(sentPairs: SentPair[]): SentPair[] {
-  return sentPairs.map(({ old_string, new_string }) => ({ old_string: new_string, new_string: old_string })).reverse()
-}
-
-/** Without a source when there is no such script. */
-async function readSourceIfAny(
-  studio: Pick<StudioLink, 'call'>,
-  targetFile: string,
-): Promise<Outcome<{ source?: string }>> {
-  const read = await readRawSource(studio, targetFile)
-  if (read.ok) return read
-  const isGone = /not found/i.test(read.error) && !isAbsentToolMessage(read.error)
-  return isGone ? { ok: true } : refuse(`could not read ${targetFile}: ${read.error}`)
-}
-
-/** The script's source after the edit is undone. Without one when the undo deletes the script. */
-function sourceBefore(applied: AppliedScriptEdit, source: string): Outcome<{ source?: string }> {
-  if (applied.kind === 'create') {
-    const isChanged = describeReadBackMismatch(applied.source, source) !== undefined
-    return isChanged ? refuse(changedSince(applied.targetFile)) : { ok: true }
-  }
-  const pairs = reversedPairs(applied.sentPairs)
-  const edits = pairs.map((pair) => ({ oldString: pair.old_string, newString: pair.new_string }))
-  const spliced = applyEditsSequentially(source, edits)
-  if (spliced.ok) return { ok: true, source: spliced.result }
-  return refuse(`rollback aborted — ${spliced.error} (${applied.targetFile})`)
-}
-
-/** Takes one edit back, or changes nothing when the script has moved on. */
-export async function rollbackAppliedEdit(
-  studio: EditLink,
-  applied: AppliedScriptEdit,
-  commitBlocked: CommitGuard = () => undefined,
-): Promise<Outcome> {
-  const blocked = await commitBlocked()
-  if (blocked) return refuse(blocked)
-  const { targetFile } = applied
-  // While the game runs, Studio reads the scripts of its client.
-  await studio.ensureEditMode()
-  const read = await readSourceIfAny(studio, targetFile)
-  if (!read.ok) return refuse(`rollback aborted — ${read.error}`)
-  if (read.source === undefined) {
-    return mayBeGone(applied) ? { ok: true } : refuse(`rollback aborted — ${targetFile} is not there any more`)
-  }
-  const planned = sourceBefore(applied, read.source)
-  if (!planned.ok) return planned
-  const blockedNow = await commitBlocked()
-  if (blockedNow) return refuse(blockedNow)
-
-  if (applied.kind === 'create') {
-    const removed = await changeSavedPlace(studio, buildDestroyScriptCode(targetFile))
-    return removed.ok ? { ok: true } : refuse(`rollback (delete) failed: ${removed.error}`)
-  }
-  const written = await writePairs(studio, targetFile, reversedPairs(applied.sentPairs))
-  return written.ok ? { ok: true } : refuse(`rollback multi_edit failed: ${written.error}`)
-}
-
-/** Why these edits of one script, newest first, cannot all be undone now; undefined when they can. Writes nothing. */
-export async function findRollbackObstacle(
-  studio: EditLink,
-  edits: [AppliedScriptEdit, ...AppliedScriptEdit[]],
-): Promise<string | undefined> {
-  const [{ targetFile }] = edits
-  await studio.ensureEditMode()
-  const read = await readSourceIfAny(studio, targetFile)
-  if (!read.ok) return read.error
-  let { source } = read
-  for (const applied of edits) {
-    if (source === undefined) {
-      if (mayBeGone(applied)) continue
-      return `${targetFile} is not there any more`
-    }
-    const before = sourceBefore(applied, source)
-    if (!before.ok) return before.error.includes(OLD_STRING_NOT_FOUND) ? changedSince(targetFile) : before.error
-    source = before.source
-  }
+  const isMade = written.ok || (written.channel === 'transport' && (await holdsSource(studio, targetFile, newSource)))
+  return isMade ? { ok: true } : refuse(`multi_edit failed: ${written.error}`)
 }
 
 /** Studio may change line ends and drop blanks at the end; neither is a lost edit. */
 const normalizeForReadBack = (source: string) => source.replace(/\r\n?/g, '\n').trimEnd()
 
-function describeReadBackMismatch(expected: string, actual: string): string | undefined {
+export function describeReadBackMismatch(expected: string, actual: string): string | undefined {
   const want = normalizeForReadBack(expected).split('\n')
   const have = normalizeForReadBack(actual).split('\n')
   const lines = Math.max(want.length, have.length)

@@ -8,12 +8,24 @@ if not instance then return "not found: " .. path end
 game:GetService("Selection"):Set({ instance })
 return "ok"`
 
-/** Takes a created script out of the place again; one that is gone already is fine. */
-export const buildDestroyScriptCode = (path: string): string => `${PATH_WALK}
-for _, instance in instancesAt(${pathLiteral(path)}) do
-	if instance:IsA("LuaSourceContainer") then
-		pcall(instance.Destroy, instance)
-		break
+const SCRIPT_AT = `${PATH_WALK}
+local function scriptAt(path)
+	for _, instance in instancesAt(path) do
+		if instance:IsA("LuaSourceContainer") then return instance end
 	end
+end`
+
+/** Returns the names of the instances in a script, one a line. */
+export const listScriptChildrenCode = (path: string): string => `${SCRIPT_AT}
+local script = scriptAt(${pathLiteral(path)})
+local names = {}
+for _, child in if script then script:GetChildren() else {} do
+	table.insert(names, child.Name)
 end
+return table.concat(names, "\\n")`
+
+/** Takes a created script out of the place again; one that is gone already is fine. */
+export const buildDestroyScriptCode = (path: string): string => `${SCRIPT_AT}
+local script = scriptAt(${pathLiteral(path)})
+if script then pcall(script.Destroy, script) end
 return "cleaned"`

@@ -108,6 +108,8 @@ export async function userControl() {
         studio.scripts.set(path, pairs.reduce(write, studio.scripts.get(path) ?? ''))
         return 'ok'
       }
+      case 'execute_luau':
+        return ''
       default:
         return 'ok'
     }

@@ -63,7 +63,8 @@ test('before an undo, the scripts that prevent it are named', async () => {
   const shop = { targetFile: 'game.Workspace.Shop', source: 'sell()', className: 'Script' }
   history.add('one', { kind: 'create', ...shop })
   const pair = { old_string: 'sell', new_string: 'buy' }
-  history.add('one', { kind: 'edit', targetFile: shop.targetFile, edits: [], sentPairs: [pair] })
+  const edited = { kind: 'edit' as const, targetFile: shop.targetFile, source: 'buy()', edits: [], sentPairs: [pair] }
+  history.add('one', edited)
   await edit('one', 'a', 'b')
   await edit('two', 'b', 'c')
 
@@ -81,7 +82,7 @@ test('before an undo, the scripts that prevent it are named', async () => {
   scripts.delete(shop.targetFile)
   scripts.set(DOOR, 'c')
   // In another place the same path is a script of the user's.
-  history.add('three', { kind: 'edit', placeId: 'w1', targetFile: shop.targetFile, edits: [], sentPairs: [pair] })
+  history.add('three', { ...edited, placeId: 'w1' })
   expect(await history.checkRollback(['three'])).toMatchObject({ ok: false })
   expect(await history.rollbackToRuns(['one', 'two'])).toEqual({ ok: true, rolledBack: 4 })
 })

@@ -3,12 +3,8 @@ import { NOTHING_UNDONE } from '../../../shared/undo.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
 import type { TopicChange } from '../../memory/memory-service.ts'
 import type { StudioLink } from '../../studio/client.ts'
-import {
-  type AppliedScriptEdit,
-  asHistoryEntry,
-  findRollbackObstacle,
-  rollbackAppliedEdit,
-} from '../../studio/script-edits.ts'
+import type { AppliedScriptEdit } from '../../studio/script-edits.ts'
+import { asHistoryEntry, findRollbackObstacle, rollbackAppliedEdit } from '../../studio/script-undo.ts'
 import { checkPlaceUnchanged, linkToWindow } from '../../studio/studio-windows.ts'
 import type { CoreState } from '../core-state.ts'
 
@@ -76,7 +72,14 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
     for (const [newest, ...others] of scripts.values()) {
       if (!newest) continue
       const link = await linkTo(newest)
-      const obstacle = link.ok ? await findRollbackObstacle(link.studio, [newest, ...others]) : link.error
+      const deleted = edits.filter(({ kind, placeId }) => kind === 'create' && placeId === newest.placeId)
+      const obstacle = link.ok
+        ? await findRollbackObstacle(
+            link.studio,
+            [newest, ...others],
+            deleted.map(({ targetFile }) => targetFile),
+          )
+        : link.error
       if (obstacle) obstacles.add(obstacle)
     }
     return [...obstacles]
