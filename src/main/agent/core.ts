@@ -18,6 +18,7 @@ import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient, type StudioLink } from '../studio/client.ts'
 import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
+import type { OwnGames } from '../studio/play-change.ts'
 import { createSnapshots } from '../studio/snapshot.ts'
 import { linkToWindow } from '../studio/studio-windows.ts'
 import { createWindowIds } from '../studio/window-ids.ts'
@@ -97,16 +98,22 @@ export function createAgentCore(options: AgentCoreOptions) {
     debug: options.debug,
   })
   const windowIds = createWindowIds()
+  const ownGames: OwnGames = new Set()
+  const sweepLeftovers = createLeftoverSweep((): boolean => play.isFree())
   const link = createLiveLink({
     state,
     snapshots,
-    onSnapshot: createLeftoverSweep((): boolean => play.isFree()),
+    onSnapshot(client, snapshot) {
+      if (snapshot.connected) play.endLeftBehindGame()
+      sweepLeftovers(client, snapshot)
+    },
     createClient:
       options.createStudioClient ??
       (() =>
         createStudioClient({
           ...resolveStudioMcpCommand(),
           windowIds,
+          ownGames,
           debug: options.debug,
           onPlayChange: options.onPlayChange,
         })),

@@ -8,7 +8,6 @@ import {
   STUDIO_TOOL_NAMES,
 } from '../../shared/tool-names.ts'
 import { EXECUTE_SOURCE_WRITE_DENIAL, writesScriptSource } from '../agent/control/luau-source-writes.ts'
-import { confirmedEdit } from '../agent/control/play-ownership.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { ConsoleAccumulator } from '../capture/console-accumulator.ts'
 import type { StudioClient } from '../studio/client.ts'
@@ -65,8 +64,6 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
   const caps = { vision: true, memory: core.isMemoryEnabled() }
   const abort = new AbortController()
   const owner = { id: `external-${randomUUID()}`, windowId: undefined as string | undefined, end: close }
-  /** The calls in flight that may start or use Play. */
-  const playCalls = new Set<Promise<unknown>>()
   let closing: Promise<void> | undefined
 
   const sessionBlocked = () => (abort.signal.aborted ? SESSION_CLOSED : gate())
@@ -101,15 +98,6 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     return verification.finish(shown, { name, input, scope, admittedAt })
   }
 
-  /** Called after every call of a tool, since edits and the user can stop Play too. */
-  async function releasePlayInEdit(ownCall: Promise<unknown>) {
-    if (abort.signal.aborted || !play.holds(owner)) return
-    const played = owner.windowId ? studio.forWindow(owner.windowId) : studio
-    const { state: report } = await played.getStudioState()
-    const isAlone = [...playCalls].every((call) => call === ownCall)
-    if (report && confirmedEdit(report) && isAlone) play.released(owner)
-  }
-
   const wrapHandler = (name: string, handler: ToolRunner) => async (given: ToolInput, signal: AbortSignal) => {
     const input = sanitizeExternalInput(name, given)
     if (abort.signal.aborted) return errorResult(SESSION_CLOSED)
@@ -121,19 +109,13 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (!play.holds(owner)) owner.windowId = scope?.placeId
     play.markPlayModeIfNeeded(owner, qualified(name), input)
 
-    const call = runAndVerify(name, input, () => handler(input, signal), scope)
-    if (PLAY_TOOLS.has(name)) playCalls.add(call)
-    try {
-      return await call
-    } finally {
-      await releasePlayInEdit(call)
-      playCalls.delete(call)
-    }
+    const call = () => runAndVerify(name, input, () => handler(input, signal), scope)
+    return PLAY_TOOLS.has(name) ? play.whilePlayIsUsed(owner, call) : call()
   }
 
   function close(): Promise<void> {
     abort.abort()
-    closing ??= Promise.allSettled(playCalls).then(() => play.giveBackFor(owner))
+    closing ??= play.giveBackFor(owner)
     return closing
   }
 
@@ -163,7 +145,6 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     // What the client still has in its context is not known here, so a skill always comes whole.
     registerActiveSkill: () => ({ first: true }),
     onFindings() {},
-    leavePlayToUser: () => play.leaveToUser(owner),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
   }
 

@@ -230,3 +230,18 @@ test('only a game that Orvane has started is marked as a test, so that it spares
   expect(await mark('Server')).toBe('nil')
   expect(client.forWindow((await client.getActiveStudioId()) ?? '').hasStartedPlay()).toBe(false)
 })
+
+test('a game that starts while Studio is polled is marked as a test, too', async () => {
+  await play(true)
+  // Studio may be busy right after Play, so that the mark of the last game stays.
+  studio.faults.tools.execute_luau = { refuses: 'busy', times: 1 }
+  await play(false)
+  studio.faults.playLagMs = 200
+  let isStarting = true
+  const started = play(true).finally(() => {
+    isStarting = false
+  })
+  while (isStarting) await client.getStudioState()
+  expect(await started).toMatchObject({ ok: true })
+  expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('true')
+})

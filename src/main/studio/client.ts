@@ -4,7 +4,7 @@ import type { StudioState } from '../../shared/studio.ts'
 import { waitForCondition } from '../../shared/timing.ts'
 import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
-import { createPlayChange } from './play-change.ts'
+import { createPlayChange, type OwnGames } from './play-change.ts'
 import {
   isNoStudioMessage,
   isPlayState,
@@ -88,12 +88,15 @@ export interface StudioClient extends StudioLink {
 export interface StudioClientOptions extends StudioConnectionOptions {
   /** Called after each start or stop of Play that Orvane has asked for. */
   onPlayChange?(): void
+  /** Shared by clients that follow each other, because Studio's program may end while a game runs. */
+  ownGames?: OwnGames
   timing?: Partial<typeof TIMING>
 }
 
 export function createStudioClient({
   timing: ownTiming,
   onPlayChange = () => {},
+  ownGames = new Set(),
   ...options
 }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
@@ -105,7 +108,7 @@ export function createStudioClient({
 
   const probe = (windowId?: string) =>
     connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
-  const play = createPlayChange({ connection, probe, timing, onPlayChange })
+  const play = createPlayChange({ connection, probe, timing, onPlayChange, ownGames })
 
   async function call(
     name: string,
@@ -139,7 +142,7 @@ export function createStudioClient({
 
   /** Games are kept by the id of their window. A state that was read without an id is that of the active window. */
   async function noteEdit(windowId?: string) {
-    if (play.hasOwnGames()) await play.noteEdit(windowId ?? (await activeStudioId()))
+    if (play.hasOwnGames()) await play.noteReportedEdit(windowId ?? (await activeStudioId()))
   }
 
   function linkTo(windowId?: string): StudioLink {

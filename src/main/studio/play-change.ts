@@ -15,18 +15,21 @@ const STOP_UNFINISHED = /stop play hasn.t finished/i
  */
 export const markTestCode = (isTest: boolean): string => `workspace:SetAttribute("OrvaneTest", ${isTest || 'nil'})`
 
+/** The windows in which Orvane has started the game that runs. */
+export type OwnGames = Set<string | undefined>
+
 interface PlayChangeOptions {
   onPlayChange(): void
+  ownGames: OwnGames
   connection: StudioConnection
   probe(windowId?: string): Promise<StudioResult>
   timing: { probeTimeoutMs: number; playTimeoutMs: number; playSettleMs: number; probePauseMs: number }
 }
 
 /** Starts and stops Play, one change at a time, and returns once Studio's mode has followed. */
-export function createPlayChange({ connection, probe, timing, onPlayChange }: PlayChangeOptions) {
+export function createPlayChange({ connection, probe, timing, onPlayChange, ownGames }: PlayChangeOptions) {
   const inTurn = createQueue()
-  /** The windows in which Orvane has started the game that runs. */
-  const ownGames = new Set<string | undefined>()
+  let isChanging = false
   /** The windows whose place has the attribute of a test. */
   const marked = new Set<string | undefined>()
 
@@ -93,11 +96,21 @@ export function createPlayChange({ connection, probe, timing, onPlayChange }: Pl
 
   return {
     readPlayState,
-    noteEdit,
+    /** For a state that was read at any time: during a change it may be the one before. */
+    async noteReportedEdit(windowId?: string) {
+      if (!isChanging) await noteEdit(windowId)
+    },
     hasStarted: (windowId?: string): boolean => ownGames.has(windowId),
     /** Whether any window may still have a game of Orvane's, or its place the attribute. */
     hasOwnGames: (): boolean => ownGames.size + marked.size > 0,
     playTransition: (input: Record<string, unknown>, windowId?: string) =>
-      inTurn(() => playTransition(input, windowId)),
+      inTurn(async () => {
+        isChanging = true
+        try {
+          return await playTransition(input, windowId)
+        } finally {
+          isChanging = false
+        }
+      }),
   }
 }

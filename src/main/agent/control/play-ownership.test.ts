@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../../shared/tool-names.ts'
 import type { ActiveRun } from '../core-state.ts'
 import { EDIT, userControl } from './control-fixture.ts'
+import type { PlayOwner } from './play-ownership.ts'
 
 let control: Awaited<ReturnType<typeof userControl>>
 let run: ActiveRun
@@ -17,9 +18,10 @@ const START = { is_start: true }
 const isBlocked = (who = other) => control.play.playModeConflict(who, names.editScript)
 const settled = () => new Promise((next) => setTimeout(next, 5))
 
-function startPlay() {
-  control.play.markPlayModeIfNeeded(run, names.startStopPlay, START)
-  control.studio.mode = 'Play'
+async function startPlay(owner: PlayOwner = run) {
+  control.play.markPlayModeIfNeeded(owner, names.startStopPlay, START)
+  await control.state.studio?.call('start_stop_play', { ...START, studio_id: 'w1' })
+  expect(control.studio.mode).toBe('Play')
 }
 
 function end(ended: ActiveRun) {
@@ -42,12 +44,39 @@ function playTool(of = run) {
   return { finish, answer }
 }
 
-test('Studio is not idle while an outside agent tests in it, though no run does', async () => {
-  const session = { id: 'outside', end: async () => {} }
+test('the session of another agent holds Play while its tools use it or its game runs', async () => {
+  const session = { id: 'outside', windowId: 'w1', end: async () => {} }
   control.play.markPlayModeIfNeeded(session, names.playtest, {})
-  expect(control.play.isFree()).toBe(false)
-  await control.play.giveBackFor(session)
-  expect(control.play.isFree()).toBe(true)
+  const tested = control.play.whilePlayIsUsed(session, settled)
+  expect([control.play.isFree(), isBlocked()]).toEqual([false, true])
+  await tested
+  expect([control.play.isFree(), isBlocked()]).toEqual([true, false])
+
+  await startPlay(session)
+  expect(isBlocked()).toBe(true)
+  // The user presses Stop.
+  control.studio.mode = 'Edit'
+  await control.state.studio?.getStudioState()
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+})
+
+test.each([
+  ['was there before', async () => {}],
+  [
+    'followed on the one of the run',
+    async () => {
+      await startPlay()
+      control.studio.mode = 'Edit'
+      await control.state.studio?.forWindow('w1').getStudioState()
+    },
+  ],
+])('a game of the user that %s goes on when the run ends', async (_, before) => {
+  await before()
+  control.studio.mode = 'Play'
+  control.play.markPlayModeIfNeeded(run, names.visualCheck, {})
+  end(run)
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  expect(control.studio.mode).toBe('Play')
 })
 
 test.each([
@@ -74,7 +103,7 @@ test('a game that was started unasked is not stopped by the edit of another chat
 })
 
 test('a run that stopped Play itself gives it back once its Play tools are done', async () => {
-  startPlay()
+  await startPlay()
   const { finish, answer } = playTool()
   control.play.released(run)
   expect(isBlocked()).toBe(true)
@@ -87,7 +116,7 @@ test('a run that stopped Play itself gives it back once its Play tools are done'
 })
 
 test('Play ends with its run, but never under a tool that still uses it', async () => {
-  startPlay()
+  await startPlay()
   const { finish } = playTool()
   end(run)
   await settled()
@@ -100,7 +129,7 @@ test('Play ends with its run, but never under a tool that still uses it', async 
 
 test('Play ends where it was started, whatever window other chats work in, or with its window', async () => {
   control.studio.windows = ['w1', 'w2']
-  startPlay()
+  await startPlay()
   control.studio.active = 'w2'
   end(run)
   await vi.waitFor(() => expect(isBlocked()).toBe(false))
@@ -112,7 +141,7 @@ test('Play ends where it was started, whatever window other chats work in, or wi
 })
 
 test('Play ends also when the link is replaced meanwhile', async () => {
-  startPlay()
+  await startPlay()
   control.studio.meanwhile = () => {
     control.state.studio = undefined
   }
@@ -123,7 +152,7 @@ test('Play ends also when the link is replaced meanwhile', async () => {
 })
 
 test('until Studio confirms that Play has ended, no other run changes the place', async () => {
-  startPlay()
+  await startPlay()
   control.studio.answers = false
   end(run)
   await settled()
@@ -140,24 +169,25 @@ test('until Studio confirms that Play has ended, no other run changes the place'
 })
 
 test.each([
-  ['came back in Edit', { placeId: 'w1' }, 'Edit', false],
-  ['still plays', { placeId: 'w1' }, 'Play', true],
-  ['came back with another window', { placeId: 'w2' }, 'Edit', false],
-  ['still has that window beside the one in sight', { placeId: 'w2', studios: [{ id: 'w1' }] }, 'Edit', true],
-  ['is still away', { placeId: 'w1', connected: false }, 'Edit', true],
-])('Play that could not be ended, when Studio %s', async (_, seen, mode, stays) => {
-  startPlay()
+  ['came back in Edit', { mode: 'Edit' }],
+  ['came back without that window', { windows: ['w2'], active: 'w2' }],
+  ['still plays', {}],
+])('Play that could not be ended is over once Studio responds and %s', async (_, studio) => {
+  await startPlay()
   control.studio.answers = false
   end(run)
-  await control.play.exitStudioPlay()
-  const report = { mode, availableDataModels: mode === 'Edit' ? ['Edit'] : ['Edit', 'Server', 'Client'] }
-  const snapshot = { connected: true, studios: [{ id: seen.placeId }], state: report, ...seen }
-  control.state.snapshot = snapshot as typeof control.state.snapshot
-  expect(isBlocked()).toBe(stays)
+  await settled()
+  control.play.endLeftBehindGame()
+  await settled()
+  expect(isBlocked()).toBe(true)
+  Object.assign(control.studio, { answers: true, ...studio })
+  control.play.endLeftBehindGame()
+  await vi.waitFor(() => expect(isBlocked()).toBe(false))
+  if (control.studio.windows.includes('w1')) expect(control.studio.mode).toBe('Edit')
 })
 
 test('leaving Play stops its run and holds everybody off meanwhile', async () => {
-  startPlay()
+  await startPlay()
   const leaving = control.play.exitStudioPlay()
   expect(control.play.exitStudioPlay()).toBe(leaving)
   expect([isBlocked(run), isBlocked()]).toEqual([true, true])
@@ -171,7 +201,7 @@ test('leaving Play stops its run and holds everybody off meanwhile', async () =>
 
 test('a session of another agent is ended its own way', async () => {
   const end = vi.fn(async () => {})
-  control.play.markPlayModeIfNeeded({ id: 'external-1', end }, names.startStopPlay, START)
+  await startPlay({ id: 'external-1', windowId: 'w1', end })
   expect(await control.play.exitStudioPlay()).toEqual({ ok: true })
   expect(end).toHaveBeenCalledOnce()
   expect(isBlocked()).toBe(false)

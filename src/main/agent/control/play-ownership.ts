@@ -1,5 +1,5 @@
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
-import type { AgentSnapshot, StudioState } from '../../../shared/studio.ts'
+import type { StudioState } from '../../../shared/studio.ts'
 import { bareToolName, MUTATING_TOOL_KINDS, PLAY_TOOLS } from '../../../shared/tool-names.ts'
 import type { RunId } from '../../keys.ts'
 import { isWindowClosed, linkToWindow } from '../../studio/studio-windows.ts'
@@ -17,10 +17,10 @@ export interface PlayOwner {
 
 interface Hold {
   readonly owner: PlayOwner
-  /** Set once the owner has ended. Resolves to whether Studio is back in Edit. */
+  /** Set while the game of an ended owner is stopped. Resolves to whether none is left. */
   cleanup?: Promise<boolean>
-  /** Set when the owner has ended and Studio did not confirm Edit: the snapshot of that moment. */
-  leftBehind?: { snapshot?: AgentSnapshot }
+  /** Set when the owner has ended and Studio did not confirm that its game has. */
+  isLeftBehind?: boolean
 }
 
 const saysPlay = ({ mode, availableDataModels: models }: StudioState): boolean =>
@@ -41,20 +41,28 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   /** The Play tools that run now. */
   const playHandlers = new Map<PlayOwner, Set<Promise<unknown>>>()
 
-  /** A Studio that crashed in Play comes back without it, and nobody would think of leaving Play then. */
-  function isOver({ owner, leftBehind }: Hold): boolean {
-    const { snapshot } = state
-    if (!leftBehind || !snapshot?.connected || snapshot === leftBehind.snapshot) return false
-    const windowId = owner.windowId ?? snapshot.placeId
-    if (windowId === snapshot.placeId) return snapshot.state !== null && confirmedEdit(snapshot.state)
-    return snapshot.studios.length > 0 && !snapshot.studios.some(({ id }) => id === windowId)
+  /** Whether a game that Orvane has started still runs in the owner's window, as far as Studio has told. */
+  function hasGame(owner: PlayOwner): boolean {
+    const { studio, snapshot } = state
+    const windowId = owner.windowId ?? snapshot?.placeId
+    const windows = snapshot?.connected ? snapshot.studios : []
+    if (windows.length > 0 && !windows.some(({ id }) => id === windowId)) return false
+    return !studio || linkToWindow(studio, windowId).hasStartedPlay()
   }
 
-  async function stopStudioPlayIfNeeded(ownWindowId?: string | null): Promise<Outcome> {
+  /** A run holds Play until it ends; the session of another agent, which may stay open for days, only while it uses it. */
+  function currentHold(): Hold | undefined {
+    const isIdleSession = hold?.owner.end && !hold.cleanup && !playHandlers.has(hold.owner)
+    if (hold && isIdleSession && !hasGame(hold.owner)) hold = undefined
+    return hold
+  }
+
+  /** An owner takes only a game of Orvane's along: the user may have played already, or started another one since. */
+  async function stopStudioPlayIfNeeded(owner?: PlayOwner): Promise<Outcome> {
     // Kept in a variable, since the link may be replaced during the calls.
     const client = state.studio
     if (!client) return refuse('Studio is not connected.')
-    const windowId = ownWindowId || state.snapshot?.placeId
+    const windowId = owner?.windowId || state.snapshot?.placeId
     // Play ended with its window.
     if (await isWindowClosed(client, windowId)) return { ok: true }
     const studio = linkToWindow(client, windowId)
@@ -68,6 +76,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     const studioId = windowId || (await studio.getActiveStudioId())
     if (!studioId) return refuse('No Studio window id. Open one place, then try Exit Play again.')
+    if (owner && !client.forWindow(studioId).hasStartedPlay()) return { ok: true }
     const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
     return stopped.ok ? { ok: true } : refuse(stopped.error || 'Could not exit Play. Press Stop in Studio, then retry.')
   }
@@ -76,11 +85,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   function cleanupOwnedPlay(held: Hold): Promise<boolean> {
     held.cleanup ??= (async () => {
       await Promise.all(playHandlers.get(held.owner) ?? [])
-      const stopped = await stopStudioPlayIfNeeded(held.owner.windowId)
+      const stopped = await stopStudioPlayIfNeeded(held.owner)
       held.cleanup = undefined
       if (stopped.ok && hold === held) hold = undefined
       if (!stopped.ok) {
-        held.leftBehind = { snapshot: state.snapshot }
+        held.isLeftBehind = true
         console.warn('[agent] Play not ended', { runId: held.owner.id, reason: stopped.error })
       }
       return stopped.ok
@@ -90,7 +99,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
   async function exitPlay(): Promise<Outcome> {
     if (!state.studio) return refuse('Studio is not connected.')
-    const held = hold
+    const held = currentHold()
     if (held?.owner.end) {
       await held.owner.end()
     } else if (held) {
@@ -106,15 +115,30 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     return { ok: true }
   }
 
+  /** Play stays with its owner until the work of a Play tool is done, and is not stopped under it. */
+  async function whilePlayIsUsed<Result>(owner: PlayOwner, use: () => Promise<Result>): Promise<Result> {
+    const uses = playHandlers.get(owner) ?? new Set()
+    playHandlers.set(owner, uses)
+    const work = use()
+    const settled = work.catch(() => {})
+    uses.add(settled)
+    try {
+      return await work
+    } finally {
+      uses.delete(settled)
+      if (uses.size === 0) playHandlers.delete(owner)
+    }
+  }
+
   return {
-    /** No Play tool is running. An outside agent tracks its own calls, so it counts for as long as it holds Play. */
-    isFree: (): boolean => playHandlers.size === 0 && !(hold?.owner.end && !hold.leftBehind),
+    /** No Play tool is running. */
+    isFree: (): boolean => playHandlers.size === 0,
 
     /** True when a changing tool must wait because Play belongs to another run or is being left. */
     playModeConflict(owner: PlayOwner, toolName: string): boolean {
-      if (hold && isOver(hold)) hold = undefined
+      const held = currentHold()
       return (
-        MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (hold !== undefined && hold.owner !== owner))
+        MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (held !== undefined && held.owner !== owner))
       )
     },
 
@@ -125,14 +149,14 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       hold = { owner }
     },
 
-    holds: (owner: PlayOwner): boolean => hold?.owner === owner,
+    holds: (owner: PlayOwner): boolean => currentHold()?.owner === owner,
 
     /** After the owner's own successful stop of Play. */
     released(owner: PlayOwner) {
       if (hold?.owner === owner && !hold.cleanup && !playHandlers.has(owner)) hold = undefined
     },
 
-    /** When the user already played: the owner's end must not stop that game. */
+    /** When the user already played, so that nobody waits for the end of this owner. */
     leaveToUser(owner: PlayOwner) {
       if (hold?.owner === owner && !hold.cleanup) hold = undefined
     },
@@ -144,7 +168,15 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     /** The same for a closed session of another agent, which waits for it. */
     async giveBackFor(owner: PlayOwner) {
+      await Promise.all(playHandlers.get(owner) ?? [])
       if (hold?.owner === owner) await cleanupOwnedPlay(hold)
+    },
+
+    whilePlayIsUsed,
+
+    /** Called when Studio has responded: the game of an ended run may still be there because Studio was away then. */
+    endLeftBehindGame() {
+      if (hold?.isLeftBehind) void cleanupOwnedPlay(hold)
     },
 
     /** When the application ends: nobody would be left to return Studio to Edit. */
@@ -162,17 +194,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       if (!PLAY_TOOLS.has(tool)) return handler
       return async (...args) => {
         if (exiting || state.runGone(run)) return refuseCall('This run has stopped. Play was not started.')
-        const mine = playHandlers.get(run) ?? new Set()
-        playHandlers.set(run, mine)
-        const work = handler(...args)
-        const settled = work.catch(() => {})
-        mine.add(settled)
-        try {
-          return await work
-        } finally {
-          mine.delete(settled)
-          if (mine.size === 0) playHandlers.delete(run)
-        }
+        return whilePlayIsUsed(run, () => handler(...args))
       }
     },
 
