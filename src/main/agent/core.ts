@@ -8,6 +8,7 @@ import type { ChatKey } from '../keys.ts'
 import { createMemoryBuckets, type MemoryBucketsOptions } from '../memory/memory-buckets.ts'
 import { createMemoryService } from '../memory/memory-service.ts'
 import { createProjectNotes } from '../memory/project-notes.ts'
+import { createTopicChanges } from '../memory/topic-changes.ts'
 import { createPlaceThemes } from '../memory/user-skills.ts'
 import { createPrompts } from '../prompts/prompts.ts'
 import type { RemotePrompt } from '../prompts/remote-sections.ts'
@@ -135,7 +136,8 @@ export function createAgentCore(options: AgentCoreOptions) {
   // What a run knows and works with.
   const manifests = createManifestCache({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
-  const history = createEditHistory({ state, memory: buckets })
+  const topicChanges = createTopicChanges({ dataFolder, revert: buckets.revert })
+  const history = createEditHistory({ state, topicChanges })
   const buildPrompts = createRunPrompts({
     ...options,
     state,
@@ -167,6 +169,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     planMode,
     checklists,
     history,
+    topicChanges,
     manifests,
     canUseToolFor: createPermissionCallback({ choices, gate, planMode }),
     skills: prompts.skills,
@@ -242,7 +245,7 @@ export function createAgentCore(options: AgentCoreOptions) {
       await link.close()
     },
     async flush() {
-      await Promise.all([permissions.flush(), notes.flush(), memory.flushToDisk()])
+      await Promise.all([permissions.flush(), notes.flush(), memory.flushToDisk(), topicChanges.flush()])
     },
   }
 }

@@ -60,19 +60,23 @@ function readBucket(stored: unknown): PlaceMemoryBucket {
 export const timeOf = (value: unknown): number =>
   typeof value === 'number' && value > 0 && value <= 8.64e15 ? value : 0
 
+export function readTopic(name: string, entry: unknown): MemoryEntry | undefined {
+  if (!isRecord(entry) || typeof entry.body !== 'string') return undefined
+  const { type, description, body, updatedAt } = entry
+  return {
+    name,
+    type: isMemoryType(type) ? type : 'project',
+    description: textOf(description),
+    body,
+    updatedAt: timeOf(updatedAt),
+  }
+}
+
 const readTopics = (stored: unknown): Topics =>
   new Map(
     entriesOf(stored).flatMap(([name, entry]) => {
-      if (!isRecord(entry) || typeof entry.body !== 'string') return []
-      const { type, description, body, updatedAt } = entry
-      const topic: MemoryEntry = {
-        name,
-        type: isMemoryType(type) ? type : 'project',
-        description: textOf(description),
-        body,
-        updatedAt: timeOf(updatedAt),
-      }
-      return [[name, topic]]
+      const topic = readTopic(name, entry)
+      return topic ? [[name, topic]] : []
     }),
   )
 

@@ -1,8 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import type { TopicChange } from '../../memory/memory-service.ts'
+import { beforeEach, expect, test } from 'vitest'
 import { applyProposedEdit, proposeScriptEdit } from '../../studio/script-edits.ts'
 import { userControl } from './control-fixture.ts'
-import { createEditHistory, type EditHistory } from './edit-history.ts'
+import type { EditHistory } from './edit-history.ts'
 
 const DOOR = 'game.Workspace.Door'
 let control: Awaited<ReturnType<typeof userControl>>
@@ -85,22 +84,6 @@ test('before an undo, the scripts that prevent it are named', async () => {
   history.add('three', { ...edited, placeId: 'w1' })
   expect(await history.checkRollback(['three'])).toMatchObject({ ok: false })
   expect(await history.rollbackToRuns(['one', 'two'])).toEqual({ ok: true, rolledBack: 4 })
-})
-
-test('what the agent noted of a run is taken back with it, and does not come back with a later undo', async () => {
-  const entry = (body: string) => ({ name: 'handoff', type: 'handoff' as const, description: '', body, updatedAt: 0 })
-  const [first, second, third] = ['first', 'second', 'third'].map(entry)
-  const reverted = vi.fn(async (_: TopicChange) => {})
-  const notes = createEditHistory({ state: control.state, memory: { revert: reverted } })
-  const topic = { scope: 'place' as const, key: 'p', name: 'handoff' }
-  notes.addNote('one', { ...topic, before: first, after: second })
-  notes.addNote('two', { ...topic, before: second, after: third })
-  await notes.rollbackToRuns(['one'])
-  await notes.rollbackToRuns(['two'])
-  expect(reverted.mock.calls).toEqual([
-    [{ ...topic, before: first, after: second }],
-    [{ ...topic, before: first, after: third }],
-  ])
 })
 
 test('nothing is taken back in another place', async () => {

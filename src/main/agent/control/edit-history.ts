@@ -1,7 +1,6 @@
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
 import { NOTHING_UNDONE } from '../../../shared/undo.ts'
-import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
-import type { TopicChange } from '../../memory/memory-service.ts'
+import type { TopicChanges } from '../../memory/topic-changes.ts'
 import type { StudioLink } from '../../studio/client.ts'
 import type { AppliedScriptEdit } from '../../studio/script-edits.ts'
 import { asHistoryEntry, findRollbackObstacle, rollbackAppliedEdit } from '../../studio/script-undo.ts'
@@ -17,20 +16,18 @@ interface HistoryEntry {
 
 export interface EditHistoryOptions {
   state: CoreState
-  memory: Pick<MemoryBuckets, 'revert'>
+  topicChanges: Pick<TopicChanges, 'revertRuns'>
 }
 
 /**
  * The script edits that Orvane applied, so that the user can take them back; kept until the application quits. What the
  * agent has noted of a run in its memory goes back together with the run.
  */
-export function createEditHistory({ state, memory }: EditHistoryOptions) {
+export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
   /** By run: whether none of its edits has been dropped for newer ones. */
   const completeByRun = new Map<string, boolean>()
-  /** The newest is the last. */
-  let notes: { runId: string; change: TopicChange }[] = []
 
   const newestOf = (runIds: string[]) => entries.filter(({ runId }) => runIds.includes(runId)).reverse()
 
@@ -46,19 +43,6 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
     const undone = await rollbackAppliedEdit(link.studio, entry.applied)
     if (undone.ok) entries = entries.filter((other) => other !== entry)
     return undone
-  }
-
-  async function revertNotes(runIds: string[]) {
-    const undone = notes.filter(({ runId }) => runIds.includes(runId))
-    notes = notes.filter((note) => !undone.includes(note))
-    for (const { change } of undone.reverse()) {
-      await memory.revert(change)
-      // A later run may have replaced this text. Its own undo must not bring the text back.
-      for (const later of notes) {
-        if (change.after && later.change.before === change.after)
-          later.change = { ...later.change, before: change.before }
-      }
-    }
   }
 
   /** What stands in the way of taking back these edits, newest first. */
@@ -94,10 +78,6 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
         completeByRun.set(dropped.runId, false)
     },
 
-    addNote(runId: string, change: TopicChange) {
-      notes = [...notes, { runId, change }].slice(-APPLIED_HISTORY_MAX)
-    },
-
     undoableRuns: (): string[] => [...completeByRun].flatMap(([runId, complete]) => (complete ? runId : [])),
 
     isEmpty: (): boolean => entries.length === 0,
@@ -129,7 +109,7 @@ export function createEditHistory({ state, memory }: EditHistoryOptions) {
           }
           rolledBack += 1
         }
-        await revertNotes(runIds)
+        await topicChanges.revertRuns(runIds)
         return { ok: true, rolledBack }
       }),
   }

@@ -4,6 +4,7 @@ import { type RunCaps, toolsForMode } from '../../../shared/tool-names.ts'
 import type { BlenderContext } from '../../blender/runtime.ts'
 import { ConsoleAccumulator } from '../../capture/console-accumulator.ts'
 import type { MemoryBuckets } from '../../memory/memory-buckets.ts'
+import type { TopicChanges } from '../../memory/topic-changes.ts'
 import type { ProviderEnv } from '../../provider.ts'
 import type { ChatEphemeralStore } from '../../skills/chat-skills.ts'
 import type { MotionStore } from '../../stores/motion-clips.ts'
@@ -31,6 +32,7 @@ export interface RunToolsOptions {
   planMode: PlanMode
   checklists: Checklists
   history: EditHistory
+  topicChanges: Pick<TopicChanges, 'add'>
   manifests: Pick<ManifestCache, 'outdate'>
   canUseToolFor: ReturnType<typeof createPermissionCallback>
   skills: ChatEphemeralStore
@@ -53,7 +55,7 @@ export interface RunToolsRequest {
 
 /** Gives a run its tools, and all that watches over their use. */
 export function createRunTools(options: RunToolsOptions) {
-  const { canUseToolFor, skills, buckets, history, buildStudioServer } = options
+  const { canUseToolFor, skills, buckets, topicChanges, buildStudioServer } = options
   const verificationFor = createPerChat(() => new VerificationTracker({ canSee: true }))
   const consoleAccumulatorFor = createPerChat(() => new ConsoleAccumulator())
 
@@ -73,7 +75,7 @@ export function createRunTools(options: RunToolsOptions) {
       console: consoleAccumulatorFor(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
-      memory: buckets.memoryOf(run.chatId, (change) => history.addNote(run.id, change)),
+      memory: buckets.memoryOf(run.chatId, (change) => void topicChanges.add(run.id, change)),
     })
     const servers = createToolServers({
       ...shared,
