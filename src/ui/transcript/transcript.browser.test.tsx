@@ -51,6 +51,28 @@ test('a settled turn is a line and an answer, and opens up into every step', asy
   await expect.element(diff).not.toBeVisible()
 })
 
+test('a text in Arabic runs to the left, to its full stop', async () => {
+  const texts = [
+    'افتح الباب.',
+    '- اجمع العملات.',
+    '1. `Workspace.Door` باب.',
+    '## العنوان.',
+    '| قيمة. |\n|---|\n| باب. |',
+  ]
+  await render(<MessageBody text={texts.join('\n\n')} />)
+  const stops = [...document.querySelectorAll('p, li, h4, th, td')].map((element) => {
+    const words = [...element.childNodes].at(-1) as Text
+    const leftOf = (at: number) => {
+      const range = document.createRange()
+      range.setStart(words, at)
+      range.setEnd(words, at + 1)
+      return range.getBoundingClientRect().left
+    }
+    return leftOf(words.length - 1) < leftOf(words.length - 2)
+  })
+  expect(stops).toEqual([true, true, true, true, true, true])
+})
+
 test('only what changed is drawn again while a run streams', async () => {
   const store = createLiveStreamStore()
   const live = { store, hasText: true, hasThinking: false }

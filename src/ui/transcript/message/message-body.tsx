@@ -58,7 +58,7 @@ function Part({ part }: { part: TextPart }) {
       )
     case 'bullets':
       return (
-        <ul className={styles.bullets}>
+        <ul className={styles.bullets} dir="auto">
           <Items texts={part.items} />
         </ul>
       )
@@ -66,6 +66,7 @@ function Part({ part }: { part: TextPart }) {
       return (
         <ol
           className={styles.numbers}
+          dir="auto"
           style={{ '--digits': String(part.numbers.reduce((a, b) => Math.max(a, b))).length }}
         >
           <Items texts={part.items} numbers={part.numbers} />
@@ -103,7 +104,13 @@ function InlineMark({ part }: { part: InlinePart }) {
       return <strong>{part.text}</strong>
     case 'code': {
       const mention = classifyMention(part.text)
-      return mention ? <MentionChip mention={mention} /> : <code className={styles.code}>{part.text}</code>
+      return mention ? (
+        <MentionChip mention={mention} />
+      ) : (
+        <code className={styles.code} dir="ltr">
+          {part.text}
+        </code>
+      )
     }
     case 'link':
       return (

@@ -65,7 +65,7 @@ export function QuestionItem({ number, question, selection, typed, focusedRow, .
           onClick={() => onPick(id)}
         >
           <span className={styles.letter}>{letterOf(row)}</span>
-          {label}
+          <span className={styles.label}>{label}</span>
         </button>
       ))}
       <label htmlFor={fieldId} {...stateOf(otherRow, FREEFORM_OPTION_ID)}>

@@ -60,6 +60,16 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const item = (name: string) => page.getByRole('menuitem', { name, exact: true })
 const field = () => page.getByRole('textbox')
 
+test('a long name in Arabic is cut off at its end', async () => {
+  const title = `قلعة${' كبيرة'.repeat(50)}`
+  await show({ groups: [group('a', [title])] })
+  const name = page.getByText(title).element()
+  const firstLetter = document.createRange()
+  firstLetter.setStart(name.firstChild as Text, 0)
+  firstLetter.setEnd(name.firstChild as Text, 1)
+  expect(firstLetter.getBoundingClientRect().right).toBeLessThanOrEqual(name.getBoundingClientRect().right + 1)
+})
+
 test('only the project in use is open at the start, and what the user opens stays open', async () => {
   localStorage.setItem('tesselyn.sidebarExpandedProjects', '["b"]')
   await show()
