@@ -69,6 +69,7 @@ describe.skipIf(!blenderPath)('the helpers of agent code', () => {
     ['lathe("S", [(1, 0)])', 'lathe needs at least two (radius, height) points.'],
     ['limb("S", (1, 1, 1), (1, 1, 1), 1)', 'limb needs two different points.'],
     ['smooth("Nobody")', 'No such object: Nobody'],
+    ['mat("Red", "red")', "A colour is a hex text such as '#c8783c', or an (r, g, b) tuple from 0 to 1; got 'red'."],
     ['flipbook("F", None, grid=3)', 'grid must be 2, 4 or 8 (Roblox flipbook layouts).'],
     ['flipbook("F", None, grid=8, frame_size=256)', 'The sheet would be 2048 px wide; Roblox allows 1024.'],
   ])('%s says what is wrong', async (call, message) => {

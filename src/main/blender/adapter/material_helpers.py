@@ -1,5 +1,7 @@
 # Helpers for agent code: materials, and what all helpers share.
 
+import re
+
 
 def _object(obj):
     """An object, given as itself or by its name."""
@@ -25,7 +27,7 @@ def _srgb_color(color):
     digits = color.strip().lstrip("#")
     if len(digits) == 3:
         digits = "".join(digit * 2 for digit in digits)
-    if len(digits) != 6:
+    if not re.fullmatch("[0-9a-fA-F]{6}", digits):
         raise ValueError("A colour is a hex text such as '#c8783c', or an (r, g, b) tuple from 0 to 1; got %r." % color)
     return (*(byte / 255 for byte in bytes.fromhex(digits)), 1.0)
 
