@@ -81,5 +81,11 @@ test('in Play the agent is told where the server scripts are', async () => {
   expect(await place.ask('script_read', { target_file: 'ServerScriptService.Dor' })).toContain(
     '\nStudio is in Play mode, where script tools only see',
   )
+  const hidden = /^No .* found.*\n\nStudio is in Play mode, where script tools only see/
+  expect(await place.ask('script_grep', { query: 'function open' })).toMatch(hidden)
+  expect(await place.ask('script_search', { keywords: 'Door' })).toMatch(hidden)
   await play(false)
+  expect(await place.ask('script_grep', { query: 'function open' })).toBe(
+    'Path: game.ServerScriptService.Door | Line: 4 | local function open()',
+  )
 })

@@ -17,11 +17,17 @@ const PATH_HINT =
   'Check the path: it must start with game. Find a script by name with script_search, or by content with script_grep.'
 
 export function scriptTools({ studio }: Toolbox): ToolGroup {
-  async function hintFor(error: string): Promise<string> {
-    if (!/not found|not reachable/i.test(error)) return PATH_HINT
+  async function isPlaying(): Promise<boolean> {
     const { state } = await studio.getStudioState()
-    return state && isPlayState(state) ? PLAY_HINT : PATH_HINT
+    return state !== undefined && isPlayState(state)
   }
+
+  const hintFor = async (error: string): Promise<string> =>
+    /not found|not reachable/i.test(error) && (await isPlaying()) ? PLAY_HINT : PATH_HINT
+
+  /** The scripts of the server may hold further matches, or the only ones. */
+  const foundResult = async (text: string) =>
+    textResult((await isPlaying()) ? `${capToolText(text)}\n\n${PLAY_HINT}` : capToolText(text))
 
   async function grep(query: string): Promise<Outcome<{ text: string }>> {
     const reply = prefixResultPaths(await studio.call('script_grep', { query }))
@@ -71,7 +77,10 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
           .string()
           .describe('Comma or space separated keywords matched against script names, case-insensitive.'),
       },
-      run: async ({ keywords }) => toToolResult(prefixResultPaths(await studio.call('script_search', { keywords }))),
+      async run({ keywords }) {
+        const reply = prefixResultPaths(await studio.call('script_search', { keywords }))
+        return reply.ok ? foundResult(reply.text) : toToolResult(reply)
+      },
     }),
 
     script_grep: tool({
@@ -80,7 +89,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
       input: { query: z.string().describe('Literal string or Luau pattern to search for across all script contents.') },
       async run({ query }) {
         const found = await correctedScriptGrep(query, { grep, readWhole })
-        return found.ok ? textResult(capToolText(found.text)) : { ...textResult(found.error), isError: true }
+        return found.ok ? foundResult(found.text) : { ...textResult(found.error), isError: true }
       },
     }),
   }
