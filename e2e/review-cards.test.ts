@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Turn } from '../stand-ins/model/model.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
 
 let orvane: Orvane
@@ -25,26 +26,55 @@ test('the browser understands every declaration of the built style sheets', asyn
   expect(dropped).toEqual([])
 })
 
-test('a playtest shows its Luau as code, and in a low window only the body of its card shrinks', async () => {
+/** 1280 by 800 at a zoom of 200 %. */
+const SMALL = { width: 640, height: 400 }
+
+const isOnTop = (element: Element) => {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+}
+
+async function ask(text: string, turn: Turn) {
   const { page, bridge, model } = orvane
-  const lines = Array.from({ length: 40 }, (_, door) => `print("PASS door ${door}")`)
-  model.script([{ calls: [{ name: 'mcp__orvane__playtest', input: { server_code: lines.join('\n') } }] }])
+  model.script([turn])
   await bridge('connect')
-  await page.getByRole('textbox', { name: 'Message' }).fill('Test the doors')
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.getByRole('textbox', { name: 'Message' }).fill(text)
   await page.getByRole('button', { name: 'Send', exact: true }).click()
+}
+
+test('a playtest shows its Luau as code, and in a low window only the body of its card shrinks', async () => {
+  const { page } = orvane
+  const lines = Array.from({ length: 40 }, (_, door) => `print("PASS door ${door}")`)
+  await ask('Test the doors', { calls: [{ name: 'mcp__orvane__playtest', input: { server_code: lines.join('\n') } }] })
   const card = page.getByRole('region', { name: 'Review action' })
   await card.getByText('print("PASS door 1")', { exact: true }).waitFor()
 
-  // 1280 by 800 at a zoom of 200 %.
-  await page.setViewportSize({ width: 640, height: 400 })
+  await page.setViewportSize(SMALL)
   const mustShow = [
     card.getByText('Playtest (10s)'),
     card.getByRole('button', { name: /^Approve/ }),
     page.getByRole('textbox', { name: 'Message' }),
   ]
-  const isOnTop = (element: Element) => {
-    const { x, y, width, height } = element.getBoundingClientRect()
-    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-  }
   await expect.poll(() => Promise.all(mustShow.map((one) => one.evaluate(isOnTop)))).toEqual([true, true, true])
+})
+
+const options = ['Red', 'Green', 'Blue'].map((label) => ({ id: label, label }))
+const questions = ['first', 'second'].map((id) => ({ id, prompt: `The ${id} colour?`, options }))
+const candidates = [1, 2, 3, 4].map((id) => ({ asset_id: 1_000_000 + id, name: `Tree ${id}` }))
+
+test.each([
+  ['ask_question', { questions }, 'Minimize questions'],
+  ['pick_asset', { candidates, recommended_asset_id: 1_000_001 }, 'Use selected'],
+])('in a low window the card of %s keeps the buttons in its head', async (tool, input, name) => {
+  const { page } = orvane
+  await page
+    .getByRole('button', { name: /^New chat/ })
+    .first()
+    .click()
+  await ask('Build a forest', { calls: [{ name: `mcp__orvane__${tool}`, input }] })
+  const button = page.getByRole('button', { name })
+  await button.waitFor()
+  await page.setViewportSize(SMALL)
+  await expect.poll(() => button.evaluate(isOnTop)).toBe(true)
 })

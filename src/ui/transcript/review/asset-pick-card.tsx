@@ -83,6 +83,7 @@ export function AssetPickCard({ review, disabled, onPick, onSkip, onHold }: Asse
       className={styles.card}
       aria-label={review.prompt.trim() || 'Choose an asset'}
       tabIndex={-1}
+      data-shrinks
       onPointerMove={({ clientX, clientY }) => hold.move(clientX, clientY)}
       onPointerLeave={hold.leave}
     >

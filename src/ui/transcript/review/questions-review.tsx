@@ -129,7 +129,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
 
   const answered = questions.filter(({ id }) => selections[id]?.length).length
   return (
-    <section ref={card} className={styles.card} aria-label="Questions" tabIndex={-1}>
+    <section ref={card} className={styles.card} aria-label="Questions" tabIndex={-1} data-shrinks={!collapsed}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button in it does the same for the keyboard. */}
       <header className={styles.head} onClick={collapsed ? () => collapse(false) : undefined}>
         <IconQuestions />
