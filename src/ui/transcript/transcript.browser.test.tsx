@@ -51,6 +51,15 @@ test('a settled turn is a line and an answer, and opens up into every step', asy
   await expect.element(diff).not.toBeVisible()
 })
 
+test('a screen reader tells whose words these are, also when the user sent only a picture', async () => {
+  const picture = { id: 'door', mimeType: 'image/png', previewUrl: 'data:,' }
+  const pictureOnly = row('user', 'See the attached image(s).', { attachments: [picture] })
+  await render(chat([pictureOnly, row('assistant', 'A door.')]))
+  const wordsOf = (name: string) => page.getByRole('article', { name })
+  await expect.element(wordsOf('You').getByRole('img', { name: 'Attached' })).toBeInTheDocument()
+  await expect.element(wordsOf('Orvane').getByText('A door.')).toBeVisible()
+})
+
 test('a text in Arabic runs to the left, to its full stop', async () => {
   const texts = [
     'افتح الباب.',

@@ -69,7 +69,7 @@ function Thumbnails({ images }: { images: MessageImage[] }) {
     <div className={styles.images}>
       {images.map(({ id, previewUrl }) => {
         const url = previewUrl ?? stored.get(id)
-        return url ? <img key={id} src={url} alt="" /> : <Skeleton key={id} label="Loading image" />
+        return url ? <img key={id} src={url} alt="Attached" /> : <Skeleton key={id} label="Loading image" />
       })}
     </div>
   )

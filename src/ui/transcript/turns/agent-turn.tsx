@@ -61,7 +61,7 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
   const onlyCompacts = work.length === 1 && isCompactRequest(work[0])
 
   return (
-    <div className={styles.turn}>
+    <article className={styles.turn} aria-label="Orvane">
       {onlyCompacts && <TranscriptSteps entries={work} generating={generating} />}
       {!onlyCompacts && (work.length > 0 || generating) && (
         <WorkedForSteps
@@ -116,6 +116,6 @@ export const AgentTurn = memo(function AgentTurn({ turn, newest, chatId }: Agent
           chatId={chatId}
         />
       )}
-    </div>
+    </article>
   )
 })

@@ -28,7 +28,7 @@ interface UserTurnProps {
 export const UserTurn = memo(function UserTurn({ entry, index }: UserTurnProps) {
   const isNear = useContext(NearContext)
   return (
-    <div className={styles.turn}>
+    <article className={styles.turn} aria-label="You">
       <UserMessage text={entry.text} attachments={entry.attachments} />
       <div className={styles.actions}>
         {isNear && (
@@ -38,7 +38,7 @@ export const UserTurn = memo(function UserTurn({ entry, index }: UserTurnProps) 
           </>
         )}
       </div>
-    </div>
+    </article>
   )
 })
 
