@@ -252,6 +252,7 @@ export function createChatController(options: ChatControllerOptions) {
       dependencies: () => [inputs.get().connStatus],
       run: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
     },
+    { dependencies: () => [inputs.get().online], run: () => inputs.get().online && reconnect.online() },
     {
       dependencies: () => [opening.state.get().historyReady],
       run: () => inputs.get().connStatus === 'connected' && reconnect.clearLostConnection(),
@@ -263,6 +264,7 @@ export function createChatController(options: ChatControllerOptions) {
       },
       run: next.offerToRun,
     },
+    { dependencies: () => [starts.state.get().isRefused], run: next.holdBehindRefused },
     {
       dependencies() {
         const message = next.dueMessage()
@@ -319,6 +321,7 @@ export function createChatController(options: ChatControllerOptions) {
         () => void starts.cancel(),
         queue.close,
         draftKey.close,
+        rules.close,
       ]
       opening.open(() => isOpen)
       rules.check()

@@ -149,6 +149,31 @@ test.each([
   expect(page.run().task).toBe('like this')
 })
 
+test('what waits behind a refused message follows it once it is sent again', async () => {
+  const { page, panel, queued } = await startBusy()
+  for (const text of ['one', 'two', 'three']) {
+    panel.addAttachments([{ ...PICTURE, localId: text }])
+    await page.say(panel, text)
+  }
+  const run = page.run()
+  await page.after(() => {
+    // The page hears of that only later.
+    page.main.isStudioConnected = false
+    page.main.finish(run)
+  })
+  expect(panel.get()).toMatchObject({ input: 'one', composerError: { friendly: "Studio isn't connected." } })
+  expect(queued()).toEqual(['two', 'three'])
+  await page.loseStudio(panel)
+  await page.findStudio(panel)
+  expect(queued()).toEqual(['two', 'three'])
+
+  await page.after(panel.trySend)
+  for (const text of ['one', 'two', 'three']) {
+    expect(page.run().task).toBe(text)
+    await page.after(() => page.main.finish(page.run()))
+  }
+})
+
 test('a chat stays open in the background until its last message is answered', async () => {
   const { page, panel } = await startBusy()
   panel.addAttachments([PICTURE])

@@ -107,7 +107,11 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
   const step = (run: ScriptedRun) => {
     const { runId } = run
     if (run.settleStart) {
-      if (chance.is(0.8)) return run.settleStart()
+      if (chance.is(0.7)) return run.settleStart()
+      if (chance.is(0.3)) {
+        run.settleStart()
+        return run.agent.send({ type: 'error', message: 'Studio is not connected.', reason: 'refused' })
+      }
       return run.settleStart(chance.is(0.5) ? 'Sign in to start a run.' : 'The operation was aborted')
     }
     if (main.isWaiting(run)) return

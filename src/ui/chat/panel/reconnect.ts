@@ -37,6 +37,10 @@ export function createReconnect({ inputs, log, run, plans, sending, problems }: 
   let cutOffTurn: CutOffTurn | undefined
   let noticeTimer: ReturnType<typeof setTimeout> | undefined
   let outageTimer: ReturnType<typeof setTimeout> | undefined
+  /** After a sleep of the computer, Studio is often back before the network. */
+  let waitsForNetwork = false
+
+  const isConnected = () => inputs.get().connStatus === 'connected'
 
   /** Studio is connected, so a notice that says otherwise is out of date. */
   function clearLostConnection() {
@@ -58,8 +62,10 @@ export function createReconnect({ inputs, log, run, plans, sending, problems }: 
   function connected() {
     clearTimeout(outageTimer)
     const turn = cutOffTurn
-    cutOffTurn = undefined
     if (!turn) return clearLostConnection()
+    waitsForNetwork = !inputs.get().online
+    if (waitsForNetwork) return
+    cutOffTurn = undefined
     if (canResume(turn)) {
       const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
       tell()
@@ -73,13 +79,15 @@ export function createReconnect({ inputs, log, run, plans, sending, problems }: 
   return {
     clearLostConnection,
     connected,
+    /** The network is back. */
+    online: () => waitsForNetwork && isConnected() && connected(),
 
     /** What waits in the queue stays there until `connected` has decided about this turn. */
     cutOff(turn: FailedTurn) {
       cutOffTurn = { ...turn, at: Date.now(), placeKey: inputs.get().placeKey }
       change(run.state, { isCutOff: true })
       clearTimeout(outageTimer)
-      outageTimer = setTimeout(() => inputs.get().connStatus === 'connected' && connected(), OUTAGE_TOLD_WITHIN_MS)
+      outageTimer = setTimeout(() => isConnected() && connected(), OUTAGE_TOLD_WITHIN_MS)
     },
 
     /** A turn that was undone does not go on. */

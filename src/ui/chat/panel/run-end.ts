@@ -39,7 +39,7 @@ export function runEndEvents(options: RunEndOptions) {
       const turn = turnOf(runId)
       if (reason === 'refused') {
         starts.revertPreModelUserMessage(runId)
-        problems.recordError(message, turn)
+        starts.recordRefusal(message, turn)
         return run.end()
       }
       log.dropRepliesOf(message)

@@ -53,6 +53,12 @@ interface Start {
   isHandedOver: boolean
 }
 
+export interface RunStartState {
+  sending: boolean
+  /** The last message did not become a run. */
+  isRefused: boolean
+}
+
 interface Failure {
   /** Missing when the user stopped the start. */
   raw?: string
@@ -62,7 +68,7 @@ interface Failure {
 /** Turns a message into a run. Whatever keeps it from becoming one gives the message back to the user. */
 export function createRunStart(options: RunStartOptions) {
   const { bridge, chat, log, session, outbox, draft, run, problems, prepare, settings } = options
-  const state = createStore<{ sending: boolean }>({ sending: false })
+  const state = createStore<RunStartState>({ sending: false, isRefused: false })
   let current: Start | undefined
 
   function finish() {
@@ -147,9 +153,16 @@ export function createRunStart(options: RunStartOptions) {
     return true
   }
 
+  /** The message is back in the composer. What waits in the queue is not to overtake it. */
+  function recordRefusal(...error: Parameters<Problems['recordError']>) {
+    change(state, { isRefused: true })
+    problems.recordError(...error)
+  }
+
   return {
     state,
     revertPreModelUserMessage,
+    recordRefusal,
     /** Blocks other sends until the next start is over or `release` is called. */
     reserve: () => change(state, { sending: true }),
     release: finish,
@@ -159,7 +172,7 @@ export function createRunStart(options: RunStartOptions) {
       const { runId, rowId } = start
       const retryTask = taskOf(message)
       current = start
-      change(state, { sending: true })
+      change(state, { sending: true, isRefused: false })
       if (!ownTask(retryTask)) outbox.markSending(rowId, retryTask)
       const { isLive, activeRunId } = run.state.get()
       // A run that revised its plan may still be writing; its events are dropped from here on, so it is stopped.
@@ -173,7 +186,7 @@ export function createRunStart(options: RunStartOptions) {
         run.end()
         if (!start.isHandedOver) giveBack(start)
         else revertPreModelUserMessage(runId)
-        if (failure.raw) problems.recordError(failure.raw, failure.canRetry ? { retryTask, runId } : {})
+        if (failure.raw) recordRefusal(failure.raw, failure.canRetry ? { retryTask, runId } : {})
       }
       finish()
     },

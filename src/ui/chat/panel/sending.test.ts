@@ -216,6 +216,16 @@ test.each([
       await page.findStudio(panel)
     },
   ],
+  [
+    'the network is back after Studio',
+    async (page, panel) => {
+      await page.loseStudio(panel)
+      panel.update({ online: false })
+      await page.findStudio(panel)
+      expect(panel.get()).toMatchObject({ busy: false, noInternetOpen: false })
+      await page.after(() => panel.update({ online: true }))
+    },
+  ],
   // Its end arrives when the page has heard already that Studio is back.
   [
     'Studio was back at once',

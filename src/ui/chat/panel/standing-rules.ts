@@ -14,6 +14,7 @@ export function createStandingRules(rules: readonly StandingRule[]) {
   let isDue = false
 
   function settle() {
+    if (!isDue) return
     isDue = false
     for (const rule of rules) {
       const before = seen.get(rule)
@@ -30,6 +31,10 @@ export function createStandingRules(rules: readonly StandingRule[]) {
       if (isDue) return
       isDue = true
       queueMicrotask(settle)
+    },
+    /** The chat was closed: nothing follows any more from what has changed. */
+    close() {
+      isDue = false
     },
   }
 }
