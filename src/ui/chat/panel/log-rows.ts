@@ -50,11 +50,10 @@ export function rowsOfChat(messages: readonly ChatMessage[], liveRunId?: string)
   return reorderStrandedToolResults([...rows, ...results])
 }
 
-/** The checklist that the newest turn left unfinished. */
+/** The agent's latest checklist, unless all of it is done. */
 export function unfinishedChecklist(rows: readonly LogEntry[]): TodoItem[] | undefined {
-  const turn = rows.slice(rows.findLastIndex(beginsTurn) + 1)
-  const resultAt = resultsIn(turn)
-  const call = turn.findLast(
+  const resultAt = resultsIn(rows)
+  const call = rows.findLast(
     (row, i) => row.kind === 'tool-call' && toolOf(row) === 'task_list' && outcomeOf(resultAt(i)) === 'done',
   )
   const items = normalizeTodoItems(fieldsOf(call?.toolInput).items)

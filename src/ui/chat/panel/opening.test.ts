@@ -149,7 +149,7 @@ test.each([
     'in_progress',
   ],
   ['stays away when it was finished', [HELLO, ...checklist('pending'), ...checklist('completed')], undefined],
-  ['stays away when the chat has gone on', [HELLO, ...checklist('pending'), HELLO], undefined],
+  ['that is not finished stays while the chat goes on', [HELLO, ...checklist('pending'), HELLO], 'pending'],
 ])('a checklist %s', async (_, messages, status) => {
   const panel = await startPage({ chats: [chatOf(...messages)] }).open('chat')
   expect(panel.get().activeChecklist?.[0]?.status).toBe(status)
