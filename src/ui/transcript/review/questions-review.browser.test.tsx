@@ -117,6 +117,16 @@ test('what is not meant for the card does not answer it', async () => {
   expect(onSkip).toHaveBeenCalledOnce()
 })
 
+test('a card that appears while the user stops to think in the middle of a text is not answered', async () => {
+  const screen = await render(card([question('door')], { panelActive: false }))
+  const field = page.getByLabelText('Composer')
+  await field.fill('Add')
+  await screen.rerender(card([question('door')]))
+  await userEvent.keyboard(' a boat{Enter}')
+  await expect.element(field).toHaveValue('Add a boat')
+  expect(onContinue).not.toHaveBeenCalled()
+})
+
 test('an answer that did not get through can be given again', async () => {
   const screen = await render(card([question('door')]))
   await userEvent.keyboard('a{Enter}{Enter}')

@@ -41,9 +41,8 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
   const { active, selections, typed } = sheet
   const canContinue = allAnswered(questions, selections) && !busy
 
-  // A user who is writing keeps the focus in the composer.
   useEffect(() => {
-    if (panelActive && !composerTypingGuardActive()) card.current?.focus({ preventScroll: true })
+    if (panelActive && !isWriting()) card.current?.focus({ preventScroll: true })
   }, [panelActive])
 
   useEffect(() => {
@@ -184,6 +183,13 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
       )}
     </section>
   )
+}
+
+/** Whoever stops to think in the middle of a text goes on writing: these keys must not answer the questions. */
+function isWriting(): boolean {
+  const field = document.activeElement
+  const isField = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
+  return composerTypingGuardActive() || (isField && field.value !== '')
 }
 
 /** Sends one answer at a time. If the card is still there after that, the user can answer again. */
