@@ -203,6 +203,8 @@ export function serveMcp({ form, windows, startPages, requests, faults, send, en
       const run = () => (window ? callTool(name, input, window) : windowTool?.run(input))
       const answer = fault.answers ?? (await run()) ?? ''
       const text = typeof answer === 'string' && (form === 'older' ? answer : answer.slice(0, MAX_REPLY_CHARACTERS))
+      // What is no valid UTF-8 never arrives. The place has replaced it by this character.
+      if (typeof text === 'string' && text.includes('\uFFFD') && form !== 'older') return
       reply({ result: { content: typeof text === 'string' ? [{ type: 'text', text }] : answer } })
     } catch (cause) {
       refuse(cause instanceof Error ? cause.message : String(cause))

@@ -44,7 +44,7 @@ createInterface(process.stdin)
   .on('line', async (line) => {
     const { id, method, params } = JSON.parse(line)
     if (method === 'initialize') {
-      const { protocolVersion } = params
+      const protocolVersion = params.protocolVersion === '2024-11-05' ? params.protocolVersion : '2025-06-18'
       const serverInfo = { name: 'RobloxStudio', version: '1.0.0' }
       say({ id, result: { protocolVersion, capabilities: { tools: { listChanged: true } }, serverInfo } })
     } else if (method === 'notifications/initialized') {

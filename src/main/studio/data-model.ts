@@ -17,14 +17,22 @@ export function wholePlaceModel(state?: StudioState): 'Edit' | 'Server' {
 export const readableModel = async (studio: Pick<StudioLink, 'getStudioState'>): Promise<string> =>
   wholePlaceModel((await studio.getStudioState()).state)
 
-/**
- * Runs Luau that changes the saved place. Where Studio has locked it, Play is stopped first; `takePlayStoppedNote` of the
- * link tells so.
- */
+/** Before a change of the saved place: stops Play where Studio has locked it. `withPlayStoppedNote` tells so. */
+export async function unlockSavedPlace(studio: Pick<StudioLink, 'getStudioState' | 'ensureEditMode'>): Promise<void> {
+  if ((await readableModel(studio)) !== 'Edit') await studio.ensureEditMode()
+}
+
+/** Tells the model when the change had to stop Play. */
+export const withPlayStoppedNote = (
+  studio: Pick<StudioLink, 'takePlayStoppedNote'>,
+  result: StudioResult,
+): StudioResult => (result.ok ? { ...result, text: result.text + studio.takePlayStoppedNote() } : result)
+
+/** Runs Luau that changes the saved place. */
 export async function changeSavedPlace(
   studio: Pick<StudioLink, 'call' | 'getStudioState' | 'ensureEditMode'>,
   code: string,
 ): Promise<StudioResult> {
-  if ((await readableModel(studio)) !== 'Edit') await studio.ensureEditMode()
+  await unlockSavedPlace(studio)
   return studio.call('execute_luau', { code, datamodel_type: 'Edit' })
 }

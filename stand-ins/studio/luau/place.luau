@@ -192,13 +192,13 @@ function requests.searchAssets(ask)
 end
 
 function requests.insertAsset(ask)
-	local parent = explorer.find(worldOf("Edit").game, ask.parentPath) or error(`Parent not found: {ask.parentPath}`, 0)
+	local parent = explorer.find(worldOf(ask.side).game, ask.parentPath) or error(`Parent not found: {ask.parentPath}`, 0)
 	local inserted = assets.insert(parent, ask.id, ask.name)
 	return { { fullPath = instances.fullName(inserted), className = instances.state(inserted).class.name } }
 end
 
 function requests.create(ask)
-	return creation[ask.what](worldOf("Edit"), ask)
+	return creation[ask.what](worldOf(ask.side), ask)
 end
 
 function requests.input(ask)

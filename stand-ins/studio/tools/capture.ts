@@ -16,7 +16,10 @@ export const captureTools = {
       look_at_position: point,
     }),
     async ({ camera_position: from, look_at_position: to }, { place }) => {
-      const scene = (await place.ask('picture', { side: await shownSide(place), from, to })) as Scene
+      const side = await shownSide(place)
+      // While the game runs, the player's own camera stays.
+      const frame = side === 'Edit' ? { from, to } : {}
+      const scene = (await place.ask('picture', { side, ...frame })) as Scene
       const { width, height } = scene
       const image = await sharp(drawWorld(scene), { raw: { width, height, channels: 4 } })
         .composite([{ input: Buffer.from(drawScreen(scene)) }])

@@ -1,25 +1,30 @@
 import { z } from 'zod'
-import type { Place } from '../place.ts'
-import { tool } from './tool.ts'
+import { type ToolContext, tool, unnamedSide } from './tool.ts'
 
 const size = z.object({ x: z.number(), y: z.number(), z: z.number() }).optional()
 const segmentation = z.string().optional()
 const partNames = z.string().optional()
 
 /** Real ones think for minutes; these are done at once. `delayMs` in the faults makes them slow. */
-const create = async (place: Place, what: string, wish: object) =>
-  JSON.stringify(await place.ask('create', { what, ...wish }))
+const create = async (context: ToolContext, what: string, wish: object) =>
+  JSON.stringify(await context.place.ask('create', { side: await unnamedSide(context), what, ...wish }))
 
 export const creationTools = {
   generate_mesh: tool(
     'Makes a textured mesh from a description.',
-    z.object({ textPrompt: z.string(), segmentation, partNames, size, maxTriangles: z.int().optional() }),
-    ({ textPrompt: prompt, ...wish }, { place }) => create(place, 'model', { ...wish, prompt, isMesh: true }),
+    z.object({
+      textPrompt: z.string(),
+      segmentation,
+      partNames,
+      size,
+      maxTriangles: z.int().min(12).max(20_000).optional(),
+    }),
+    ({ textPrompt: prompt, ...wish }, context) => create(context, 'model', { ...wish, prompt, isMesh: true }),
   ),
   generate_procedural_model: tool(
     'Builds a model of parts from a description.',
     z.object({ prompt: z.string(), segmentation, partNames }),
-    (wish, { place }) => create(place, 'model', wish),
+    (wish, context) => create(context, 'model', wish),
   ),
   generate_material: tool(
     'Makes a material variant from a description.',
@@ -27,18 +32,18 @@ export const creationTools = {
       materialId: z.string(),
       materialDescription: z.string(),
       baseMaterial: z.string(),
-      materialPattern: z.string().optional(),
+      materialPattern: z.string(),
     }),
-    (wish, { place }) => create(place, 'material', wish),
+    (wish, context) => create(context, 'material', wish),
   ),
   generate_texture: tool(
     'Gives a mesh a new texture.',
     z.object({ instance_path: z.string(), textPrompt: z.string() }),
-    (wish, { place }) => create(place, 'texture', wish),
+    (wish, context) => create(context, 'texture', wish),
   ),
   segment_mesh: tool(
     'Splits a mesh into named parts.',
     z.object({ instance_path: z.string(), parts: z.array(z.string()).min(1).max(5) }),
-    (wish, { place }) => create(place, 'segments', wish),
+    (wish, context) => create(context, 'segments', wish),
   ),
 }

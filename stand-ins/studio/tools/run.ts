@@ -19,7 +19,9 @@ export const runTools = {
   get_console_output: tool('Gives the text of the Output window.', z.object({}), async (_, { place, form, faults }) => {
     const text = String(await place.ask('console'))
     const limit = faults.consoleCharacters ?? (form === 'older' ? Number.POSITIVE_INFINITY : CONSOLE_CHARACTERS)
-    return text.length <= limit ? text : `[TRUNCATED DUE TO LENGTH LIMIT]\n${text.slice(-limit)}`
+    if (text.length <= limit) return text
+    // Users report both: with this mark, and without a word.
+    return (form === 'strict' ? '' : '[TRUNCATED DUE TO LENGTH LIMIT]\n') + text.slice(-limit)
   }),
 
   get_studio_state: tool('Tells whether the game runs.', z.object({}), (_, { place, form }) =>

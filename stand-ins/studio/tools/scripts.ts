@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { RepeatedText } from '../faults.ts'
 import type { Side } from '../place.ts'
-import { shownSide, side, type ToolContext, tool } from './tool.ts'
+import { shownSide, side, type ToolContext, tool, unnamedSide } from './tool.ts'
 
 interface Edit {
   old_string: string
@@ -21,13 +21,10 @@ function applyEdits(source: string, edits: Edit[], repeated: RepeatedText): stri
   return text
 }
 
-/** Where scripts are read: in the older form as they are edited, also while the game runs. */
-const scriptSide = async ({ place, form }: ToolContext) => (form === 'older' ? 'Edit' : shownSide(place))
-
 /** In the older form, too, players have scripts that exist only in the running game. */
 async function sourceOf(context: ToolContext, path: string) {
   const read = (from: Side) => context.place.ask('readScript', { side: from, path })
-  return (await read(await scriptSide(context))) ?? (await read(await shownSide(context.place)))
+  return (await read(await unnamedSide(context))) ?? (await read(await shownSide(context.place)))
 }
 
 const MAX_NAMES = 10
@@ -62,7 +59,7 @@ export const scriptTools = {
 
   script_search: tool('Finds scripts by name.', z.object({ keywords: z.string() }), async ({ keywords }, context) => {
     const words = keywords.toLowerCase().split(/[\s,]+/)
-    const scripts = (await context.place.ask('scripts', { side: await scriptSide(context) })) as { path: string }[]
+    const scripts = (await context.place.ask('scripts', { side: await unnamedSide(context) })) as { path: string }[]
     const found = scripts.filter(({ path }) => {
       const name = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
       return words.some((word) => word !== '' && name.includes(word))
@@ -78,7 +75,7 @@ export const scriptTools = {
     'Finds lines in the source of all scripts by a Luau pattern.',
     z.object({ query: z.string() }),
     async ({ query }, context) => {
-      const search = { side: await scriptSide(context), query, most: MAX_LINES }
+      const search = { side: await unnamedSide(context), query, most: MAX_LINES }
       const lines = (await context.place.ask('grep', search)) as string[]
       return lines.length > 0 ? lines.join('\n') : 'No matches found for the given query.'
     },

@@ -48,3 +48,7 @@ export async function sidesFor(place: Place, form: ServerForm): Promise<Side[]> 
 
 /** The data model in the viewport, which reading tools look at: while the game runs, its client. */
 export const shownSide = async (place: Place) => (await sidesOf(place)).at(-1) ?? 'Edit'
+
+/** Where tools work that take no data model. The older form still reaches the saved place while the game runs. */
+export const unnamedSide = async ({ place, form }: Pick<ToolContext, 'place' | 'form'>): Promise<Side> =>
+  form === 'older' ? 'Edit' : shownSide(place)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { tool } from './tool.ts'
+import { tool, unnamedSide } from './tool.ts'
 
 /** Numbers of the pictures that were uploaded so far, over all places. */
 let lastUpload = 7_100_000_001
@@ -26,7 +26,7 @@ export const toolboxTools = {
       scope: z.string().optional(),
       assetType: z.string().optional(),
       priceFilter: z.string().optional(),
-      maxResults: z.int().optional(),
+      maxResults: z.int().min(1).max(20).optional(),
     }),
     async (search, { place }) => {
       const isOwn = search.scope !== undefined && !['auto', 'creator_store'].includes(search.scope)
@@ -38,13 +38,15 @@ export const toolboxTools = {
   insert_asset: tool(
     'Inserts an asset into the place.',
     z.object({
-      assetId: z.coerce.number(),
-      parentPath: z.string(),
+      assetId: z.string(),
+      parentPath: z.string().default('Workspace'),
       assetName: z.string().optional(),
       assetType: z.string().optional(),
     }),
-    async ({ assetId: id, parentPath, assetName: name }, { place }) =>
-      JSON.stringify({ insertedInstances: await place.ask('insertAsset', { id, parentPath, name }) }),
+    async ({ assetId, parentPath, assetName: name }, context) => {
+      const asked = { side: await unnamedSide(context), id: Number(assetId), parentPath, name }
+      return JSON.stringify({ insertedInstances: await context.place.ask('insertAsset', asked) })
+    },
   ),
 
   upload_image: tool(

@@ -15,7 +15,7 @@ export const treeTools = {
       path: z.string().optional(),
       instance_type: z.string().optional(),
       keywords: z.string().optional(),
-      max_depth: z.int().default(3),
+      max_depth: z.int().max(10).default(3),
       head_limit: z.int().default(200),
     }),
     async ({ datamodel_type, ...search }, { place }) => {

@@ -32,6 +32,18 @@ const sentTo = (name: string) =>
   place.studio.requests.filter(({ tool }) => tool === name).map(({ arguments: { studio_id, ...input } }) => input)
 
 test.each([
+  ['insert_asset', { asset_id: '401001' }],
+  ['generate_model', { prompt: 'oak crate' }],
+])('what %s adds while the game runs is still there after Stop', async (tool, input) => {
+  const count = async () => Number(await place.studio.run('return #game:GetDescendants()'))
+  const before = await count()
+  await place.client.call('start_stop_play', { is_start: true, studio_id: place.studio.windows[0]?.id })
+  expect(await place.ask(tool, input)).toContain('(Play was running, so it was stopped first')
+  await place.studio.windows[0]?.place.stop()
+  expect(await count()).toBeGreaterThan(before)
+})
+
+test.each([
   [{}, { scope: 'auto', priceFilter: 'free' }],
   [{ price_filter: 'all', tags: [], verified_creators_only: false }, { scope: 'auto' }],
   [
@@ -39,8 +51,8 @@ test.each([
     { scope: 'user', assetType: 'Model' },
   ],
   [
-    { asset_type: 'Audio', audio_max_duration: 2, max_results: 3, facets: ['short'], price_filter: 'paid' },
-    { scope: 'auto', priceFilter: 'paid', assetType: 'Audio', audioMaxDuration: 2, maxResults: 3, facets: ['short'] },
+    { asset_type: 'Audio', audio_max_duration: 2, max_results: 50, facets: ['short'], price_filter: 'paid' },
+    { scope: 'auto', priceFilter: 'paid', assetType: 'Audio', audioMaxDuration: 2, maxResults: 20, facets: ['short'] },
   ],
 ])('a search with %j asks Studio for %j', async (input, sent) => {
   await place.ask('search_asset', { query: 'tree', ...input })

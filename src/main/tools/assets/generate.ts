@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { unlockSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { belowGame } from '../../studio/paths.ts'
 import { failedResult, type StudioResult } from '../../studio/result.ts'
 import { createAnnotations } from '../instances/annotate.ts'
@@ -25,11 +26,14 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
     const studioId = await toolbox.resolveStudioId()
     if (!studioId)
       return failedResult('isError', 'No active Studio place — open a place and reconnect before generating.')
-    return toolbox.studio.call(
+    const { studio } = toolbox
+    await unlockSavedPlace(studio)
+    const generated = await studio.call(
       name,
       { ...input, studio_id: studioId },
       { timeout: GENERATION_TIMEOUT_MS, resetTimeoutOnProgress: true, maxTotalTimeout: GENERATION_TIMEOUT_MS },
     )
+    return withPlayStoppedNote(studio, generated)
   }
 
   return {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { unlockSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { createAnnotations } from '../instances/annotate.ts'
 import { withWindow } from '../play-guards.ts'
 import { tool } from '../tool.ts'
@@ -26,7 +27,9 @@ export const insertAssetTool = (toolbox: Toolbox) =>
     },
     run: ({ asset_id, asset_name, parent_path = 'game.ReplicatedStorage', asset_type }) =>
       withWindow(toolbox, 'inserting', async (studioId) => {
-        const inserted = await toolbox.studio.call('insert_asset', {
+        const { studio } = toolbox
+        await unlockSavedPlace(studio)
+        const inserted = await studio.call('insert_asset', {
           assetId: asset_id,
           studio_id: studioId,
           assetName: asset_name,
@@ -34,6 +37,7 @@ export const insertAssetTool = (toolbox: Toolbox) =>
           assetType: asset_type,
         })
         const { annotateWrappedInsert, annotateInsertedScripts } = createAnnotations(toolbox)
-        return toToolResult(await annotateInsertedScripts(await annotateWrappedInsert(inserted, asset_type)))
+        const annotated = await annotateInsertedScripts(await annotateWrappedInsert(inserted, asset_type))
+        return toToolResult(withPlayStoppedNote(studio, annotated))
       }),
   })

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { clamp } from '../../../shared/numbers.ts'
 import { isRecord, textOf } from '../../../shared/outside-data.ts'
 import { oneLine, shorten } from '../../../shared/text.ts'
 import { tool, wholeNumber } from '../tool.ts'
@@ -6,6 +7,8 @@ import { capToolText, textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 
 const ASSET_DESCRIPTION_CAP = 120
+/** Studio refuses a search for more. */
+const MAX_RESULTS = 20
 
 export const STORE_ASSET_TYPES = ['Model', 'Audio', 'Mesh', 'MeshPart', 'Image', 'Decal', 'Video', 'Package'] as const
 
@@ -85,7 +88,7 @@ export const searchAssetTool = ({ studio }: Toolbox) =>
           scope,
           assetType: asset_type,
           priceFilter: hasPrices && price_filter !== 'all' ? price_filter : undefined,
-          maxResults: narrowing.max_results,
+          maxResults: narrowing.max_results && clamp(narrowing.max_results, 1, MAX_RESULTS),
           verifiedCreatorsOnly: narrowing.verified_creators_only || undefined,
           tags: unlessEmpty(narrowing.tags),
           facets: unlessEmpty(narrowing.facets),

@@ -1,7 +1,7 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
-import { changeSavedPlace } from '../../studio/data-model.ts'
+import { changeSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { luauString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
 import { pathSegments } from '../../studio/paths.ts'
@@ -82,8 +82,7 @@ const instancePath = z.string().describe('Dot path of the instance, e.g. "game.W
 export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
   async function runInEdit(chunk: Chunk): Promise<CallToolResult> {
     if (!chunk.ok) return errorResult(chunk.error)
-    const reply = await changeSavedPlace(studio, chunk.code)
-    return toToolResult(reply.ok ? { ...reply, text: reply.text + studio.takePlayStoppedNote() } : reply)
+    return toToolResult(withPlayStoppedNote(studio, await changeSavedPlace(studio, chunk.code)))
   }
 
   return {

@@ -7,6 +7,8 @@ import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
 const GAME_TREE_DEFAULT_LIMIT = 200
+/** Studio refuses to look deeper. */
+const MAX_DEPTH = 10
 /** Without a path the engine's own services come too and are dropped afterwards. */
 const GAME_TREE_UNSCOPED_SCAN = 800
 
@@ -42,7 +44,7 @@ export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
           ...(path && { path }),
           ...(instance_type && { instance_type }),
           ...(keywords && { keywords }),
-          ...(max_depth !== undefined && { max_depth }),
+          ...(max_depth !== undefined && { max_depth: Math.min(max_depth, MAX_DEPTH) }),
           head_limit: path ? limit : Math.min(limit * 3, GAME_TREE_UNSCOPED_SCAN),
         })
         const nodes = gameTreeNodes(reply)

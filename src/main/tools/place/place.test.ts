@@ -60,6 +60,7 @@ test.each([
     { path: 'game.Workspace.Map', max_depth: 1, head_limit: 2 },
     /^game\.Workspace\.Map \(Model\)\n.*\nResults truncated: /,
   ],
+  [{ path: 'Workspace.Map', max_depth: 99 }, /^game\.Workspace\.Map \(Model\)\n/],
   [{ path: 'Workspace.Nowhere' }, /^Error \(isError\): /],
 ])('the tree with %j', async (input, expected) => {
   expect(await place.ask('game_tree', input)).toMatch(expected)
