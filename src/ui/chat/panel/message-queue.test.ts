@@ -73,6 +73,19 @@ test('a waiting message and the composer change places, and Stop brings all back
   expect(shown(panel)).toEqual(['user: go', 'assistant: Working', 'system: Stopped'])
 })
 
+test.each([
+  ['was handed', true],
+  ['could not take', false],
+])('Stop before the first answer brings back the request, then the message that the agent %s', async (_, injected) => {
+  const page = startPage()
+  const panel = await page.open()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected }) })
+  await page.say(panel, 'build a bank')
+  await page.say(panel, 'paint it blue')
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ input: 'build a bank\npaint it blue', queued: [], log: [] })
+})
+
 test('what waited when the page went away goes only when the user says so, even into a busy agent', async () => {
   const { page, panel, queued } = await startBusy()
   page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })

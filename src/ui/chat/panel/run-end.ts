@@ -38,9 +38,9 @@ export function runEndEvents(options: RunEndOptions) {
     error({ message, reason, chainUuid, hasUnreadMessages }, runId) {
       const turn = turnOf(runId)
       if (reason === 'refused') {
+        run.end()
         starts.revertPreModelUserMessage(runId)
-        starts.recordRefusal(message, turn)
-        return run.end()
+        return starts.recordRefusal(message, turn)
       }
       log.dropRepliesOf(message)
       session.failed(message, reason)
@@ -60,6 +60,8 @@ export function runEndEvents(options: RunEndOptions) {
     },
 
     stopped({ chainUuid, hasUnreadMessages }, runId) {
+      // The end returns queued messages to the composer, so it comes before the return of the request that they follow.
+      run.end()
       if (!run.state.get().modelReached && starts.revertPreModelUserMessage(runId)) {
         live.clear()
       } else {
@@ -69,7 +71,6 @@ export function runEndEvents(options: RunEndOptions) {
         log.setChainUuid(runId, chainUuid)
         if (hasUnreadMessages) session.resumeFrom(chainUuid)
       }
-      run.end()
     },
 
     'context-compacted'({ trigger }, runId) {
