@@ -58,7 +58,23 @@ test('a game that already runs is left alone', async () => {
 test.each<[string, Partial<MotionCaptureOptions>, Faults['tools'], object, number]>([
   ['no code and the least budget', { timeout_seconds: 2 }, {}, { frameCount: 7 }, 7],
   ['no code: failed attempts count', {}, { screen_capture: { answers: 'blank', times: 17 } }, { frameCount: 3 }, 20],
-  ['code that never fires', { client_code: 'print(1)' }, {}, { error: 'No frames captured from screen_capture.' }, 0],
+  [
+    'code that never fires',
+    { client_code: 'error("no character")' },
+    {},
+    {
+      error: 'No frames captured from screen_capture.',
+      hint: expect.stringMatching(/did not fire "start" .* get_console_output/),
+    },
+    0,
+  ],
+  [
+    'a picture that fails',
+    { timeout_seconds: 4, client_code: `${SIGNAL}task.wait(3.7) signal:Fire("start")` },
+    { screen_capture: { refuses: 'The window is covered', times: 1 } },
+    { error: 'No frames captured from screen_capture.', hint: 'The window is covered' },
+    1,
+  ],
   [
     '"stop" before "start"',
     { client_code: `${SIGNAL}task.wait(1) signal:Fire("stop")` },

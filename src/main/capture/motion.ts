@@ -31,16 +31,24 @@ export interface MotionCaptureOptions extends Pick<MotionStore, 'saveMotionGif'>
   now?: () => number
 }
 
-/** `warning` is set when scripts stayed in the place. */
-type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { warning?: string }
+const NOT_SIGNALLED =
+  'client_code did not fire "start" on the capture signal in time. get_console_output has its errors; a slow start needs a larger timeout_seconds.'
 
-type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }>
+/** `hint` tells what to do about the error, and `warning` is set when scripts stayed in the place. */
+type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { hint?: string; warning?: string }
 
-async function captureViewportFrame(studio: StudioLink, studioId: string, captureId: string) {
+type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }> & { hint?: string }
+
+async function captureViewportFrame(
+  studio: StudioLink,
+  studioId: string,
+  captureId: string,
+): Promise<Outcome<{ frame?: GifFrame }>> {
   const input = { capture_id: captureId, studio_id: studioId }
   const { result, content } = await studio.callWithContent('screen_capture', input, { timeout: FRAME_TIMEOUT_MS })
-  const image = result.ok ? extractMcpImage(content) : undefined
-  return image && imageToGifFrame(image.base64)
+  if (!result.ok) return refuse(result.error)
+  const image = extractMcpImage(content)
+  return { ok: true, frame: image && (await imageToGifFrame(image.base64)) }
 }
 
 /** Films the running game. A frame that fails only leaves the clip shorter. */
@@ -60,24 +68,28 @@ async function record(
   const frames: GifFrame[] = []
   const times: number[] = []
   let attempts = 0
+  /** What to do when there are no frames. */
+  let hint: string | undefined
   const hasTime = () => now() < deadline && !signal?.aborted
   async function attemptFrame() {
     attempts += 1
-    const frame = await captureViewportFrame(studio, studioId, `Tesselyn_motion_${attempts}`)
-    if (!frame) return
-    frames.push(frame)
+    const captured = await captureViewportFrame(studio, studioId, `Tesselyn_motion_${attempts}`)
+    if (!captured.ok) hint = captured.error
+    if (!captured.ok || !captured.frame) return
+    frames.push(captured.frame)
     times.push(now())
   }
 
   if (options.client_code?.trim()) {
     let command = ''
-    await waitForCondition(
+    const isSignalled = await waitForCondition(
       async () => {
         command = await readCaptureCmd(studio)
         return command === 'start' || command === 'stop'
       },
       { timeoutMs: deadline - now(), intervalMs: POLL_MS, signal, sleep: pause, now },
     )
+    if (!isSignalled) hint = NOT_SIGNALLED
     if (command !== 'start' && hasTime()) await pause(Math.min(FALLBACK_WARMUP_MS, deadline - now()), signal)
     while (hasTime() && frames.length < FALLBACK_FRAMES) {
       await attemptFrame()
@@ -93,7 +105,7 @@ async function record(
   }
 
   if (signal?.aborted) return refuse('The run was stopped, so no clip was made.')
-  if (frames.length === 0) return refuse('No frames captured from screen_capture.')
+  if (frames.length === 0) return { ...refuse('No frames captured from screen_capture.'), hint }
   return { ok: true, frames, elapsedMs: Math.max(...times) - Math.min(...times) }
 }
 

@@ -14,15 +14,18 @@ test.each([
     [{ label: 'Motion', motionId: 'clip', frameCount: 4 }],
   ],
   [
-    { ok: false, error: 'No frames.', warning: 'Scripts stayed.' },
-    'Error: share_play_motion: No frames. Scripts stayed.',
+    { ok: false, error: 'No frames.', hint: 'Read the console.', warning: 'Scripts stayed.' },
+    'Error: share_play_motion: No frames. Read the console. Scripts stayed.',
     [],
   ],
-] as const)('the agent hears of scripts that stayed in the place: %j', async (captured, text, cards) => {
-  vi.mocked(capturePlayMotion).mockResolvedValue(captured)
-  const shown: unknown[] = []
-  const chat = { onUiMotion: (clip) => void shown.push(clip) } as ChatSurface
-  const { ask } = await connectTools(await scriptedStudio(() => 'ok'), { context: { windowId: 'a', chat } })
-  expect(await ask('share_play_motion', { label: ' ' })).toBe(text)
-  expect(shown).toEqual(cards)
-})
+] as const)(
+  'the agent hears what went wrong, and of scripts that stayed in the place: %j',
+  async (captured, text, cards) => {
+    vi.mocked(capturePlayMotion).mockResolvedValue(captured)
+    const shown: unknown[] = []
+    const chat = { onUiMotion: (clip) => void shown.push(clip) } as ChatSurface
+    const { ask } = await connectTools(await scriptedStudio(() => 'ok'), { context: { windowId: 'a', chat } })
+    expect(await ask('share_play_motion', { label: ' ' })).toBe(text)
+    expect(shown).toEqual(cards)
+  },
+)

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { capturePlayMotion } from '../../capture/motion.ts'
+import { refuseBrokenLuau } from '../broken-luau.ts'
 import { withNewGame } from '../play-guards.ts'
 import { expectedText, tool, worldPoint } from '../tool.ts'
 import type { ChatSurface } from '../tool-context.ts'
@@ -27,10 +28,13 @@ export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
     run: ({ label, ...shot }, signal) =>
       withNewGame(toolbox, 'share_play_motion', signal, async (studioId) => {
         const { studio } = toolbox
+        const refused = await refuseBrokenLuau({ client_code: shot.client_code ?? '' })
+        if (refused) return refused
         const options = { ...shot, signal, saveMotionGif: chat.saveMotionGif }
         const clip = await capturePlayMotion(studio, studioId, options)
         const warning = clip.warning ? ` ${clip.warning}` : ''
-        if (!clip.ok) return errorResult(`share_play_motion: ${clip.error}${warning}`)
+        const hint = clip.hint ? ` ${clip.hint}` : ''
+        if (!clip.ok) return errorResult(`share_play_motion: ${clip.error}${hint}${warning}`)
         const { motionId, frameCount } = clip
         const caption = label.trim() || 'Motion'
         chat.onUiMotion({ label: caption, motionId, frameCount })
