@@ -1,6 +1,12 @@
 import type { RunRequest } from '../shared/agent-events.ts'
 import type { Ask, ChromeTheme, NeedsInputNotice, Pushes } from '../shared/channels.ts'
-import type { AppendMessageRequest, PlaceLink, PlanDocumentPatch, ResolvePlaceRequest } from '../shared/chats.ts'
+import type {
+  AppendMessageRequest,
+  LeftByUndo,
+  PlaceLink,
+  PlanDocumentPatch,
+  ResolvePlaceRequest,
+} from '../shared/chats.ts'
 import type { MemoryScope, MemoryWriteInput } from '../shared/memory.ts'
 import type { ExternalMcpMode } from '../shared/outside-mcp.ts'
 import type { PlanStepStatus } from '../shared/plans.ts'
@@ -141,8 +147,8 @@ export const createTesselyn = (
     call('chat:setPlanStatuses', { chatId, messageId, statuses }),
   setPlanDocument: (chatId: string, messageId: string, partial: PlanDocumentPatch) =>
     call('chat:setPlanDocument', { chatId, messageId, partial }),
-  truncateChatFrom: (chatId: string, messageId: string, left?: string[]) =>
-    call('chat:truncateFrom', { chatId, messageId, left }),
+  truncateChatFrom: (chatId: string, messageId: string, lasting?: LeftByUndo) =>
+    call('chat:truncateFrom', { chatId, messageId, lasting }),
   deleteChat: (chatId: string) => call('chat:delete', { chatId }),
   renameChat: (input: Ask<'chat:rename'>) => call('chat:rename', input),
   areChatsUnsaved: () => call('chat:isUnsaved'),

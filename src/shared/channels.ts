@@ -5,6 +5,7 @@ import type {
   AppendMessageRequest,
   ChatGroup,
   ChatRecord,
+  LeftByUndo,
   PlaceLink,
   PlanDocumentPatch,
   ProjectRecord,
@@ -138,7 +139,7 @@ export interface Requests {
     partial: PlanDocumentPatch
   }) => ChatRecord | undefined
   /** `left` are the calls among the dropped messages whose changes are still in the place. */
-  'chat:truncateFrom': (ask: { chatId: string; messageId: string; left?: string[] }) => ChatRecord | undefined
+  'chat:truncateFrom': (ask: { chatId: string; messageId: string; lasting?: LeftByUndo }) => ChatRecord | undefined
   'chat:delete': (ask: { chatId: string }) => boolean
   'chat:rename': (ask: { chatId: string; title: string }) => ChatRecord | undefined
   'chat:renameProject': (ask: { projectId: string; projectName: string }) => number

@@ -86,6 +86,9 @@ export interface UntoldChanges {
   left?: string[]
 }
 
+/** What is left of undone turns, as far as the chat's rows tell. */
+export type LeftByUndo = Pick<UntoldChanges, 'left' | 'unknown'>
+
 /** How much of a call's input and result the model gets to know the call again. */
 const CALL_EXCERPT = 300
 

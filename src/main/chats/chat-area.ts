@@ -61,7 +61,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
       chats.setMessageChainUuid(chatId, messageId, chainUuid),
     'chat:setPlanStatuses': ({ chatId, messageId, statuses }) => chats.setPlanStatuses(chatId, messageId, statuses),
     'chat:setPlanDocument': ({ chatId, messageId, partial }) => chats.setPlanDocument(chatId, messageId, partial),
-    'chat:truncateFrom': ({ chatId, messageId, left }) => chats.truncateFrom(chatId, messageId, left),
+    'chat:truncateFrom': ({ chatId, messageId, lasting }) => chats.truncateFrom(chatId, messageId, lasting),
     async 'chat:delete'({ chatId }) {
       const { agentSessionId, agentSessions = [] } = (await chats.get(chatId)) ?? {}
       const sessionIds = [...new Set([...agentSessions, ...(agentSessionId ? [agentSessionId] : [])])]

@@ -69,18 +69,18 @@ test('what the agent does not know of the place is kept until it has been told, 
   await say('b')
   await store.noteUntoldChanges(id, made)
   await say('c')
-  await store.truncateFrom(id, 'message-c', left)
-  expect(await untold()).toEqual([made, { left }])
+  await store.truncateFrom(id, 'message-c', { left, unknown: [] })
+  expect(await untold()).toEqual([made, { left, unknown: [] }])
 
   await say('d')
   await store.markChangesTold(id, 'd')
   expect(await untold()).toBeUndefined()
   await store.truncateFrom(id, 'message-d')
-  expect(await untold()).toEqual([made, { left }])
+  expect(await untold()).toEqual([made, { left, unknown: [] }])
 
   // The wall is part of this undo, so it is told once.
-  await store.truncateFrom(id, 'message-b', ['a wall'])
-  expect(await untold()).toEqual([{ left }, { left: ['a wall'] }])
+  await store.truncateFrom(id, 'message-b', { left: ['a wall'] })
+  expect(await untold()).toEqual([{ left, unknown: [] }, { left: ['a wall'] }])
 })
 
 test('only a message that names its place moves the chat there', async () => {

@@ -3,6 +3,7 @@ import {
   type AppendMessageRequest,
   type ChatMessage,
   type ChatRecord,
+  type LeftByUndo,
   NEW_CHAT_TITLE,
   type PlanDocumentPatch,
   RUN_STOPPED,
@@ -146,10 +147,10 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
       ),
 
     /**
-     * Drops a message and all after it. The agent's session goes too, for it still remembers them. `left` are the dropped
-     * calls whose changes are still in the place.
+     * Drops a message and all after it. The agent's session goes too, for it still remembers them. `lasting` are the
+     * dropped calls whose changes an undo has left, or may have left, in the place.
      */
-    truncateFrom: (chatId: string, messageId: string, left: string[] = []) =>
+    truncateFrom: (chatId: string, messageId: string, lasting: LeftByUndo = {}) =>
       store.changeOne(chatId, (chat) => {
         const at = chat.messages.findIndex(({ id }) => id === messageId)
         if (at < 0) return chat
@@ -157,7 +158,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
         const isDropped = (runId?: string) => runId !== undefined && dropped.some((message) => message.runId === runId)
         const untoldChanges = [...dropped.flatMap(({ toldChanges = [] }) => toldChanges), ...(chat.untoldChanges ?? [])]
           .filter(({ runId }) => !isDropped(runId))
-          .concat(left.length > 0 ? { left } : [])
+          .concat(Object.values(lasting).some(({ length }) => length > 0) ? lasting : [])
         const messages = chat.messages.slice(0, at)
         return { ...chat, messages, untoldChanges, agentSessionId: undefined, updatedAt: now() }
       }),

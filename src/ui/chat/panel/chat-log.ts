@@ -1,5 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
+import type { LeftByUndo } from '../../../shared/chats.ts'
 import type { Outcome } from '../../../shared/outcome.ts'
 import { newId } from '../../base/new-id.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -85,12 +86,12 @@ export function createChatLog(options: ChatLogOptions) {
     return index < 0 ? rows().length : index
   }
 
-  async function truncateStored(index: number, left?: string[]): Promise<Outcome> {
+  async function truncateStored(index: number, lasting?: LeftByUndo): Promise<Outcome> {
     const [first, ...others] = rows().slice(index)
     if (!first || !chat.state.get().chatId) return { ok: true }
     // Later user rows may still be in the outbox. The caller has already marked the texts that go back to the composer.
     for (const { id, kind } of others) if (kind === 'user') outbox.markDelivered(id)
-    const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id, left))
+    const removed = await store((chatId) => bridge.truncateChatFrom(chatId, first.id, lasting))
     if (removed.ok) outbox.forget(first.id)
     return removed
   }
@@ -177,16 +178,16 @@ export function createChatLog(options: ChatLogOptions) {
     },
 
     /**
-     * The same, but everything stays as it is when the stored chat cannot be changed. `left` are the removed calls whose
-     * changes are still in the place.
+     * The same, but everything stays as it is when the stored chat cannot be changed. `lasting` are the removed calls
+     * whose changes an undo has left, or may have left, in the place.
      */
-    async tryRemoveFrom(id: string, left?: string[]): Promise<Outcome> {
+    async tryRemoveFrom(id: string, lasting?: LeftByUndo): Promise<Outcome> {
       const index = indexOf(id)
       // Rows that arrive during the truncation stay.
       const count = rows().length - index
       leavingFrom = index
       updateHome()
-      const removed = await truncateStored(index, left)
+      const removed = await truncateStored(index, lasting)
       if (removed.ok) hide(index, count)
       leavingFrom = Number.POSITIVE_INFINITY
       updateHome()

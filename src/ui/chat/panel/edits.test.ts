@@ -100,6 +100,8 @@ test('what a turn did before and after it was cut off is undone or warned of tog
       { type: 'tool-result', isError: false, preview: 'Deleted', toolUseId: 'done' },
       { type: 'tool-call', name: 'execute_luau', input: {}, toolUseId: 'rejected' },
       { type: 'tool-result', isError: true, preview: 'Rejected by user', toolUseId: 'rejected' },
+      { type: 'tool-call', name: 'edit_script', input: {}, toolUseId: 'cut off' },
+      { type: 'tool-result', isError: true, preview: 'Run stopped', outcomeUnknown: true, toolUseId: 'cut off' },
       { type: 'error', message: 'API Error: 500' },
     )
   })
@@ -111,14 +113,16 @@ test('what a turn did before and after it was cut off is undone or warned of tog
   })
   page.reload()
   const again = await page.open(failed.chatId)
-  expect(again.lastingChanges(again.get().log[0]?.id ?? '')).toEqual(['instance'])
+  expect(again.lastingChanges(again.get().log[0]?.id ?? '')).toEqual(['instance', 'script'])
   expect(again.pendingEdits()).toMatchObject([{ userIdx: 0 }, { userIdx: 0 }])
   again.askToUndoEdits()
   await page.after(again.undo)
   expect(shown(again)).toEqual([])
   expect(askedToUndo()).toEqual([[failed.runId, continued.runId]])
-  // The agent is told what is still in the place.
-  expect(page.main.asked('chat:truncateFrom')).toMatchObject([{ left: ['delete_instance {} → Deleted'] }])
+  // The agent is told what is still in the place, and what may be.
+  expect(page.main.asked('chat:truncateFrom')).toMatchObject([
+    { lasting: { left: ['delete_instance {} → Deleted'], unknown: ['edit_script {}'] } },
+  ])
 })
 
 test('turns that Retry replaced in earlier versions are still undone', async () => {

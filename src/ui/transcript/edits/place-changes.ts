@@ -1,4 +1,4 @@
-import { callText } from '../../../shared/chats.ts'
+import { callText, type LeftByUndo } from '../../../shared/chats.ts'
 import { hasSideEffects } from '../../../shared/tool-names.ts'
 import { type CallOutcome, outcomeOf } from '../call-outcome.ts'
 import type { LogEntry } from '../log-entry.ts'
@@ -16,7 +16,7 @@ export interface PlaceChanges {
 
 /** The calls that an undo cannot take back, in the words in which the agent learns of them. */
 interface LastingCalls {
-  lastingCalls: string[]
+  lastingCalls: Required<LeftByUndo>
 }
 
 /** Failed Luau has run up to its error, and may have changed something before. */
@@ -36,7 +36,7 @@ export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges & Lastin
   const resultAt = resultsIn(rows)
   const editedRunIds = new Set<string>()
   const lasting = new Set<ChangeKind>()
-  const lastingCalls: string[] = []
+  const lastingCalls: Required<LeftByUndo> = { left: [], unknown: [] }
   let runId: string | undefined
   for (const [i, row] of rows.entries()) {
     runId = row.runId ?? runId
@@ -48,7 +48,9 @@ export function placeChangesIn(rows: readonly LogEntry[]): PlaceChanges & Lastin
       if (runId) editedRunIds.add(runId)
     } else if (mayHaveActed(toolOf(row), outcome)) {
       lasting.add(kind)
-      lastingCalls.push(callText(toolOf(row), row.toolInput, result?.text))
+      // The undo takes back such an edit too, if Studio has made it in the end.
+      if (outcome === 'unknown') lastingCalls.unknown.push(callText(toolOf(row), row.toolInput))
+      else lastingCalls.left.push(callText(toolOf(row), row.toolInput, result?.text))
     }
   }
   return { editedRunIds: [...editedRunIds], lasting: [...lasting], lastingCalls }
