@@ -9,6 +9,7 @@ import { Button, IconButton } from './button.tsx'
 import { AlertDialog, Dialog } from './dialog.tsx'
 import { Expand } from './expand.tsx'
 import { TextField } from './field.tsx'
+import { Menu, MenuItem } from './menu.tsx'
 import { PermissionsControl } from './permissions-control.tsx'
 import { ReviewCard } from './review-card.tsx'
 import { middleEllipsis, ScriptPath } from './script-path.tsx'
@@ -94,6 +95,18 @@ test('a select hands focus on to where its owner wants it', async () => {
   await button('Model').click()
   await page.getByRole('menuitemradio', { name: 'Second' }).click()
   await expect.element(field('Message')).toHaveFocus()
+})
+
+test('a menu shows the whole of a long name', async () => {
+  const name = 'Untergrundbahnhofsbeleuchtung'.repeat(5)
+  await render(
+    <Menu trigger={<Button>Move</Button>}>
+      <MenuItem>{name}</MenuItem>
+    </Menu>,
+  )
+  await button('Move').click()
+  const menu = page.getByRole('menu').element()
+  expect(menu.scrollWidth).toBe(menu.clientWidth)
 })
 
 test('a tooltip names its button and goes with it', async () => {
