@@ -108,9 +108,13 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
     },
 
     async create(name: string) {
-      const project = await act(() => bridge.projects.create({ name }))
+      const project = await act(async () => {
+        const created = await bridge.projects.create({ name })
+        // The list is read after this, and begins with the active project.
+        makeActive(created.id, created.name)
+        return created
+      })
       if (!project) return
-      makeActive(project.id, project.name)
       set({ expandProject: { projectId: project.id, nonce: Date.now() } })
       startNewChat()
     },
@@ -126,8 +130,10 @@ export function createProjects({ bridge, store, chatList, startNewChat }: Projec
       await chatList.refresh()
     },
     async merge(fromProjectId: string, toProjectId: string) {
-      const target = await act(() => bridge.projects.merge(fromProjectId, toProjectId))
-      if (target && fromProjectId === store.get().activeId) makeActive(target.id, target.name)
+      await act(async () => {
+        const target = await bridge.projects.merge(fromProjectId, toProjectId)
+        if (target && fromProjectId === store.get().activeId) makeActive(target.id, target.name)
+      })
     },
     async linkPlace(projectId: string) {
       const place = store.get().unlinkedPlace

@@ -178,10 +178,12 @@ test('many changes within a moment refresh the list once', async () => {
 })
 
 test('a project is created, opened and worked in; deleting it goes back to what is left', async () => {
-  const { projects, inProject } = await openWindow([], [project('a', 1)])
+  const { projects, inProject, asked } = await openWindow([], [project('a', 1)])
   await projects.create('Obby')
   const { activeId, activeName, expandProject } = inProject()
   expect([activeName, expandProject?.projectId]).toEqual(['Obby', activeId])
+  // The project that is asked for stands first in the sidebar.
+  expect(asked('chat:listByProject').at(-1)).toEqual({ currentProjectId: activeId })
   await projects.remove(activeId)
   expect(inProject().activeId).toBe('a')
   await projects.remove('a')
