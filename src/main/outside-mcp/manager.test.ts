@@ -140,6 +140,14 @@ describe("to Orvane's tools and back to Studio's own", () => {
     expect(await home.names()).toEqual(['.claude.json', '.codex', 'data', 'dotfiles'])
   })
 
+  test('a link to a file that is not there yet stays, and the file is made', async () => {
+    rmSync(codex)
+    symlinkSync('../codex.toml', codex)
+    expect(await createSwitch().setMode('orvane')).not.toHaveProperty('error')
+    expect(lstatSync(codex).isSymbolicLink()).toBe(true)
+    expect(read(join(home.path(), 'codex.toml'))).toContain('[mcp_servers.orvane]')
+  })
+
   test('an entry whose name was taken meanwhile, or whose client is gone, stays in the stash', async () => {
     const manager = createSwitch()
     await manager.setMode('off')
