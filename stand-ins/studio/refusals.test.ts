@@ -120,6 +120,7 @@ test.each([
   ['is out of reach', 'prompt.MaxActivationDistance = 1', '0'],
 ])('holding a prompt that %s', async (_, change, triggers) => {
   await run(`
+    figure:PivotTo(workspace.SpawnLocation.CFrame + Vector3.new(0, 3.5, 0))
     local prompt = Instance.new("ProximityPrompt", workspace.SpawnLocation)
     ${change}
     shared.triggers = 0

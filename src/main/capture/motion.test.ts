@@ -15,6 +15,9 @@ beforeAll(async () => {
 afterEach(async () => {
   Object.assign(place.studio.faults, noFaults())
   expect((await place.client.getStudioState()).state?.mode).toBe('Edit')
+  await place.studio.run(
+    'game.ReplicatedStorage:ClearAllChildren() game.StarterPlayer.StarterPlayerScripts:ClearAllChildren()',
+  )
   place.studio.requests.length = 0
 })
 afterAll(() => place.close())

@@ -232,7 +232,7 @@ test('a message sent right before an impatient quit is on disk', async () => {
 })
 
 test('the memory of a merged project joins that of the other, and that of a deleted one its places', async () => {
-  const { page } = await launchInMemory({ home: folder.path() })
+  const { page } = await launchInMemory()
   const { projects, writeMemory, listMemory } = page.tesselyn
   const [castle, harbour] = [await projects.create({ name: 'Castle' }), await projects.create({ name: 'Harbour' })]
   const remember = (projectId: string, name: string) =>

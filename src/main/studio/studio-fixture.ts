@@ -6,7 +6,9 @@ import { createStudioClient } from './client.ts'
 /** For tests: one open place, the link to it, and a clock with which the game's time passes at once. */
 export async function openTestPlace(place: PlaceOptions = {}, server?: ServerForm) {
   const studio = await startStudio({ places: [place], server })
-  const client = createStudioClient({ command: studio.program, timing: { playSettleMs: 100, probePauseMs: 20 } })
+  // Without the pause after failed captures: it would outlast the test that made them fail.
+  const timing = { playSettleMs: 100, probePauseMs: 20, capturePauseMs: 0 }
+  const client = createStudioClient({ command: studio.program, timing })
   await client.connect()
   const [window] = studio.windows
   let time = 0

@@ -138,6 +138,7 @@ test('a manifest with too many scripts for the model names as many as fit', asyn
 test('the manifest warns of scripts that share a path', async () => {
   await place.studio.run('for i = 1, 2 do Instance.new("Script", game.ServerScriptService).Name = "Shop" end')
   const { notes, warnings } = await readManifest()
+  await place.studio.run('game.ServerScriptService:ClearAllChildren()')
   const warning = expect.stringContaining('game.ServerScriptService.Shop (2 scripts)')
   expect([notes, warnings]).toEqual([[warning], [expect.any(String), warning]])
 })
