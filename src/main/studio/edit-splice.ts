@@ -12,6 +12,8 @@ export interface SentPair {
 export const OLD_STRING_NOT_FOUND = 'old_string not found'
 
 const CONTEXT_LINES = 2
+/** More occurrences become one long pair: to find a unique one for each of thousands takes half a minute. */
+const MAX_PAIRS = 100
 const MAX_SHOWN_LINE = 120
 
 /** Counts overlapping occurrences too: "aa" occurs twice in "aaa", and the edit could mean either. */
@@ -87,6 +89,14 @@ export function toSentPairs(source: string, edits: ScriptEditOp[]): SentPair[] {
     if (!edit.replaceAll || isUnique(text, oldString)) {
       text = applyEdit(text, edit)
       return [{ old_string: oldString, new_string: newString }]
+    }
+    const between = text.split(oldString)
+    if (between.length > MAX_PAIRS) {
+      const start = between[0]?.length ?? 0
+      const span = text.slice(start, text.length - (between.at(-1)?.length ?? 0))
+      const { pair, result } = uniquePair(text, start, span, applyEdit(span, edit))
+      text = result
+      return [pair]
     }
     const pairs: SentPair[] = []
     for (let at = text.indexOf(oldString); at >= 0; at = text.indexOf(oldString, at + newString.length)) {

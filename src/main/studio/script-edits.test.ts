@@ -63,6 +63,7 @@ test.each([
   ['edits that build on each other', 'local a = 1\n', [replace('1', '12'), replace('12', '$& 3'), replace('& 3', '3')]],
   ['every occurrence', 'a = 1\nb = 1\na = 1\n\na = 1', [replaceAll('1', '2'), replaceAll('a', 'aa')]],
   ['every occurrence on one line', 'print(🌳,🌳,🌳)', [replaceAll('🌳', '🌳🌳')]],
+  ['thousands of occurrences', 'coins = coins + 1\n'.repeat(5000), [replaceAll('coins', 'gems')]],
   ['occurrences that vanish', 'x()\ny()\nx()\nx()\ny()', [replaceAll('x()\n', '')]],
   ['one that already stood elsewhere', 'x = 1\ny = 2\nx = 1', [replaceAll('x = 1', 'y = 2')]],
   ['several steps that fill the script', '', [replace('', 'x = 1'), replace('1', '2')]],
