@@ -58,8 +58,8 @@ export function ChatPanel(props: ChatPanelProps) {
   useChatShortcuts(panel, props.keybindings, onBackgroundSend)
   const drop = useFileDrop((files) => {
     const images = imageFilesOf(files)
-    if (images.length === 0) return
-    void addComposerFiles(panel, images)
+    // Files without an image among them are refused in words: the window has shown that it takes a drop.
+    void addComposerFiles(panel, images.length > 0 ? images : files)
     focusField(field)
   })
 

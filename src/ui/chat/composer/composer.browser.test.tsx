@@ -175,6 +175,10 @@ test('pictures are pasted, dropped and taken away again', async () => {
   await expect.element(field).toHaveFocus()
   await button('Remove floor.jpg').click()
   expect(attached()).toEqual([])
+
+  await button('Dismiss').click()
+  drag('drop', brought(picture('plan.pdf', { type: 'application/pdf' })))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Use PNG, JPEG, WebP, or GIF.')
 })
 
 test.each([
