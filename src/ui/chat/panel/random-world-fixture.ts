@@ -248,6 +248,8 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       vi.advanceTimersByTime(1000)
       tellWindow()
     }
+    // What the last moments have set off.
+    await deliver(main)
   }
 
   /** Opens every chat that a user could open, and looks for each word there. */
