@@ -56,6 +56,21 @@ test('edits made after a message to the working agent are undone with its whole 
   expect(page.stored()).toEqual([])
 })
 
+test('a queued message that the agent reads while an undo ends its run comes back, too', async () => {
+  const { page, panel } = await startWithTurns({})
+  await page.say(panel, 'go')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  await page.say(panel, 'and red')
+  const plan = { planId: 'p', planSummary: 'Shop', planDescription: '', planBody: '', planSteps: ['Build'] }
+  await page.after(() => page.run().agent.send({ type: 'plan-needs-build', ...plan }))
+  panel.askToUndo(0)
+  await page.after(() => {
+    void panel.undo()
+    page.main.askModel(page.run())
+  })
+  expect(panel.get()).toMatchObject({ input: 'go\n\nand red', log: [], queued: [] })
+})
+
 test('when Studio cannot take the edits back, the chat stays', async () => {
   const { page, panel } = await startWithTurns({ go: 3 })
   const before = shown(panel)

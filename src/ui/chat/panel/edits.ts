@@ -163,7 +163,8 @@ export function createEdits(options: EditsOptions) {
     return ok ? undefined : error || UNDO_FAILED
   }
 
-  async function undoToMessage({ from, askedOn }: UndoTarget): Promise<string | undefined> {
+  /** `seen` are the ids of the rows that were there when the user chose Undo. */
+  async function undoToMessage({ from, askedOn }: UndoTarget, seen: Set<string>): Promise<string | undefined> {
     const rows = log.rows()
     const first = rows.findIndex(({ id }) => id === from)
     const last = rows.findIndex(({ id }) => id === askedOn)
@@ -171,7 +172,8 @@ export function createEdits(options: EditsOptions) {
     const refusal = await rollBack(first)
     if (refusal) return refusal
 
-    const said = rows.slice(first, last + 1).filter(({ kind }) => kind === 'user')
+    // The run may have read a queued message while it was ending.
+    const said = rows.filter(({ id, kind }, i) => kind === 'user' && i >= first && (i <= last || !seen.has(id)))
     for (const { id, text } of said) outbox.markWithdrawing(id, text)
     const { lastingCalls } = placeChangesIn(rows.slice(first))
     const older = readReplaced().filter((turn) => !isFrom(first, turn))
@@ -219,9 +221,10 @@ export function createEdits(options: EditsOptions) {
       const { undoTarget } = state.get()
       change(state, { undoTarget: undefined })
       if (!undoTarget || !isIdle()) return
+      const seen = new Set(log.rows().map(({ id }) => id))
       await reviews.decide(async () => {
         await giveUpTurn()
-        const refusal = await undoToMessage(undoTarget).catch(() => UNDO_FAILED)
+        const refusal = await undoToMessage(undoTarget, seen).catch(() => UNDO_FAILED)
         if (refusal) problems.recordError(refusal)
       })
     },
