@@ -91,6 +91,11 @@ test('a script that the user has changed since is named, and nothing is undone',
   await page.after(panel.undo)
   expect(panel.get().composerError).toMatchObject({ friendly: error, action: 'none' })
   expect([askedToUndo(), shown(panel)]).toEqual([[], before])
+
+  page.main.answer({ 'agent:checkRollback': () => ({ ok: true }) })
+  panel.askToUndoEdits()
+  await page.after(panel.undo)
+  expect([panel.get().composerError, shown(panel)]).toEqual([undefined, []])
 })
 
 test('after a restart only the messages behind the last edit can be undone', async () => {

@@ -226,6 +226,8 @@ export function createEdits(options: EditsOptions) {
         await giveUpTurn()
         const refusal = await undoToMessage(undoTarget, seen).catch(() => UNDO_FAILED)
         if (refusal) problems.recordError(refusal)
+        // The error on screen was of a turn that has left the chat, or of an undo that has worked now.
+        else problems.clear()
       })
     },
   }
