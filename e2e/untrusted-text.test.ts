@@ -48,11 +48,15 @@ test('whatever the model, the user and the tools write is text and nothing else'
   // Written out, letter for letter.
   expect(await log.getByText(MARKUP[2] ?? '').count()).toBeGreaterThan(1)
   await expectNothingOfTheirs()
-  expect(await log.locator('a').evaluateAll((links) => links.map((link) => link.getAttribute('href')))).toEqual([
+  const addresses = [
     // A picture is no more than a link that somebody may follow.
     'https://evil.example/picture.png',
     'https://docs.example/doors"onclick="steal',
-  ])
+  ]
+  for (const attribute of ['href', 'title']) {
+    const found = log.locator('a').evaluateAll((links, name) => links.map((link) => link.getAttribute(name)), attribute)
+    expect(await found).toEqual(addresses)
+  }
 })
 
 test('a card shows what it asks for as text, and a plan only draws its diagrams', async () => {

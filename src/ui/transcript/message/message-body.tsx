@@ -114,7 +114,8 @@ function InlineMark({ part }: { part: InlinePart }) {
     }
     case 'link':
       return (
-        <a href={part.url} target="_blank" rel="noreferrer noopener">
+        // The label may name another address, and the window shows none by itself.
+        <a href={part.url} title={part.url} target="_blank" rel="noreferrer noopener">
           {part.text}
         </a>
       )
