@@ -43,6 +43,27 @@ async function ask(text: string, turn: Turn) {
   await page.getByRole('button', { name: 'Send', exact: true }).click()
 }
 
+test('"Run everything" can be taken back while a slow Studio holds up the card that it released', async () => {
+  const { page, bridge, model, studio } = orvane
+  model.script([{ calls: [{ name: 'mcp__orvane__execute_luau', input: { code: 'return 1' } }] }])
+  await bridge('connect')
+  await page.getByRole('textbox', { name: 'Message' }).fill('Count')
+  await page.keyboard.press('Enter')
+  const card = page.getByRole('region', { name: 'Review Luau code' })
+  await card.waitFor()
+  studio.faults.tools.list_roblox_studios = { hangs: true }
+  const allowed = async () => [await bridge('getChatAllowAll', ''), await bridge('listChatPermissions', '')]
+  await page.keyboard.press('ControlOrMeta+Shift+M')
+  await expect.poll(allowed).toEqual([true, ['edit', 'execute', 'asset']])
+  await page.keyboard.press('ControlOrMeta+Shift+M')
+  // Sooner than Orvane gives up on Studio.
+  await expect.poll(allowed, { timeout: 4000 }).toEqual([false, []])
+  studio.faults.tools = {}
+  await card.getByRole('button', { name: /^Reject/ }).click()
+  await card.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+})
+
 test('a playtest shows its Luau as code, and in a low window only the body of its card shrinks', async () => {
   const { page } = orvane
   const lines = Array.from({ length: 40 }, (_, door) => `print("PASS door ${door}")`)

@@ -91,7 +91,8 @@ export function agentChannels(options: AgentChannelsOptions) {
     async 'agent:setChatPermissions'({ chatId, kinds }) {
       const { permissions, releaseParkedReviews } = await getCore()
       const granted = await permissions.setKinds(chatId, kinds)
-      await releaseParkedReviews()
+      // Not awaited, here and below: Studio may be slow, and meanwhile the user can take the permission back.
+      void releaseParkedReviews()
       void reportPermissionPolicy(chatId)
       return granted
     },
@@ -99,7 +100,7 @@ export function agentChannels(options: AgentChannelsOptions) {
     async 'agent:setChatAllowAll'({ chatId, enabled }) {
       const { permissions, releaseParkedReviews } = await getCore()
       const allowsAll = await permissions.setAllowAll(chatId, enabled === true)
-      if (allowsAll) await releaseParkedReviews()
+      if (allowsAll) void releaseParkedReviews()
       void reportPermissionPolicy(chatId)
       return allowsAll
     },

@@ -111,13 +111,19 @@ export function createCards({ state }: { state: CoreState }) {
       return first && { runId: first.call.run.id, toolUseID: first.call.toolUseId, review: first.card.review }
     },
 
-    approveReview: (toolUseId: string, options: ApproveReviewOptions = {}): Promise<ApproveReviewResult> =>
+    /** `isMeant` is asked last of all, since Studio may take its time before. */
+    approveReview: (
+      toolUseId: string,
+      options: ApproveReviewOptions = {},
+      isMeant: () => Promise<boolean> = async () => true,
+    ): Promise<ApproveReviewResult> =>
       state.queueEdit(async () => {
         const entry = pendingReviews.get(toolUseId)
         if (!entry) return refuse('no pending review for that id')
         const { card } = entry
         const place = await checkPlaceUnchanged(state, card.windowId)
         if (!place.ok) return { ...place, blocked: true }
+        if (!(await isMeant())) return refuse('the permission was taken back')
 
         let acceptance = card.accept(options)
         const isForGood = options.alwaysAllow || card.isAlwaysForGood

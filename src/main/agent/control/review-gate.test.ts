@@ -158,6 +158,14 @@ test('a wider permission releases the cards it covers, and only those', async ()
   )
 })
 
+test('a permission that is taken back while Studio is asked releases no card', async () => {
+  const call = await waiting()
+  control.granted.add('execute')
+  control.studio.meanwhile = () => control.granted.clear()
+  await control.gate.releaseParkedReviews()
+  expect(control.cards.getPendingReview('chat')?.toolUseID).toBe(call.id)
+})
+
 test('a card never takes the place of another with the same id', async () => {
   const call = await waiting()
   const twin = {

@@ -153,9 +153,9 @@ export function createReviewGate(options: ReviewGateOptions) {
     /** After permissions were widened: approves the waiting calls that need no question any more. */
     async releaseParkedReviews() {
       for (const { call, card } of cards.list()) {
-        if ('permission' in card.review && (await isCovered(call, card.review.permission))) {
-          await cards.approveReview(call.toolUseId)
-        }
+        const { review } = card
+        const needsNoCard = async () => 'permission' in review && isCovered(call, review.permission)
+        if (await needsNoCard()) await cards.approveReview(call.toolUseId, {}, needsNoCard)
       }
     },
   }
