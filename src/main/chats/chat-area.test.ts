@@ -71,6 +71,15 @@ test('chats of a version without projects find a project of their own', async ()
   expect(await page.getChat('chat-2')).toMatchObject({ placeKey: 'place:8', placeName: 'Copy' })
 })
 
+test('projects whose file is damaged come back under their ids, which their memory goes by', async () => {
+  const before = openPage()
+  const project = await before.page.projects.create({ name: 'Doors' })
+  await chatIn(before.page, project)
+  await before.area.flush()
+  await folder.write('projects.json', 'no JSON')
+  expect(await openPage().page.projects.list()).toMatchObject([{ id: project.id, name: 'Doors' }])
+})
+
 test('there is always a project, also after the last one was deleted', async () => {
   const { page } = openPage()
   const [first] = await page.projects.list()

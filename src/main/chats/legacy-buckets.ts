@@ -7,6 +7,8 @@ import { cleanName, newProject } from './project-store.ts'
  * buckets into projects.
  */
 
+const PROJECT_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
 /** The new project of every bucket that is none yet, by the bucket's id. */
 export function planLegacyMigration(
   chats: readonly ChatRecord[],
@@ -19,7 +21,9 @@ export function planLegacyMigration(
     if (known.has(projectId) || planned.has(projectId)) continue
     const isPlace = isPlaceKey(projectId)
     const name = cleanName(projectName) || (isPlace ? 'Untitled project' : cleanName(projectId))
-    planned.set(projectId, newProject(name, now, isPlace ? { key: projectId, name } : undefined))
+    const project = newProject(name, now, isPlace ? { key: projectId, name } : undefined)
+    // A project that is missing from its damaged file keeps its id, by which its memory is found.
+    planned.set(projectId, PROJECT_ID.test(projectId) ? { ...project, id: projectId } : project)
   }
   return planned
 }
