@@ -138,7 +138,7 @@ export interface Requests {
     messageId: string
     partial: PlanDocumentPatch
   }) => ChatRecord | undefined
-  /** `left` are the calls among the dropped messages whose changes are still in the place. */
+  /** `lasting` are the calls among the dropped messages whose changes are, or may be, still in the place. */
   'chat:truncateFrom': (ask: { chatId: string; messageId: string; lasting?: LeftByUndo }) => ChatRecord | undefined
   'chat:delete': (ask: { chatId: string }) => boolean
   'chat:rename': (ask: { chatId: string; title: string }) => ChatRecord | undefined

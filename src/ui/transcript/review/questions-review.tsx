@@ -185,7 +185,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
   )
 }
 
-/** Whoever stops to think in the middle of a text goes on writing: these keys must not answer the questions. */
+/** A user who stops to think in the middle of a text goes on writing, and those keys must not answer the questions. */
 function isWriting(): boolean {
   const field = document.activeElement
   const isField = field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement
