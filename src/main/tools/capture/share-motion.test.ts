@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { capturePlayMotion } from '../../capture/motion.ts'
 import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
@@ -29,3 +30,16 @@ test.each([
     expect(shown).toEqual(cards)
   },
 )
+
+test('code that Luau cannot parse is refused before anything is filmed', async () => {
+  vi.stubEnv('TESSELYN_LUAU_LSP_DIR', join(import.meta.dirname, '../../../../stand-ins/luau-lsp'))
+  vi.mocked(capturePlayMotion).mockClear()
+  const { ask } = await connectTools(await scriptedStudio(() => 'ok'), {
+    context: { windowId: 'a', chat: {} as ChatSurface },
+  })
+  expect(await ask('share_play_motion', { client_code: 'local speed = = 5' })).toMatch(
+    /^Error: Not run: client_code has SYNTAX errors/,
+  )
+  expect(capturePlayMotion).not.toHaveBeenCalled()
+  vi.unstubAllEnvs()
+})
