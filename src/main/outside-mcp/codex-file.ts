@@ -26,7 +26,6 @@ import {
   removeBlock,
   textOfRange,
   tomlKey,
-  tomlStrings,
   trimRange,
 } from './toml-lines.ts'
 import { writeAtomic } from './write-atomic.ts'
@@ -54,14 +53,18 @@ function readCodex(file: string) {
 
 const findBlock = (lines: string[], name: string) => findBlocks(lines).find((block) => block.name === name)
 
-function blockIsNative(lines: string[], { name, start, mainEnd }: CodexServerBlock): boolean {
-  const table = textOfRange(lines, { start, end: mainEnd })
-  const [command] = tomlStrings(table.match(/^[ \t]*command[ \t]*=[ \t]*(["'].*)/m)?.[1] ?? '')
-  const args = tomlStrings(table.match(/^[ \t]*args[ \t]*=[ \t]*\[([^\]]*)\]/m)?.[1] ?? '')
-  return name !== ORVANE_SERVER_NAME && isNativeStudioMcp(command, args)
-}
+/** The names under which the user has Studio's server. The parser decides, since TOML has many ways to write one. */
+const nativeNames = (lines: string[]): string[] =>
+  entriesOf(parseToml(lines.join('\n')).mcp_servers).flatMap(([name, server]) => {
+    const { command, args } = fieldsOf(server)
+    return name !== ORVANE_SERVER_NAME && isNativeStudioMcp(command, args) ? name : []
+  })
 
-const nativeBlocks = (lines: string[]) => findBlocks(lines).filter((block) => blockIsNative(lines, block))
+/** Those that have a block of their own, which can be taken out. */
+function nativeBlocks(lines: string[]): CodexServerBlock[] {
+  const names = nativeNames(lines)
+  return findBlocks(lines).filter(({ name }) => names.includes(name))
+}
 
 const tomlValue = (value: unknown): string =>
   Array.isArray(value) ? `[${value.map(tomlValue).join(', ')}]` : JSON.stringify(value)
@@ -130,7 +133,7 @@ export function openCodexFile(file: string): ClientFile | undefined {
 
     status: () => ({
       orvane: findBlock(lines, ORVANE_SERVER_NAME) !== undefined,
-      nativeCount: nativeBlocks(lines).length,
+      nativeCount: nativeNames(lines).length,
     }),
 
     setOrvaneEntry: (entry) =>

@@ -178,9 +178,16 @@ describe("to Orvane's tools and back to Studio's own", () => {
   })
 })
 
-test("Studio's server is not added beside one that the user gave another name", async () => {
+test.each([
+  STUDIO_BLOCK,
+  `[mcp_servers]\nroblox = { command = "${STUDIO}" }\n`,
+  `[mcp_servers]\nroblox.command = "${STUDIO}"\n`,
+  `[mcp_servers.roblox]\n"command" = """${STUDIO}"""\n`,
+  `[mcp_servers.roblox]\ncommand = "sh"\nargs = [ # ]\n "${STUDIO}" ]\n`,
+])("Studio's server is not added beside one that the user named and wrote in another way: %j", async (text) => {
+  writeFileSync(codex, text)
   await createSwitch().setMode('native')
-  expect([readJson(claude), read(codex)]).toEqual([CLAUDE, STUDIO_BLOCK])
+  expect([readJson(claude), read(codex)]).toEqual([CLAUDE, text])
 })
 
 describe("the user's own settings in our entry", () => {

@@ -21,7 +21,6 @@ interface TomlTable extends LineRange {
 /** A server's table with the sub-tables that follow it, up to the last line that is not blank. */
 export interface CodexServerBlock extends LineRange {
   name: string
-  mainEnd: number
 }
 
 const QUOTED = String.raw`"(?:[^"\\]|\\.)*"|'[^']*'`
@@ -42,8 +41,6 @@ function unquote(text: string): string {
 }
 
 const matchesOf = (text: string, pattern: string) => text.match(new RegExp(pattern, 'g')) ?? []
-
-export const tomlStrings = (text: string): string[] => matchesOf(text, QUOTED).map(unquote)
 
 export const tomlKey = (key: string): string => (/^[\w-]+$/.test(key) ? key : JSON.stringify(key))
 
@@ -94,11 +91,11 @@ export function trimRange(lines: string[], { start, end }: LineRange, isLeftOut:
 
 export function findBlocks(lines: string[]): CodexServerBlock[] {
   const tables = findTables(lines)
-  return tables.flatMap(({ start, end: mainEnd, serverPath: [name, subTable] }, index) => {
+  return tables.flatMap(({ start, serverPath: [name, subTable] }, index) => {
     if (name === undefined || subTable !== undefined) return []
     const next = tables.slice(index + 1).find(({ serverPath }) => serverPath.length < 2 || serverPath[0] !== name)
     const { end } = trimRange(lines, { start, end: next?.start ?? lines.length }, isBlank)
-    return { name, start, end, mainEnd: Math.min(mainEnd, end) }
+    return { name, start, end }
   })
 }
 
