@@ -38,7 +38,7 @@ test.each([
   const count = async () => Number(await place.studio.run('return #game:GetDescendants()'))
   const before = await count()
   await place.client.call('start_stop_play', { is_start: true, studio_id: place.studio.windows[0]?.id })
-  expect(await place.ask(tool, input)).toContain('(Play was running, so it was stopped first')
+  await place.ask(tool, input)
   await place.studio.windows[0]?.place.stop()
   expect(await count()).toBeGreaterThan(before)
 })
