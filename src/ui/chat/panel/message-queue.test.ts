@@ -187,6 +187,18 @@ test('what waits behind a refused message follows it once it is sent again', asy
   }
 })
 
+test('a refused compaction leaves nothing in the composer, so what waits behind it goes on', async () => {
+  const { page, panel, queued } = await startBusy()
+  await page.after(() => page.main.finish(page.run()))
+  await page.after(panel.compact)
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  expect(queued()).toEqual(['like this'])
+  const message = 'Studio is not connected. Open a place in Roblox Studio and try again.'
+  await page.after(() => page.run().agent.send({ type: 'error', message, reason: 'refused' }))
+  expect(page.run().task).toBe('like this')
+})
+
 test('a chat stays open in the background until its last message is answered', async () => {
   const { page, panel } = await startBusy()
   panel.addAttachments([PICTURE])

@@ -38,7 +38,7 @@ const OWN_TASKS: readonly { task: string; kind: LogKind; text: string }[] = [
   { task: COMPACT_COMMAND, kind: 'compaction', text: 'manual' },
   { task: AUTO_CONTINUE_PROMPT, kind: 'continuation', text: '' },
 ]
-const ownTask = (task: string) => OWN_TASKS.find((own) => own.task === task)
+const ownTask = (task?: string) => OWN_TASKS.find((own) => own.task === task)
 
 /** The task of the run that this row began. */
 export const taskOfRow = ({ kind, text }: LogEntry): string => OWN_TASKS.find((own) => own.kind === kind)?.task ?? text
@@ -55,7 +55,7 @@ interface Start {
 
 export interface RunStartState {
   sending: boolean
-  /** The last message did not become a run. */
+  /** The user's last message did not become a run, and is back in the composer. */
   isRefused: boolean
 }
 
@@ -153,10 +153,10 @@ export function createRunStart(options: RunStartOptions) {
     return true
   }
 
-  /** The message is back in the composer. What waits in the queue is not to overtake it. */
-  function recordRefusal(...error: Parameters<Problems['recordError']>) {
-    change(state, { isRefused: true })
-    problems.recordError(...error)
+  /** What waits in the queue is not to overtake a message that is back in the composer. */
+  function recordRefusal(error: string, turn: Parameters<Problems['recordError']>[1] = {}) {
+    change(state, { isRefused: !ownTask(turn.retryTask) })
+    problems.recordError(error, turn)
   }
 
   return {
