@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openStudioTools } from '../tool-fixture.ts'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { openTestPlace } from '../../studio/studio-fixture.ts'
+import { connectTools, openStudioTools } from '../tool-fixture.ts'
 
 const lines = (count: number, text: string) =>
   Array.from({ length: count }, (_, index) => `${text}${index + 1}`).join('\n')
@@ -88,4 +89,12 @@ test('in Play the agent is told where the server scripts are', async () => {
   expect(await place.ask('script_grep', { query: 'function open' })).toBe(
     'Path: game.ServerScriptService.Door | Line: 4 | local function open()',
   )
+})
+
+test('with an earlier server, which searches the saved scripts also in Play, the agent is not told to stop the game', async () => {
+  const earlier = await openTestPlace({ scripts: [script('Door', 'open()')] }, 'older')
+  onTestFinished(earlier.close)
+  await earlier.client.call('start_stop_play', { is_start: true, studio_id: earlier.studioId })
+  const { ask } = await connectTools(earlier.client, { context: { windowId: earlier.studioId } })
+  expect(await ask('script_grep', { query: 'open' })).toBe(`${DOOR} 1 | open()`)
 })

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { readableModel } from '../../studio/data-model.ts'
 import { fromGame } from '../../studio/paths.ts'
-import { isPlayState } from '../../studio/result.ts'
 import { findScriptPath, isBeyondEnd, readScriptListing } from '../../studio/script-source.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { type ToolGroup, tool, wholeNumber } from '../tool.ts'
@@ -17,17 +17,15 @@ const PATH_HINT =
   'Check the path: it must start with game. Find a script by name with script_search, or by content with script_grep.'
 
 export function scriptTools({ studio }: Toolbox): ToolGroup {
-  async function isPlaying(): Promise<boolean> {
-    const { state } = await studio.getStudioState()
-    return state !== undefined && isPlayState(state)
-  }
+  /** An earlier server of Studio searches and reads the saved scripts also while the game runs. */
+  const areSavedScriptsHidden = async () => (await readableModel(studio)) !== 'Edit'
 
   const hintFor = async (error: string): Promise<string> =>
-    /not found|not reachable/i.test(error) && (await isPlaying()) ? PLAY_HINT : PATH_HINT
+    /not found|not reachable/i.test(error) && (await areSavedScriptsHidden()) ? PLAY_HINT : PATH_HINT
 
   /** The scripts of the server may hold further matches, or the only ones. */
   const foundResult = async (text: string) =>
-    textResult((await isPlaying()) ? `${capToolText(text)}\n\n${PLAY_HINT}` : capToolText(text))
+    textResult((await areSavedScriptsHidden()) ? `${capToolText(text)}\n\n${PLAY_HINT}` : capToolText(text))
 
   async function grep(query: string): Promise<Outcome<{ text: string }>> {
     const reply = prefixResultPaths(await studio.call('script_grep', { query }))
