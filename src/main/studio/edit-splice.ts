@@ -122,7 +122,7 @@ export function revertPairs(
   for (const [index, { old_string, new_string }] of sentPairs.toReversed().entries()) {
     const edit = { oldString: new_string, newString: old_string }
     const refuseFor = (fault: string) => refuse(`edit ${index + 1}/${sentPairs.length}: ${fault}`)
-    // A text that the edit left twice may stand once now, and be the user's own.
+    // When the new text stood in the script twice after the edit, the one that is left may be the user's own.
     const lastingFault = editFault(before, edit)
     if (lastingFault) return refuseFor(lastingFault)
     const isBack = isTakenBack(before, result, edit)

@@ -96,7 +96,7 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
 
   return {
     readPlayState,
-    /** For a state that was read at any time: during a change it may be the one before. */
+    /** For states that others have read. One that is read during a start or stop of Play may be outdated. */
     async noteReportedEdit(windowId?: string) {
       if (!isChanging) await noteEdit(windowId)
     },

@@ -13,7 +13,10 @@ import {
 } from './script-edits.ts'
 import { buildDestroyScriptCode, listScriptChildrenCode } from './script-luau.ts'
 
-/** An edit for a history, oldest first. Of a script that was created there, the user may have deleted the rest. */
+/**
+ * The edit as it is kept in a history, which is sorted from the oldest to the newest. An edit of a script that the same
+ * history has created can be undone also after the user has deleted the script.
+ */
 export const asHistoryEntry = (history: AppliedScriptEdit[], applied: AppliedScriptEdit): AppliedScriptEdit => ({
   ...applied,
   ...(applied.kind === 'edit' && {

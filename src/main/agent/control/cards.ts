@@ -111,7 +111,7 @@ export function createCards({ state }: { state: CoreState }) {
       return first && { runId: first.call.run.id, toolUseID: first.call.toolUseId, review: first.card.review }
     },
 
-    /** `isMeant` is asked last of all, since Studio may take its time before. */
+    /** `isMeant` tells whether the approval still holds after the check of the place, which may take long. */
     approveReview: (
       toolUseId: string,
       options: ApproveReviewOptions = {},

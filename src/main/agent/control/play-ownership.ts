@@ -57,7 +57,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     return hold
   }
 
-  /** An owner takes only a game of Orvane's along: the user may have played already, or started another one since. */
+  /** With an owner, stops only a game that Orvane has started: the one that runs may be the user's own. */
   async function stopStudioPlayIfNeeded(owner?: PlayOwner): Promise<Outcome> {
     // Kept in a variable, since the link may be replaced during the calls.
     const client = state.studio
