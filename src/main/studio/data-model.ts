@@ -5,7 +5,7 @@
 
 import type { StudioState } from '../../shared/studio.ts'
 import type { StudioLink } from './client.ts'
-import type { StudioResult } from './result.ts'
+import { failedResult, type StudioResult } from './result.ts'
 
 /** The copy in which the whole place can be read now: a client lacks the scripts and the storage of the server. */
 export function wholePlaceModel(state?: StudioState): 'Edit' | 'Server' {
@@ -17,9 +17,22 @@ export function wholePlaceModel(state?: StudioState): 'Edit' | 'Server' {
 export const readableModel = async (studio: Pick<StudioLink, 'getStudioState'>): Promise<string> =>
   wholePlaceModel((await studio.getStudioState()).state)
 
-/** Before a change of the saved place: stops Play where Studio has locked it. `withPlayStoppedNote` tells so. */
-export async function unlockSavedPlace(studio: Pick<StudioLink, 'getStudioState' | 'ensureEditMode'>): Promise<void> {
-  if ((await readableModel(studio)) !== 'Edit') await studio.ensureEditMode()
+/**
+ * Makes a change of the saved place. Where Studio has locked that, Play is stopped first, and `withPlayStoppedNote` tells
+ * so. When Play goes on, nothing is changed: what a call adds to the running game is lost with it.
+ */
+export async function inSavedPlace(
+  studio: Pick<StudioLink, 'getStudioState' | 'ensureEditMode'>,
+  change: () => Promise<StudioResult>,
+): Promise<StudioResult> {
+  const isLocked = async () => (await readableModel(studio)) !== 'Edit'
+  if ((await isLocked()) && !(await studio.ensureEditMode()) && (await isLocked())) {
+    return failedResult(
+      'text',
+      'Nothing was changed: the game is running in Studio and could not be stopped. Call start_stop_play({ is_start: false }), then try again.',
+    )
+  }
+  return change()
 }
 
 /** Tells the model when the change had to stop Play. */
@@ -29,10 +42,7 @@ export const withPlayStoppedNote = (
 ): StudioResult => (result.ok ? { ...result, text: result.text + studio.takePlayStoppedNote() } : result)
 
 /** Runs Luau that changes the saved place. */
-export async function changeSavedPlace(
+export const changeSavedPlace = (
   studio: Pick<StudioLink, 'call' | 'getStudioState' | 'ensureEditMode'>,
   code: string,
-): Promise<StudioResult> {
-  await unlockSavedPlace(studio)
-  return studio.call('execute_luau', { code, datamodel_type: 'Edit' })
-}
+): Promise<StudioResult> => inSavedPlace(studio, () => studio.call('execute_luau', { code, datamodel_type: 'Edit' }))

@@ -43,6 +43,19 @@ test.each([
   expect(await count()).toBeGreaterThan(before)
 })
 
+test('an asset is not inserted into a game that does not stop, with which it would be lost', async () => {
+  const play = (is_start: boolean) =>
+    place.client.call('start_stop_play', { is_start, studio_id: place.studio.windows[0]?.id })
+  await play(true)
+  place.studio.faults.tools.start_stop_play = { refuses: 'Studio is busy', times: 1 }
+  expect(await place.call('insert_asset', { asset_id: '401001' })).toMatchObject({
+    isError: true,
+    content: [{ text: expect.stringContaining('Nothing was changed: the game is running') }],
+  })
+  expect(sentTo('insert_asset')).toEqual([])
+  await play(false)
+})
+
 test.each([
   [{}, { scope: 'auto', priceFilter: 'free' }],
   [{ price_filter: 'all', tags: [], verified_creators_only: false }, { scope: 'auto' }],

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { unlockSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
+import { inSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { belowGame } from '../../studio/paths.ts'
 import { failedResult, type StudioResult } from '../../studio/result.ts'
 import { createAnnotations } from '../instances/annotate.ts'
@@ -27,11 +27,12 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
     if (!studioId)
       return failedResult('isError', 'No active Studio place — open a place and reconnect before generating.')
     const { studio } = toolbox
-    await unlockSavedPlace(studio)
-    const generated = await studio.call(
-      name,
-      { ...input, studio_id: studioId },
-      { timeout: GENERATION_TIMEOUT_MS, resetTimeoutOnProgress: true, maxTotalTimeout: GENERATION_TIMEOUT_MS },
+    const generated = await inSavedPlace(studio, () =>
+      studio.call(
+        name,
+        { ...input, studio_id: studioId },
+        { timeout: GENERATION_TIMEOUT_MS, resetTimeoutOnProgress: true, maxTotalTimeout: GENERATION_TIMEOUT_MS },
+      ),
     )
     return withPlayStoppedNote(studio, generated)
   }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { unlockSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
+import { inSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { createAnnotations } from '../instances/annotate.ts'
 import { withWindow } from '../play-guards.ts'
 import { tool } from '../tool.ts'
@@ -28,14 +28,15 @@ export const insertAssetTool = (toolbox: Toolbox) =>
     run: ({ asset_id, asset_name, parent_path = 'game.ReplicatedStorage', asset_type }) =>
       withWindow(toolbox, 'inserting', async (studioId) => {
         const { studio } = toolbox
-        await unlockSavedPlace(studio)
-        const inserted = await studio.call('insert_asset', {
-          assetId: asset_id,
-          studio_id: studioId,
-          assetName: asset_name,
-          parentPath: parent_path,
-          assetType: asset_type,
-        })
+        const inserted = await inSavedPlace(studio, () =>
+          studio.call('insert_asset', {
+            assetId: asset_id,
+            studio_id: studioId,
+            assetName: asset_name,
+            parentPath: parent_path,
+            assetType: asset_type,
+          }),
+        )
         const { annotateWrappedInsert, annotateInsertedScripts } = createAnnotations(toolbox)
         const annotated = await annotateInsertedScripts(await annotateWrappedInsert(inserted, asset_type))
         return toToolResult(withPlayStoppedNote(studio, annotated))
