@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { flush, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 import { hasMoreToSend } from './panel-state.ts'
 
 beforeEach(startClock)
@@ -84,6 +84,18 @@ test.each([
   await page.say(panel, 'paint it blue')
   await page.after(panel.stop)
   expect(panel.get()).toMatchObject({ input: 'build a bank\npaint it blue', queued: [], log: [] })
+})
+
+test('Stop brings back the request first, also when its run has not begun', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  for (const text of ['build a bank', 'paint it blue']) {
+    panel.setInput(text)
+    panel.trySend()
+    await flush()
+  }
+  await page.after(panel.stop)
+  expect(panel.get()).toMatchObject({ input: 'build a bank\npaint it blue', queued: [], busy: false })
 })
 
 test('what waited when the page went away goes only when the user says so, even into a busy agent', async () => {

@@ -194,9 +194,10 @@ export function createRunStart(options: RunStartOptions) {
     /** Gives up a start that was not sent to the main process yet. */
     cancel(): boolean {
       if (!current || current.isHandedOver) return false
+      // The end returns queued messages to the composer, and the request belongs before them.
+      run.end()
       giveBack(current)
       finish()
-      run.end()
       return true
     },
   }
