@@ -7,6 +7,7 @@ import { render } from 'vitest-browser-react'
 import type { Tesselyn } from '../../bridge/tesselyn.ts'
 import { TooltipProvider } from '../controls/tooltip.tsx'
 import { call, result, row } from '../testing/log-rows-fixture.ts'
+import { TranscriptCodeEditor } from './edits/transcript-code-editor.tsx'
 import { createLiveStreamStore } from './live-stream.ts'
 import type { LogEntry } from './log-entry.ts'
 import { MessageBody } from './message/message-body.tsx'
@@ -80,6 +81,12 @@ test('a text in Arabic runs to the left, to its full stop', async () => {
     return leftOf(words.length - 1) < leftOf(words.length - 2)
   })
   expect(stops).toEqual([true, true, true, true, true, true])
+})
+
+test('an edit of a script with Windows line ends is shown line by line', async () => {
+  await render(<TranscriptCodeEditor value={'--- game.Door\n  a = 1\r\n- b = 2\r\n+ b = 3\r\n  c = 4'} highlightDiff />)
+  const lines = [...document.querySelectorAll('pre > [data-kind]')].map(({ textContent }) => textContent)
+  expect(lines.slice(1)).toEqual(['a = 1\n', 'b = 2\n', 'b = 3\n', 'c = 4\n'])
 })
 
 test('only what changed is drawn again while a run streams', async () => {

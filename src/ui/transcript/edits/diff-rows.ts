@@ -10,7 +10,7 @@ const CONTEXT = 3
 const SHOWN_WHOLE = 2 * CONTEXT + 4
 
 /** A lone carriage return ends a comment in Luau: what stands behind it runs, and gets a line of its own. */
-const linesOf = (text: string) => text.split(/\r\n?|\n/)
+export const linesOf = (text: string) => text.split(/\r\n?|\n/)
 
 function allRows(oldSource: string, newSource: string) {
   let [oldNo, newNo] = [0, 0]

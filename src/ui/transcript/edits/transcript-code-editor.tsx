@@ -3,7 +3,7 @@ import { CappedBox } from '../message/capped-box.tsx'
 import type { CodeLanguage } from '../message/highlight.ts'
 import { TranscriptLiveContext } from '../panel-context.ts'
 import { CodeLines, type CodeRow } from './code-lines.tsx'
-import { plainRows } from './diff-rows.ts'
+import { linesOf, plainRows } from './diff-rows.ts'
 import { isDiffHeader, lineKind, stripDiffMarker } from './diff-text.ts'
 import styles from './transcript-code-editor.module.css'
 
@@ -34,7 +34,7 @@ export function TranscriptCodeEditor({
   label,
   highlightDiff = false,
 }: TranscriptCodeEditorProps) {
-  const rows = useMemo(() => (highlightDiff ? diffRows(value.split('\n')) : plainRows(value)), [value, highlightDiff])
+  const rows = useMemo(() => (highlightDiff ? diffRows(linesOf(value)) : plainRows(value)), [value, highlightDiff])
   // Colours are worth their work once the turn stands still.
   const isLive = useContext(TranscriptLiveContext)
 
