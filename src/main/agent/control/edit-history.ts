@@ -56,14 +56,10 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
     for (const [newest, ...others] of scripts.values()) {
       if (!newest) continue
       const link = await linkTo(newest)
-      const deleted = edits.filter(({ kind, placeId }) => kind === 'create' && placeId === newest.placeId)
-      const obstacle = link.ok
-        ? await findRollbackObstacle(
-            link.studio,
-            [newest, ...others],
-            deleted.map(({ targetFile }) => targetFile),
-          )
-        : link.error
+      const deleted = edits.flatMap(({ kind, placeId, targetFile }) =>
+        kind === 'create' && placeId === newest.placeId ? targetFile : [],
+      )
+      const obstacle = link.ok ? await findRollbackObstacle(link.studio, [newest, ...others], deleted) : link.error
       if (obstacle) obstacles.add(obstacle)
     }
     return [...obstacles]

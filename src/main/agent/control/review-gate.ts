@@ -43,14 +43,18 @@ interface Proposed {
 export function createReviewGate(options: ReviewGateOptions) {
   const { state, cards, permissions, play, planMode, validate = checkLuau } = options
 
+  async function checkSyntax(source: string, lead: string): Promise<Outcome> {
+    const validation = await validate(source)
+    if (!hasBlockingErrors(validation)) return { ok: true }
+    return refuse(`${lead} SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
+  }
+
   async function editRecord(studio: StudioLink, input: ToolCall['input']): Promise<Outcome<Proposed>> {
     const proposed = await proposeScriptEdit(studio, readScriptEdit(input))
     if (!proposed.ok) return proposed
     const { targetFile, edits, create, oldSource, newSource, diff } = proposed.proposal
-    const validation = await validate(newSource)
-    if (hasBlockingErrors(validation)) {
-      return refuse(`this edit introduces SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
-    }
+    const checked = await checkSyntax(newSource, 'this edit introduces')
+    if (!checked.ok) return checked
     const review = {
       kind: 'edit',
       permission: 'edit',
@@ -76,10 +80,8 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (name === STUDIO_TOOL_NAMES.executeLuau) {
       const code = textOf(input.code)
       if (!code.trim()) return refuse('code must be non-empty')
-      const validation = await validate(code)
-      if (hasBlockingErrors(validation)) {
-        return refuse(`the code has SYNTAX errors:\n${formatDiagnostics(validation.syntaxErrors)}`)
-      }
+      const checked = await checkSyntax(code, 'the code has')
+      if (!checked.ok) return checked
       const description = textOf(input.description)
       return { ok: true, review: { toolName: name, kind: 'execute', permission: 'execute', code, description } }
     }
