@@ -1,4 +1,5 @@
 import { isFilledText } from './outside-data.ts'
+import { MODEL_NEEDS_ACCOUNT, MODEL_READS_NO_IMAGES } from './run-failures.ts'
 
 /** The one list of models that a run may use and that the picker offers. Main process and page hold it alike. */
 
@@ -199,11 +200,7 @@ export function modelCostTier(model: ModelChoice): 0 | 1 | 2 | 3 {
 }
 
 export const gatewayRefusalForLocalRoute = (model: string): string | undefined =>
-  isGatewayModel(model)
-    ? 'This model is only available on a Orvane account, not with your own API key. Pick another model.'
-    : undefined
+  isGatewayModel(model) ? MODEL_NEEDS_ACCOUNT : undefined
 
 export const imageAttachmentRefusal = (model: string, imageCount: number, entry?: ModelChoice): string | undefined =>
-  imageCount > 0 && !modelSupportsVision(model, entry)
-    ? 'This model cannot read images. Remove the attachment or pick another model.'
-    : undefined
+  imageCount > 0 && !modelSupportsVision(model, entry) ? MODEL_READS_NO_IMAGES : undefined

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { RUN_REFUSED, type RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
-import { isProviderAuthError, OUT_OF_CREDIT } from '../../shared/run-failures.ts'
+import { ADD_API_KEY, isProviderAuthError, OUT_OF_CREDIT, SIGN_IN_TO_RUN } from '../../shared/run-failures.ts'
 import type { ProviderEnv } from '../provider.ts'
 import { zeroFinish } from '../stack/runs/run-records.ts'
 import { startWithPatience } from '../stack/runs/start-with-patience.ts'
@@ -51,7 +51,7 @@ export function createRunRouter(options: RunRouteOptions) {
     const { model, mode, chatId = null } = request
     if (!isPackaged && (request.preferLocalApiKey === true || prefersLocalKey())) {
       const route = overOwnKey(model)
-      if (!hasLocalKey()) throw new Error('Add your OpenRouter key in Settings → Advanced.')
+      if (!hasLocalKey()) throw new Error(ADD_API_KEY)
       return route
     }
 
@@ -76,7 +76,7 @@ export function createRunRouter(options: RunRouteOptions) {
     if (signal.aborted) return undefined
     if (started.ok === false) throw new Error(started.message)
     if (started.ok === 'unmetered') {
-      if (!isPackaged) throw new Error('Sign in to start a run.')
+      if (!isPackaged) throw new Error(SIGN_IN_TO_RUN)
       return overOwnKey(model)
     }
     const { runId: billingRunId, baseUrl, authToken, provider: kind } = started

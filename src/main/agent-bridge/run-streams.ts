@@ -4,6 +4,7 @@ import { isAllowedImageMime, normalizeImageMime } from '../../shared/image-types
 import { imageAttachmentRefusal } from '../../shared/models.ts'
 import { errorMessage } from '../../shared/outcome.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
+import { STUDIO_NOT_CONNECTED } from '../../shared/run-failures.ts'
 import type { PermissionStore } from '../agent/control/permissions.ts'
 import type { Runs } from '../agent/run/runs.ts'
 import type { RunOpts } from '../agent/run-request.ts'
@@ -91,7 +92,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       const agent = await getCore()
       const allowWithoutStudio = !isPackaged && request.allowWithoutStudio === true
       if (!allowWithoutStudio && !agent.isConnected()) {
-        throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
+        throw new Error(STUDIO_NOT_CONNECTED)
       }
       const runId = trimmedText(request.runId) || `run-${++runCounter}`
       const images = readImages(request.images)

@@ -1,6 +1,7 @@
 import type { RunImage } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute, imageAttachmentRefusal } from '../../shared/models.ts'
 import { trimmedText } from '../../shared/outside-data.ts'
+import { MODEL_MISSING, NO_API_KEY, STUDIO_NOT_CONNECTED } from '../../shared/run-failures.ts'
 import type { ProviderEnv } from '../provider.ts'
 import type { CoreState } from './core-state.ts'
 
@@ -34,14 +35,10 @@ export function runRefusal(
 ): string | undefined {
   if (!allowWithoutStudio && !(studio && snapshot?.connected)) {
     const pick = snapshot?.readiness.steps.find((step) => step.id === 'pick-studio')
-    return pick?.status === 'action-needed'
-      ? pick.detail
-      : 'Studio is not connected. Open a place in Roblox Studio and try again.'
+    return pick?.status === 'action-needed' ? pick.detail : STUDIO_NOT_CONNECTED
   }
-  if (!provider.authToken.trim()) {
-    return 'No API key set. Add your OpenRouter key in Settings → Advanced, then try again.'
-  }
-  if (!trimmedText(model)) return 'AgentCore.run requires an explicit model (no env fallback)'
+  if (!provider.authToken.trim()) return NO_API_KEY
+  if (!trimmedText(model)) return MODEL_MISSING
   return (
     (provider.kind === 'gateway' ? undefined : gatewayRefusalForLocalRoute(model)) ??
     imageAttachmentRefusal(model, images.length)

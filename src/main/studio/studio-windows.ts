@@ -1,5 +1,6 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { isPlaceKey } from '../../shared/place-keys.ts'
+import { PLACE_CHANGED } from '../../shared/run-failures.ts'
 import type { StudioWindow } from '../../shared/studio.ts'
 import type { StudioClient, StudioLink } from './client.ts'
 import { parseStudioWindows } from './result.ts'
@@ -32,6 +33,6 @@ export async function isWindowClosed(studio: StudioClient, windowId: WindowId): 
 export async function checkPlaceUnchanged({ studio }: { studio?: StudioClient }, windowId: WindowId): Promise<Outcome> {
   if (!studio || !(await isWindowClosed(studio, windowId))) return { ok: true }
   return refuse(
-    'The active Roblox Studio place changed since this was proposed. Refusing to apply it to a different place. Switch back to the original place (or start a new run against the current one).',
+    `${PLACE_CHANGED} Refusing to apply it to a different place. Switch back to the original place (or start a new run against the current one).`,
   )
 }

@@ -1,6 +1,32 @@
 import { RUN_REFUSED } from '../../shared/agent-events.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
-import { isProviderAuthError, OUT_OF_CREDIT, PROGRAM_NOT_STARTED } from '../../shared/run-failures.ts'
+import {
+  ADD_API_KEY,
+  ANSWERS_REQUIRED,
+  anyOf,
+  ENDED_EARLY,
+  FAILING_CALL_REPEATED,
+  isProviderAuthError,
+  MODEL_MISSING,
+  MODEL_NEEDS_ACCOUNT,
+  MODEL_NEEDS_UPDATE,
+  MODEL_READS_NO_IMAGES,
+  NO_API_KEY,
+  NO_PLAN_DRAFT,
+  NO_RESPONSE,
+  NO_SUCH_REVIEW,
+  OUT_OF_CREDIT,
+  PLACE_CHANGED,
+  PLAN_DECISION_REQUIRED,
+  PROGRAM_NOT_STARTED,
+  SERVICE_UNREACHABLE,
+  SIGN_IN_TO_RUN,
+  STARTING_UP,
+  STEP_LIMIT_REACHED,
+  STUDIO_LOST,
+  STUDIO_NOT_CONNECTED,
+  UNDO_STOPPED,
+} from '../../shared/run-failures.ts'
 import { NOTHING_UNDONE } from '../../shared/undo.ts'
 
 /** What the user reads about a failure, and what can be done about it. */
@@ -41,47 +67,52 @@ const PATTERNS: Rule[] = [
     'none',
   ],
   [
-    /Studio connection lost during this run/i,
+    anyOf(STUDIO_LOST),
     'Lost connection to Studio.',
     'Make sure your place is open, then send your message again.',
     'none',
   ],
   [
-    /not connected|AgentCore\.run called before a successful connect|No project connected|Connect a place in Studio first/i,
+    anyOf(STUDIO_NOT_CONNECTED, /not connected|AgentCore\.run called before a successful connect|No project connected/),
     "Studio isn't connected.",
     'Make sure your place is open in Roblox Studio, then send again.',
     'none',
   ],
   [
-    /Sign in (?:again )?to start a run|Sign in (?:again )?to continue|You were signed out/i,
+    anyOf(SIGN_IN_TO_RUN, /Sign in (?:again )?to continue|You were signed out/),
     SIGN_IN_FIRST,
     'Open Settings → Account and sign in, then send again.',
     'none',
   ],
   [
-    /No API key|Add your OpenRouter key|OpenRouter key/i,
+    anyOf(NO_API_KEY, ADD_API_KEY, /No API key|OpenRouter key/),
     'Add an API key before sending.',
     'Add your OpenRouter key in Settings → Advanced.',
     'none',
   ],
   [
-    /only available on a Orvane account/i,
+    anyOf(MODEL_NEEDS_ACCOUNT),
     'This model needs a Orvane account.',
     'It does not run with your own API key. Pick another model.',
     'none',
   ],
-  [/cannot read images/i, 'This model cannot read images.', 'Remove the attachment or pick another model.', 'none'],
   [
-    /^Update Orvane|not available in this version of Orvane/i,
+    anyOf(MODEL_READS_NO_IMAGES, /cannot read images/),
+    'This model cannot read images.',
+    'Remove the attachment or pick another model.',
+    'none',
+  ],
+  [
+    anyOf(MODEL_NEEDS_UPDATE, /^Update Orvane/),
     'This model needs a newer Orvane.',
     'Update Orvane, then send again.',
     'none',
   ],
-  [/No model selected|requires an explicit model/i, 'No model selected.', 'Pick a model, then send again.', 'none'],
-  [/Still starting up/i, 'Orvane is still starting up.', 'Wait a moment and send again.', 'retry'],
+  [anyOf(MODEL_MISSING, /No model selected/), 'No model selected.', 'Pick a model, then send again.', 'none'],
+  [anyOf(STARTING_UP), 'Orvane is still starting up.', 'Wait a moment and send again.', 'retry'],
   [/Too many requests\. Try again in a moment/i, 'Too many requests.', 'Wait a moment, then send again.', 'retry'],
   [
-    /Could not reach (?:the service|Orvane)/i,
+    anyOf(SERVICE_UNREACHABLE, /Could not reach (?:the service|Orvane)/),
     "Can't reach Orvane.",
     'Check your internet connection, then try again.',
     'retry',
@@ -153,7 +184,7 @@ const PATTERNS: Rule[] = [
     'retry',
   ],
   [
-    /No response after \d+s/i,
+    anyOf(NO_RESPONSE),
     "Didn't get a response in time.",
     'Check your internet connection, then send again. The AI service may be overloaded or having issues.',
     'retry',
@@ -171,32 +202,37 @@ const PATTERNS: Rule[] = [
     'retry',
   ],
   [
-    /was repeated with the same input after it failed/i,
+    anyOf(FAILING_CALL_REPEATED),
     'The agent got stuck on a step that kept failing.',
     'Tell it what to try instead.',
     'none',
   ],
-  [/step limit/i, 'This run reached its step limit.', 'Try sending a new message to continue from here.', 'continue'],
   [
-    /Run ended early/i,
+    anyOf(STEP_LIMIT_REACHED),
+    'This run reached its step limit.',
+    'Try sending a new message to continue from here.',
+    'continue',
+  ],
+  [
+    anyOf(ENDED_EARLY),
     'The run stopped before it finished.',
     'Try again. If it keeps stopping, start a new chat.',
     'retry',
   ],
   [
-    /no pending review|no pending plan draft/i,
+    anyOf(NO_SUCH_REVIEW, NO_PLAN_DRAFT),
     'That review is no longer waiting.',
     'It may have already been handled. Try sending a new message.',
     'none',
   ],
   [
-    /Couldn't undo|stopped after \d+ edit/i,
+    anyOf(UNDO_STOPPED, /Couldn't undo/),
     "Couldn't undo those changes.",
     "Use Studio's Edit → Undo if you need to revert manually.",
     'none',
   ],
   [
-    /Approve failed|answers required|planApproved or planFeedback required/i,
+    anyOf(ANSWERS_REQUIRED, PLAN_DECISION_REQUIRED, /Approve failed/),
     "Couldn't apply that change.",
     'Check the diff and try approving again, or reject and ask the agent to revise.',
     'none',
@@ -260,9 +296,9 @@ export function parseError(raw: string): ParsedError {
 /** The technical detail follows these words. */
 const TRACE_PREFIXES = [
   ...UNWRAP_PREFIXES,
-  /^Run ended early\s*\(([\s\S]*)\)\.?\s*$/i,
+  new RegExp(`^${ENDED_EARLY} \\(([\\s\\S]*)\\)\\.?$`),
   /^Approve failed:\s*([\s\S]*)$/i,
-  /^stopped after \d+ edit\(s\): ([\s\S]*)$/i,
+  UNDO_STOPPED,
   /^Couldn't reject that review:\s*([\s\S]*)$/i,
   /^Could not send plan feedback:\s*([\s\S]*)$/i,
   /^Couldn't save this chat:\s*([\s\S]*)$/i,
@@ -270,31 +306,31 @@ const TRACE_PREFIXES = [
 
 /** Messages that were written for the user and hold no technical detail. */
 const PREWRITTEN_RAW = [
-  /^Studio connection lost during this run/i,
-  /^Studio is not connected\. Open a place in Roblox Studio and try again\.\s*$/i,
-  /^No response after \d+s/i,
-  /^Reached this run's step limit \(\d+ steps\) before finishing\. Send another message to continue from here\.\s*$/i,
-  /^AgentCore\.run called before a successful connect\(\)\s*$/i,
-  /^Couldn't undo those edits\. Nothing was changed back\.\s*$/i,
-  /^Approve failed\s*$/i,
-  /^The active Roblox Studio place changed since this was proposed/i,
-  /^No model selected\s*$/i,
-  /^This model is only available on a Orvane account/i,
-  /^This model cannot read images\./i,
-  /^Update Orvane to use this model\./i,
-  /^This model is not available in this version of Orvane/i,
-  /^Sign in to start a run\.\s*$/i,
-  /^Still starting up\. Try again in a moment\.\s*$/i,
-  /^No API key set\. Add your OpenRouter key in Settings → Advanced, then try again\.\s*$/i,
-  /^Add your OpenRouter key in Settings → Advanced\.\s*$/i,
-  /^Sign in again to continue\.\s*$/i,
-  /^Could not reach the service\. Try again in a moment\.\s*$/i,
-  /^Too many requests\. Try again in a moment\.\s*$/i,
+  STUDIO_LOST,
+  STUDIO_NOT_CONNECTED,
+  NO_RESPONSE,
+  STEP_LIMIT_REACHED,
+  'AgentCore.run called before a successful connect()',
+  "Couldn't undo those edits. Nothing was changed back.",
+  'Approve failed',
+  PLACE_CHANGED,
+  'No model selected',
+  MODEL_NEEDS_ACCOUNT,
+  MODEL_READS_NO_IMAGES,
+  'Update Orvane to use this model.',
+  MODEL_NEEDS_UPDATE,
+  SIGN_IN_TO_RUN,
+  STARTING_UP,
+  NO_API_KEY,
+  ADD_API_KEY,
+  'Sign in again to continue.',
+  SERVICE_UNREACHABLE,
+  'Too many requests. Try again in a moment.',
 ]
 
 const REDUNDANT_TRACE = /^(?:StudioClient )?not connected$/i
 
-const isPlain = (text: string) => PREWRITTEN_RAW.some((words) => words.test(text))
+const isPlain = (text: string) => PREWRITTEN_RAW.some((words) => text.startsWith(words))
 
 /** The desktop puts the name of the channel before the message of a failed call. */
 const stripIpcWrapper = (text: string) =>
@@ -326,7 +362,7 @@ export function extractErrorTrace(raw: string): string | undefined {
 
 /** Why an approval had to wait, as its warning says it. */
 export function parseBlockedMessage(raw: string): string {
-  if (/place changed since this was proposed/i.test(raw)) {
+  if (raw.includes(PLACE_CHANGED)) {
     return 'Switch Studio back to the original place, or start a new chat for the place you have open now.'
   }
   return /Blocked/i.test(raw) ? 'Check Studio and try approving again.' : raw

@@ -1,5 +1,6 @@
 import { refuse } from '../../shared/outcome.ts'
 import type { PermissionKind } from '../../shared/reviews.ts'
+import { NO_PLAN_DRAFT } from '../../shared/run-failures.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { DemoSettings } from './address.ts'
@@ -67,7 +68,7 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:rejectReview': ({ toolUseID, message }) => runs.reject(toolUseID, message),
     'agent:holdAssetPick': ({ toolUseID, hold }) => ({ ok: runs.holdAssetPick(toolUseID, hold) }),
     'agent:discardPlanDraft': ({ chatId }) => runs.discardPlan(chatId),
-    'agent:approvePlanDraft': () => refuse('no pending plan draft in mock'),
+    'agent:approvePlanDraft': () => refuse(NO_PLAN_DRAFT),
     'agent:getPlanMode': ({ chatId }) => runs.isPlanning(chatId),
     'agent:setPlanMode'({ chatId, on }) {
       runs.setPlanMode(chatId, on)

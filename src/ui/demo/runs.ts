@@ -9,6 +9,7 @@ import type {
   ReviewOutcome,
   ReviewRecord,
 } from '../../shared/reviews.ts'
+import { NO_SUCH_REVIEW } from '../../shared/run-failures.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { PushToPage } from './page-wire.ts'
 
@@ -112,7 +113,7 @@ export function createRuns({ push, judge = judgeByPlan }: RunsOptions) {
 
   function approve(toolUseID: string, options: ApproveReviewOptions = {}): Outcome {
     const card = cards.get(toolUseID)
-    if (!card) return refuse('no pending review for that id')
+    if (!card) return refuse(NO_SUCH_REVIEW)
     const verdict = judge(card.review, options)
     if (!verdict.ok) return verdict
     const { isApproved } = verdict

@@ -1,3 +1,4 @@
+import { FAILING_CALL_REPEATED } from '../../../shared/run-failures.ts'
 /** Guards that watch one run and push back without the user. Each lives as long as its run. */
 
 import { isCompleted } from '../../../shared/checklist.ts'
@@ -119,7 +120,7 @@ export function createRepeatGuard({ denyAfter = REPEAT_DENY_AFTER, stopAfter = R
       if (history.refusals >= stopAfter) {
         return {
           action: 'stop',
-          reason: `${tool} was repeated with the same input after it failed ${history.failures} times; the run was stopped.`,
+          reason: `${tool} ${FAILING_CALL_REPEATED} ${history.failures} times; the run was stopped.`,
         }
       }
       return {

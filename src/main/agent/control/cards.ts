@@ -9,6 +9,7 @@ import type {
   ReviewOutcome,
   ReviewRecord,
 } from '../../../shared/reviews.ts'
+import { NO_SUCH_REVIEW } from '../../../shared/run-failures.ts'
 import type { PlanKey, StudioWindowId } from '../../keys.ts'
 import { checkPlaceUnchanged } from '../../studio/studio-windows.ts'
 import {
@@ -119,7 +120,7 @@ export function createCards({ state }: { state: CoreState }) {
     ): Promise<ApproveReviewResult> =>
       state.queueEdit(async () => {
         const entry = pendingReviews.get(toolUseId)
-        if (!entry) return refuse('no pending review for that id')
+        if (!entry) return refuse(NO_SUCH_REVIEW)
         const { card } = entry
         const place = await checkPlaceUnchanged(state, card.windowId)
         if (!place.ok) return { ...place, blocked: true }

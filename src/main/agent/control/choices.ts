@@ -2,6 +2,7 @@ import type { PermissionResult } from '@anthropic-ai/claude-agent-sdk'
 import { type Countdown, type CountdownClock, startCountdown } from '../../../shared/countdown.ts'
 import { refuse } from '../../../shared/outcome.ts'
 import { parseAskQuestionInput } from '../../../shared/questions.ts'
+import { ANSWERS_REQUIRED } from '../../../shared/run-failures.ts'
 import { assetCard } from '../../assets/asset-details.ts'
 import type { AssetLookup } from '../../assets/asset-lookup.ts'
 import { type AssetPickOutcome, type AssetPickRequest, parseAssetPickInput } from '../../assets/asset-pick.ts'
@@ -35,9 +36,7 @@ export function createChoices({ cards, assets, now = Date.now, sleep }: ChoicesO
       review: { toolName: call.name, kind: 'questions', ...parsed.value },
       windowId: call.run.windowId,
       accept: ({ answers = [] }) =>
-        answers.length > 0
-          ? { ok: true, decision: allow({ ...input, answers }) }
-          : refuse('answers required to continue'),
+        answers.length > 0 ? { ok: true, decision: allow({ ...input, answers }) } : refuse(ANSWERS_REQUIRED),
       decline: () => allow({ ...input, answers: [], skipped: true }),
     })
   }

@@ -1,4 +1,5 @@
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
+import { undoStopped } from '../../../shared/run-failures.ts'
 import { NOTHING_UNDONE } from '../../../shared/undo.ts'
 import type { TopicChanges } from '../../memory/topic-changes.ts'
 import type { StudioLink } from '../../studio/client.ts'
@@ -101,7 +102,7 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
         for (const entry of newestOf(runIds)) {
           const undone = await undo(entry)
           if (!undone.ok) {
-            return { ok: false, error: `stopped after ${rolledBack} edit(s): ${undone.error}`, rolledBack }
+            return { ok: false, error: undoStopped(rolledBack, undone.error), rolledBack }
           }
           rolledBack += 1
         }

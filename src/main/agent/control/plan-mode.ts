@@ -5,6 +5,7 @@ import { refuse } from '../../../shared/outcome.ts'
 import { trimmedText } from '../../../shared/outside-data.ts'
 import type { PlanDocument } from '../../../shared/plans.ts'
 import type { ApproveReviewResult } from '../../../shared/reviews.ts'
+import { NO_PLAN_DRAFT, PLAN_DECISION_REQUIRED } from '../../../shared/run-failures.ts'
 import { cutHead } from '../../../shared/text.ts'
 import type { PlanKey } from '../../keys.ts'
 import {
@@ -152,7 +153,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       accept({ planApproved, planFeedback }) {
         const feedback = trimmedText(planFeedback)
         if (feedback) return { ok: true, decision: allow({ ...input, feedback }) }
-        if (!planApproved) return refuse('planApproved or planFeedback required')
+        if (!planApproved) return refuse(PLAN_DECISION_REQUIRED)
         return {
           ok: true,
           decision: allow({ ...input, approved: true }),
@@ -212,7 +213,7 @@ export function createPlanMode({ state, cards, now = Date.now, sleep }: PlanMode
       return state.queueEdit(async () => {
         const place = await checkPlaceUnchanged(state, state.snapshot?.placeId)
         const plan = latest(key, 'pending')
-        if (!plan) return refuse('no pending plan draft to approve')
+        if (!plan) return refuse(NO_PLAN_DRAFT)
         if (!place.ok) return { ...place, blocked: true }
         commitPlanApproval(`plan-draft-${now()}`, key, plan)
         planningOf(key).untoldApproval = plan.document

@@ -3,6 +3,7 @@ import type { AgentEvent, RunMeter } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { modelSupportsVision } from '../../../shared/models.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
+import { STUDIO_LOST } from '../../../shared/run-failures.ts'
 import type { BlenderContext } from '../../blender/runtime.ts'
 import type { ChatStore } from '../../chats/chat-store.ts'
 import type { ChatKey, RunId } from '../../keys.ts'
@@ -312,7 +313,7 @@ const stopped = (run: ActiveRun): AgentEvent =>
   readAbortReason(run) === 'disconnect'
     ? {
         type: 'error',
-        message: 'Studio connection lost during this run; stopped. Focus Studio and send again.',
+        message: STUDIO_LOST,
         reason: 'disconnect',
       }
     : { type: 'stopped' }

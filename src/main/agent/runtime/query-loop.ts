@@ -1,6 +1,7 @@
 import type { SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { type AgentEvent, AUTO_CONTINUE_PROMPT } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
+import { ENDED_EARLY, NO_RESPONSE, STEP_LIMIT_REACHED } from '../../../shared/run-failures.ts'
 import { isAbortError, sleep } from '../../../shared/timing.ts'
 import { type Conversation, userMessage } from './conversation.ts'
 import { type Clock, type RuntimeQuery, readMessages } from './query-messages.ts'
@@ -142,7 +143,7 @@ export async function runQueries({
   async function giveUpOnProgress(): Promise<QueryEnd> {
     if (providerRetries < MAX_PROVIDER_RETRIES) return retryProvider()
     if (!hadRunWork()) {
-      const message = `No response after ${FIRST_PROGRESS_TIMEOUT_MS / 1000}s. Check your internet connection, or this run may have failed to start (a resumed session can go stale). Send again to retry.`
+      const message = `${NO_RESPONSE} ${FIRST_PROGRESS_TIMEOUT_MS / 1000}s. Check your internet connection, or this run may have failed to start (a resumed session can go stale). Send again to retry.`
       return { type: 'failed', reason: 'no-progress', message }
     }
     if (isResumable()) send({ type: 'waiting', reason: 'provider' })
@@ -294,7 +295,7 @@ export async function runQueries({
       providerRetries = 0
       next.prompt = continuePrompt()
     } else {
-      const message = 'Run ended early before the model finished. Send another message to continue from here.'
+      const message = `${ENDED_EARLY} before the model finished. Send another message to continue from here.`
       return { type: 'failed', message }
     }
     await closing
@@ -310,7 +311,7 @@ const hasFailedForNow = ({ subtype, isError, text }: QueryResult, providerError:
 function failureMessage({ subtype, turns, text }: QueryResult, providerError: string): string {
   // The runtime counts the step that it refused.
   if (subtype === 'error_max_turns')
-    return `Reached this run's step limit (${turns - 1} steps) before finishing. Send another message to continue from here.`
+    return `${STEP_LIMIT_REACHED} (${turns - 1} steps) before finishing. Send another message to continue from here.`
   if (subtype === 'success') return `agent query failed: ${text || providerError}`
-  return providerError ? `agent query failed: ${providerError}` : `Run ended early (${subtype}).`
+  return providerError ? `agent query failed: ${providerError}` : `${ENDED_EARLY} (${subtype}).`
 }

@@ -1,8 +1,6 @@
-import { PROGRAM_NOT_STARTED } from '../../../shared/run-failures.ts'
+import { anyOf, NO_RESPONSE, PROGRAM_NOT_STARTED, STEP_LIMIT_REACHED } from '../../../shared/run-failures.ts'
 
 // The text of an error never leaves the machine; its class does. In each table the first rule that matches counts.
-
-const anyOf = (...patterns: RegExp[]) => new RegExp(patterns.map(({ source }) => source).join('|'), 'i')
 
 const CLASSIFIER_RULES = {
   // A request that timed out arrives inside a transport error, and is no disconnect.
@@ -41,8 +39,8 @@ const RUN_ERROR_RULES = {
   rate_limited: /\b429\b|rate.?limit|too many requests/i,
   server_error: /API Error:\s*5\d\d|\b50[234]\b|server_error|api_error/i,
   network: /ENOTFOUND|ENETUNREACH|ECONNREFUSED|ECONNRESET|ETIMEDOUT|fetch failed|network|offline|Could not reach/i,
-  no_progress: /No response after \d+s/i,
-  step_limit: /step limit/i,
+  no_progress: anyOf(NO_RESPONSE),
+  step_limit: anyOf(STEP_LIMIT_REACHED),
 }
 
 const firstMatch = (rules: Record<string, RegExp>, text: string) =>

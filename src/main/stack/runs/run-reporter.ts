@@ -1,6 +1,7 @@
 import type { Unsubscribe } from '../../../platform/shell.ts'
 import { RUN_REFUSED } from '../../../shared/agent-events.ts'
 import { fieldsOf } from '../../../shared/outside-data.ts'
+import { MODEL_NEEDS_UPDATE, SERVICE_UNREACHABLE, SIGN_IN_TO_RUN, STARTING_UP } from '../../../shared/run-failures.ts'
 import { sleep } from '../../../shared/timing.ts'
 import type { SessionManager } from '../account/session-manager.ts'
 import type { BackendClient, BackendFailure, BackendResult } from '../backend.ts'
@@ -41,8 +42,6 @@ const runPath = (runId: string, step: string) => `/runs/${encodeURIComponent(run
 const isRetryable = (answer: BackendResult) =>
   answer.ok === false &&
   (answer.status >= 500 || [404, 429].includes(answer.status) || answer.error.code === 'upstream_unavailable')
-
-const UNREACHABLE = 'Could not reach the service. Try again in a moment.'
 
 const messageOf = ({ error, hasReason }: BackendFailure) => (hasReason ? RUN_REFUSED : '') + error.message
 
@@ -93,15 +92,14 @@ export function createRunReporter(options: RunReporterOptions) {
 
     console.warn(`[runs] run ${runId} has no usable route: ${route.error}`)
     void finish(runId, zeroFinish('error'))
-    const message = 'This model is not available in this version of Orvane. Update Orvane and try again.'
-    return { ok: false, reason: 'unsupported', message }
+    return { ok: false, reason: 'unsupported', message: MODEL_NEEDS_UPDATE }
   }
 
   async function start(input: RunStartInput): Promise<RunStartResult> {
     const { runId, signal } = input
     const offline = (message: string): RunStartResult => ({ ok: false, reason: 'offline', message })
-    const signedOut: RunStartResult = { ok: false, reason: 'signed_out', message: 'Sign in to start a run.' }
-    if (!options.sessionReady()) return offline('Still starting up. Try again in a moment.')
+    const signedOut: RunStartResult = { ok: false, reason: 'signed_out', message: SIGN_IN_TO_RUN }
+    if (!options.sessionReady()) return offline(STARTING_UP)
     if (!isSignedIn()) return unmeteredOr(signedOut, runId, 'Not signed in, so this run cannot be metered.')
 
     const mayBeOpen = open.has(runId)
@@ -110,12 +108,16 @@ export function createRunReporter(options: RunReporterOptions) {
     const answer = await options.withValidToken(() => backend.post('/runs/start', body, { signal }))
     if (answer.ok === true) return accept(runId, answer.data)
     if (answer.ok === 'not-modified') {
-      return unmeteredOr(offline(UNREACHABLE), runId, 'The service sent an unusable response to the run request.')
+      return unmeteredOr(
+        offline(SERVICE_UNREACHABLE),
+        runId,
+        'The service sent an unusable response to the run request.',
+      )
     }
     const { error, status } = answer
     if (!mayBeOpen && status >= 400 && status < 500) open.delete(runId)
     // A user whose session could not be renewed just now is still signed in.
-    if (error.code === 'unauthorized') return isSignedIn() ? offline(UNREACHABLE) : signedOut
+    if (error.code === 'unauthorized') return isSignedIn() ? offline(SERVICE_UNREACHABLE) : signedOut
     const refusal = refusalFor(answer)
     if (refusal) return refusal
     if (!answer.offline) console.warn(`[runs] Unexpected /runs/start refusal: ${error.code}.`)

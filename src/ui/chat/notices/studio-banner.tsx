@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { ADD_API_KEY } from '../../../shared/run-failures.ts'
 import { IconWarn } from '../../base/icons.tsx'
 import { openSettingsTab } from '../../base/settings-events.ts'
 import { useFields } from '../../base/store.ts'
@@ -7,8 +8,6 @@ import type { ChatController } from '../panel/controller.ts'
 import { isApiKeyMissing } from '../panel/inputs.ts'
 import { Bar } from './bar.tsx'
 import styles from './studio-banner.module.css'
-
-const KEY_PLACE = 'Add your OpenRouter key in Settings → Advanced.'
 
 const OPEN_SETTINGS = (
   <Button size="small" onClick={() => openSettingsTab('advanced')}>
@@ -33,7 +32,7 @@ export function StudioBanner({ panel }: { panel: ChatController }) {
   if (!isApiKeyMissing({ signedIn, readiness })) return null
   if (apiKeySendBlocked === 0) {
     return (
-      <Bar tone="warning" mark={<IconWarn />} title="API key required" detail={KEY_PLACE} actions={OPEN_SETTINGS} />
+      <Bar tone="warning" mark={<IconWarn />} title="API key required" detail={ADD_API_KEY} actions={OPEN_SETTINGS} />
     )
   }
   return (
@@ -44,7 +43,7 @@ export function StudioBanner({ panel }: { panel: ChatController }) {
         isAlert
         mark={<IconWarn />}
         title="Add an API key before sending."
-        detail={KEY_PLACE}
+        detail={ADD_API_KEY}
         actions={OPEN_SETTINGS}
         onClose={panel.closeApiKeyAlert}
       />

@@ -2,6 +2,7 @@ import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { PlanDocument, PlanStepStatus } from '../../../shared/plans.ts'
+import { NO_PLAN_DRAFT } from '../../../shared/run-failures.ts'
 import { allPending, documentOf, findBuiltPlan, type PlanEvent, planChange } from '../../../shared/run-rows.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -154,7 +155,7 @@ export function createPlans(options: PlansOptions) {
         startBuilding()
         return
       }
-      if (/no pending plan draft/i.test(answer.error)) change(state, { pendingPlanDraft: undefined })
+      if (answer.error === NO_PLAN_DRAFT) change(state, { pendingPlanDraft: undefined })
       reviews.refused(answer)
     } catch (cause) {
       problems.recordError(`Approve failed: ${errorMessage(cause)}`)
