@@ -113,9 +113,25 @@ export function createRunRecorder(
         return storeResumePoint(event)
       case 'done':
         return storeResumePoint(event)
-      default:
-        // The others change only what is on screen.
+
+      // These change only what is on screen.
+      case 'text-start':
+      case 'text-delta':
+      case 'thinking-start':
+      case 'thinking-delta':
+      case 'stream-abandoned':
+      case 'tool-input-start':
+      case 'tool-settled':
+      case 'context':
+      case 'waiting':
+      case 'review-requested':
+      case 'review-resolved':
+      case 'plan-mode':
+      case 'checklist-set':
+      case 'checklist-cleared':
         return
+      default:
+        event satisfies never
     }
   }
 

@@ -1,4 +1,4 @@
-import { hasSideEffects, type ToolName } from '../../../shared/tool-names.ts'
+import { hasSideEffects, type ReviewedToolName, type ToolName } from '../../../shared/tool-names.ts'
 import type { OrbState } from '../../effects/orb/states.ts'
 import type { LogEntry } from '../log-entry.ts'
 import { str, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
@@ -41,7 +41,7 @@ interface ShownTool {
   orb: OrbState
   /** Shown while the model writes the call, in place of the words for a call without input. */
   whileWritten?: LiveWords
-  changes?: ChangeKind
+  changes?: ChangeKind | 'nothing'
   /** Calls may take long, and their live status says so. */
   takesLong?: true
   /** The effect shows outside the steps: as the checklist, the plan's progress or a card under the reply. */
@@ -51,7 +51,8 @@ interface ShownTool {
 }
 
 /** "Agent" is the runtime's tool for subagents. "update_project_notes" stands only in stored chats. */
-const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> = {
+const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> &
+  Record<ReviewedToolName, Required<Pick<ShownTool, 'changes'>>> = {
   ask_question: { category: 'questions', action: said('ask'), orb: 'listening' },
   enter_plan_mode: { category: 'plan', action: said('switchTo', 'plan mode'), orb: 'working' },
   pick_asset: { category: 'search', action: said('choose', 'an asset', '…'), orb: 'working' },
@@ -204,20 +205,33 @@ const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> = {
     changes: 'asset',
     takesLong: true,
   },
-  playtest: { category: 'play', action: said('playtest', 'the game'), orb: 'listening', takesLong: true },
+  playtest: {
+    category: 'play',
+    action: said('playtest', 'the game'),
+    orb: 'listening',
+    changes: 'nothing',
+    takesLong: true,
+  },
   start_stop_play: {
     category: 'play',
     action: (call) => actionOf(toolInput(call).is_start ? 'start' : 'stop', 'playtest'),
     orb: 'listening',
+    changes: 'nothing',
     takesLong: true,
   },
   play_input: {
     category: 'play',
     action: (call) => actionOf('send', `${str(call, 'kind') ?? ''} input`.trim()),
     orb: 'listening',
+    changes: 'nothing',
     takesLong: true,
   },
-  click_gui: { category: 'instance', action: leaf('click', 'instance_path', 'a button', 'UI…'), orb: 'solving' },
+  click_gui: {
+    category: 'instance',
+    action: leaf('click', 'instance_path', 'a button', 'UI…'),
+    orb: 'solving',
+    changes: 'nothing',
+  },
   activate_skill: {
     category: 'docs',
     action: (call) => actionOf('load', str(call, 'name') ? `skill ${str(call, 'name')}` : 'skill catalog'),
@@ -228,11 +242,28 @@ const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> = {
     category: 'view',
     action: named('screenshot', ['label'], 'the UI'),
     orb: 'listening',
+    changes: 'nothing',
     takesLong: true,
   },
-  ui_layout_check: { category: 'view', action: said('measure', 'the UI layout'), orb: 'listening', takesLong: true },
-  share_ui_screenshot: { category: 'share', action: named('share', ['label'], 'UI screenshot'), orb: 'listening' },
-  share_play_motion: { category: 'share', action: named('share', ['label'], 'play motion'), orb: 'listening' },
+  ui_layout_check: {
+    category: 'view',
+    action: said('measure', 'the UI layout'),
+    orb: 'listening',
+    changes: 'nothing',
+    takesLong: true,
+  },
+  share_ui_screenshot: {
+    category: 'share',
+    action: named('share', ['label'], 'UI screenshot'),
+    orb: 'listening',
+    changes: 'nothing',
+  },
+  share_play_motion: {
+    category: 'share',
+    action: named('share', ['label'], 'play motion'),
+    orb: 'listening',
+    changes: 'nothing',
+  },
   memory_read: { category: 'memory', action: memoryTopic('read'), orb: 'weaving' },
   memory_write: { category: 'memory', action: memoryTopic('save'), orb: 'weaving' },
   memory_delete: { category: 'memory', action: memoryTopic('remove'), orb: 'weaving' },
@@ -240,6 +271,7 @@ const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> = {
     category: 'luau',
     action: said('run', 'Python in Blender', 'Python…'),
     orb: 'working',
+    changes: 'nothing',
     takesLong: true,
   },
   blender_screenshot: {
@@ -308,7 +340,10 @@ export const categoryOf = (tool: string): ActionCategory => TOOL_BY_NAME.get(too
 
 export const orbOf = (tool: string): OrbState => TOOL_BY_NAME.get(tool)?.orb ?? 'working'
 
-export const changeKindOf = (tool: string): ChangeKind | undefined => TOOL_BY_NAME.get(tool)?.changes
+export function changeKindOf(tool: string): ChangeKind | undefined {
+  const { changes } = TOOL_BY_NAME.get(tool) ?? {}
+  return changes === 'nothing' ? undefined : changes
+}
 
 export const wordsWhileWritten = (tool: string): LiveWords | undefined => TOOL_BY_NAME.get(tool)?.whileWritten
 
