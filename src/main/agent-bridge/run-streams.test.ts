@@ -206,6 +206,16 @@ test.each<[string, AgentEvent[], string[]]>([
   expect(await stored()).toEqual(rows)
 })
 
+test('when the window is gone, the card with the result is stored', async () => {
+  const { chatId, agent } = await runInChat()
+  window.page.destroy()
+  const card = { title: 'Shop', blocks: [{ type: 'table', columns: ['Item'], rows: [['Sword']] }] }
+  agent.tell({ type: 'show-result', ...card } as RunEvent as AgentEvent)
+  agent.end()
+  await runStreams.settled()
+  expect((await chats.get(chatId))?.messages.at(-1)).toMatchObject({ resultTitle: 'Shop', resultBlocks: card.blocks })
+})
+
 test('when the window is gone, a plan is stored with the steps that are done', async () => {
   const { chatId, agent } = await runInChat()
   window.page.destroy()

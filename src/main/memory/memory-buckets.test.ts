@@ -61,6 +61,25 @@ test('what the agent has noted about a place stays known once the place has a pr
   expect(await memoryOf('chat').read('place', 'doors')).toMatchObject(topic)
 })
 
+test('an undo takes a note back also after its place has joined a project', async () => {
+  const dataFolder = folder.path()
+  let project: { id: string; placeKeys: string[] } | undefined
+  const buckets = createMemoryBuckets({
+    state: { snapshot: { projectKey: 'place:1' } },
+    memory: createMemoryService({ dataFolder }),
+    notes: createProjectNotes({ dataFolder }),
+    memoryProjectFor: async () => project,
+    chatProjectId: async () => project?.id,
+  })
+  const changes: TopicChange[] = []
+  const memory = buckets.memoryOf('chat', (change) => changes.push(change))
+  await memory.write('place', { name: 'doors', type: 'project', description: 'Doors', body: 'All doors are red.' })
+  project = { id: 'game', placeKeys: ['place:1'] }
+  expect((await buckets.list('game')).place).toHaveLength(1)
+  for (const change of changes) await buckets.revert(change)
+  expect((await buckets.list('game')).place).toEqual([])
+})
+
 test('a chat remembers for its project, and no project takes over the memory of a place that is not its own', async () => {
   const dataFolder = folder.path()
   const state = createCoreState()

@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   chmodSync,
   existsSync,
   lstatSync,
@@ -164,6 +165,20 @@ describe("to Orvane's tools and back to Studio's own", () => {
       { client: 'codex', name: 'Roblox_Studio', raw: STUDIO_BLOCK.trimEnd() },
     ])
     expect(existsSync(codex)).toBe(false)
+  })
+
+  test('two switches in a row bring back the entries that each has taken out', async () => {
+    writeFileSync(codex, `${STUDIO_BLOCK}startup_timeout_sec = 99\n`)
+    const manager = createSwitch()
+    await manager.setMode('orvane')
+    appendFileSync(codex, `\n[mcp_servers.Again]\ncommand = "${STUDIO}"\n`)
+    await manager.setMode('orvane')
+    expect(read(codex)).not.toContain(STUDIO)
+    await manager.setMode('native')
+    expect(codexServers()).toMatchObject({
+      Roblox_Studio: { startup_timeout_sec: 99 },
+      Again: { command: STUDIO },
+    })
   })
 
   test("with nothing stashed, Studio's server is added where its name is free", async () => {

@@ -158,6 +158,11 @@ test('a wider permission releases the cards it covers, and only those', async ()
   )
 })
 
+test('a run that began under "Run everything" asks again once that was taken back', async () => {
+  const allowed = control.startRun('chat', { allowAll: true })
+  expect(await control.call(allowed, names.createInstance).outcome()).toBe('waits')
+})
+
 test('a permission that is taken back while Studio is asked releases no card', async () => {
   const call = await waiting()
   control.granted.add('execute')

@@ -251,7 +251,15 @@ test('the user is called to a chat that waits out of sight, once for each wait',
   newChat()
   wait()
   wait('Answer questions')
-  expect(asked('shell:notifyNeedsInput').slice(1)).toEqual([notice('Agent needs your input')])
+  report('1', { busy: true })
+  wait('Answer questions')
+  report('1', { busy: true })
+  wait('Answer questions')
+  expect(asked('shell:notifyNeedsInput').slice(1)).toEqual([
+    notice('Agent needs your input'),
+    notice('Answer questions'),
+    notice('Answer questions'),
+  ])
   push('shell:focusNeedsInput', undefined)
   expect(activeChat()).toBe('1')
 })
