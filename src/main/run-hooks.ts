@@ -12,7 +12,7 @@ export interface RunHooks {
   ): void
 }
 
-/** Never names a script. */
+/** The text of an error may name scripts and folders. Only its class leaves this computer. */
 export interface ToolResultSummary {
   ok: boolean
   errorText?: string

@@ -76,7 +76,7 @@ export interface ChatMessage extends ChatMessageExtras {
 
 /** Calls that changed the place without the knowledge of the agent's session. */
 export interface UntoldChanges {
-  /** None for what an undo has left: that run is no longer in the chat. */
+  /** Missing for the changes that an undo has left, whose run is no longer in the chat. */
   runId?: string
   /** Those that took effect while the agent was cut off. */
   made?: string[]

@@ -56,12 +56,12 @@ test.each([
 
 describe('the picker', () => {
   test('offers the built-in models, the development one only in development', () => {
-    expect(offered()).toHaveLength(7)
+    const all = offered()
+    expect(all).toContain(FREE_PICKER_MODEL_ID)
     expect(resolvePickerModels().defaultModel).toBe(LITE)
     expect(resolvePickerModels({ usesOwnKey: true }).defaultModel).toBe(GLM)
     setIncludeDevOnlyModels(false)
-    expect(offered()).toHaveLength(6)
-    expect(offered()).not.toContain(FREE_PICKER_MODEL_ID)
+    expect(offered()).toEqual(all.filter((id) => id !== FREE_PICKER_MODEL_ID))
   })
 
   test('offers the remote catalogue with what is always included, and no hidden model', () => {
@@ -77,11 +77,12 @@ describe('the picker', () => {
   })
 
   test('leaves disabled models out, unless nothing would be left', () => {
+    const all = offered()
     setDisabledModels([LITE])
     expect(offered()).not.toContain(LITE)
     expect(resolvePickerModels().defaultModel).toBe(GLM)
-    setDisabledModels([...offered(), LITE])
-    expect(offered()).toHaveLength(7)
+    setDisabledModels(all)
+    expect(offered()).toEqual(all)
   })
 
   test('drops a model whose time is over', () => {

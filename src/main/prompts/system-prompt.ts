@@ -21,7 +21,7 @@ export interface SystemPromptRequest {
  * in their cache.
  */
 export function buildSystemPrompt({ mode, caps, theme, remote }: SystemPromptRequest): string[] {
-  // What a run lacks for want of a capability has a section of its own.
+  // Sentences about images, the memory and Blender stay: sections of their own are added or left out for these.
   const speak = speakingOf(toolsForMode(mode, { blender: true }))
   const sections = [
     base.IDENTITY_SENTENCE,

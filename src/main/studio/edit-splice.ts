@@ -51,7 +51,7 @@ function notFoundHint(source: string, oldString: string): string {
 }
 
 function editFault(text: string, { oldString, newString, replaceAll }: ScriptEditOp): string | undefined {
-  // An empty script holds nothing that an edit could name.
+  // An empty script has no text to replace, so there an empty old_string means its whole source.
   if (!oldString && !text && newString) return undefined
   if (!oldString) {
     return 'old_string must be non-empty when editing. To create a script, pass class_name with one edit whose old_string is empty.'

@@ -54,7 +54,7 @@ export function readPrefRecord(key: string): Record<string, unknown> {
   return fieldsOf(stored)
 }
 
-/** Calls on every change of the preference, and when it is not said which one changed. */
+/** Calls `tell` when this preference changes, and when the change event names none. */
 export function onPrefChange(key: string, tell: () => void): () => void {
   const listen = ({ detail }: WindowEventMap[typeof PREF_CHANGE_EVENT]) => {
     if (!detail?.key || detail.key === key) tell()

@@ -273,7 +273,7 @@ const PATTERNS: Rule[] = [
 /** Put before the text of whatever failed. */
 const UNWRAP_PREFIXES = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
-/** The backend's general refusal. The rules above give better advice. */
+/** The backend's refusals without a reason of their own. `PATTERNS` has better advice for them. */
 const STANDARD_REFUSAL =
   /Too many requests\. Try again in a moment|Something went wrong on our side|request was not valid|conflicting state|account cannot perform that action|service is unavailable/i
 

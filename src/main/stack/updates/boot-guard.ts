@@ -4,7 +4,7 @@ import { clearActiveBundle, type RendererLayout, removeQuietly, writeNote, write
 
 const MAX_RENDERER_BOOT_ATTEMPTS = 3
 
-/** Loads of one installed page in a row that no report of a good start followed. */
+/** How often in a row an installed page was loaded that never reported a good start. */
 export interface BootState {
   attempts: number
   bundleVersion: string | null

@@ -23,7 +23,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
   const hintFor = async (error: string): Promise<string> =>
     /not found|not reachable/i.test(error) && (await areSavedScriptsHidden()) ? PLAY_HINT : PATH_HINT
 
-  /** The scripts of the server may hold further matches, or the only ones. */
+  /** While the game runs, Studio searches the client's scripts alone, so the result says that others may match too. */
   const foundResult = async (text: string) =>
     textResult((await areSavedScriptsHidden()) ? `${capToolText(text)}\n\n${PLAY_HINT}` : capToolText(text))
 

@@ -24,7 +24,7 @@ interface Column {
 
 interface DailyChartProps {
   daily: UsageSummary['daily']
-  /** The models that are named one by one. */
+  /** Ids of the models with a colour of their own. All others are one segment. */
   shown: readonly string[]
 }
 

@@ -26,7 +26,7 @@ const isSkippedLiveRunAction = ({ call, result, category }: ActionOp): boolean =
 export interface LiveActionQueue {
   /** The item whose call is the live one, or -1. */
   liveIdx: number
-  /** When the answer changes next; infinite while the live call runs. */
+  /** When the live call gives its place to the next one; infinite while it still runs. */
   leaveAt: number
 }
 
