@@ -99,7 +99,7 @@ export function createAgentCore(options: AgentCoreOptions) {
     debug: options.debug,
   })
   const windowIds = createWindowIds()
-  const ownGames: OwnGames = new Set()
+  const ownGames: OwnGames = new Map()
   const sweepLeftovers = createLeftoverSweep((): boolean => play.isFree())
   const link = createLiveLink({
     state,

@@ -121,8 +121,8 @@ test.each([
   ],
 ])('a clean-up that fails %i times', async (times, warning, left) => {
   async function sleep(ms: number) {
-    // The first call behind Play takes the attribute of a test off the place.
-    place.studio.faults.tools.execute_luau = { refuses: 'busy', times: times + 1 }
+    // The first two calls find out whose game it is and take the attribute of a test off the place.
+    place.studio.faults.tools.execute_luau = { refuses: 'busy', times: times + 2 }
     await place.clock.sleep(ms * 1.2)
   }
   expect(await film({ timeout_seconds: 4, sleep })).toEqual({ ok: true, motionId: 'clip', frameCount: 5, warning })

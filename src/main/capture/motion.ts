@@ -116,13 +116,12 @@ async function playAndRecord(
   options: MotionCaptureOptions,
 ): Promise<Recording> {
   if (options.signal?.aborted) return refuse(RUN_STOPPED_NO_PLAY)
-  const setPlay = (isStart: boolean) => studio.call('start_stop_play', { is_start: isStart, studio_id: studioId })
-  const started = await setPlay(true)
+  const started = await studio.call('start_stop_play', { is_start: true, studio_id: studioId })
   if (!started.ok) return refuse(`Could not enter Play: ${started.error}`)
   // That game has none of the scripts that were just installed, and belongs to the user.
   if (started.text === ALREADY_PLAYING) return refuse('Studio is already in Play.')
   const recording = await record(studio, studioId, deadline, options)
-  await setPlay(false)
+  await studio.stopOwnPlay()
   return recording
 }
 

@@ -30,6 +30,6 @@ export async function inOwnPlay<Result>(
 
   await pause(PLAY_START_MS, signal)
   const result = await work()
-  const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  const stopped = await studio.stopOwnPlay()
   return { ok: true, result, ...(!stopped.ok && { stopError: stopped.error }) }
 }

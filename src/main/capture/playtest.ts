@@ -147,7 +147,7 @@ export async function runOneShotPlaytest(
   }
 
   const { startedAt, shots, endNote } = await watchGame(studio, studioId, plan, evidence, options)
-  const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+  const stopped = await studio.stopOwnPlay()
   const removed = await removeHarness(studio)
   const playedSeconds = Math.round((now() - startedAt) / 1000)
 

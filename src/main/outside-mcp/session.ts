@@ -101,6 +101,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
   const wrapHandler = (name: string, handler: ToolRunner) => async (given: ToolInput, signal: AbortSignal) => {
     const input = sanitizeExternalInput(name, given)
     if (abort.signal.aborted) return errorResult(SESSION_CLOSED)
+    await play.whenStopped(signal)
     const scope = await verification.lookUpScope()
 
     // No `await` may stand between this check and `markPlayModeIfNeeded`, or two callers could both take Play.

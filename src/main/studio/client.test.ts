@@ -4,13 +4,13 @@ import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 
 /** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
-const TIMING = { probePauseMs: 20, playTimeoutMs: 200, coldStartPauseMs: 20 }
+const TIMING = { probePauseMs: 20, playTimeoutMs: 200, gameIdMs: 100, coldStartPauseMs: 20 }
 
 let studio: Studio
 let client: StudioClient
 
-async function connect(timing: StudioClientOptions['timing'] = {}) {
-  client = createStudioClient({ command: studio.program, timing: { ...TIMING, ...timing } })
+async function connect(timing: StudioClientOptions['timing'] = {}, options: Partial<StudioClientOptions> = {}) {
+  client = createStudioClient({ command: studio.program, timing: { ...TIMING, ...timing }, ...options })
   await client.connect()
   studio.requests.length = 0
 }
@@ -229,6 +229,41 @@ test('only a game that Orvane has started is marked as a test, so that it spares
   await window?.place.start()
   expect(await mark('Server')).toBe('nil')
   expect(client.forWindow((await client.getActiveStudioId()) ?? '').hasStartedPlay()).toBe(false)
+})
+
+test.each([
+  ['goes on', {}, 'Play'],
+  // Without its mark a game is known by its window alone.
+  ['cannot be told apart where Studio runs no Luau', { execute_luau: { refuses: 'off' } }, 'Edit'],
+])("a game that the user starts right after he has stopped Orvane's %s", async (_, tools, left) => {
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  const window = studio.windows[0]
+  studio.faults.tools = tools
+  await play(true)
+  await own.getStudioState()
+  expect(own.hasStartedPlay()).toBe(true)
+  await window?.place.stop()
+  await window?.place.start()
+  expect(await own.stopOwnPlay()).toMatchObject({ ok: true })
+  expect(await mode()).toBe(left)
+
+  // The next one is Orvane's again.
+  await window?.place.stop()
+  await play(true)
+  await own.stopOwnPlay()
+  expect(await mode()).toBe('Edit')
+})
+
+test('a start or stop that Studio refuses is not told as a change, since whoever hears of it may try again', async () => {
+  const onPlayChange = vi.fn()
+  await client.close()
+  await connect({}, { onPlayChange })
+  await play(true)
+  studio.faults.tools.start_stop_play = { refuses: 'Play cannot be stopped right now.', times: 1 }
+  expect(await play(false)).toMatchObject({ ok: false })
+  expect(onPlayChange).toHaveBeenCalledTimes(1)
+  await play(false)
+  expect(onPlayChange).toHaveBeenCalledTimes(2)
 })
 
 test('a game that starts while Studio is polled is marked as a test, too', async () => {

@@ -9,6 +9,7 @@ import {
   isNoStudioMessage,
   isPlayState,
   isStudioTimeout,
+  okResult,
   parseStudioState,
   parseStudioWindows,
   type StudioResult,
@@ -23,6 +24,8 @@ const TIMING = {
   playTimeoutMs: 180_000,
   /** After its reply to a start or stop of Play, Studio takes a while to change its mode. */
   playSettleMs: 60_000,
+  /** Studio reports Play a moment before the game's server can be reached. */
+  gameIdMs: 3_000,
   capturePauseMs: 60_000,
   coldStartMs: 3_000,
   coldStartPauseMs: 500,
@@ -63,8 +66,10 @@ export interface StudioLink {
    * and one would stop the game in which another tests.
    */
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
-  /** Whether Orvane has started the game that runs, and not the user. */
+  /** Whether Orvane has started the game that runs, and not the user, as of the last `getStudioState`. */
   hasStartedPlay(): boolean
+  /** Stops a game that Orvane has started. One that the user has started meanwhile goes on. */
+  stopOwnPlay(): Promise<StudioResult>
   /** Stops Play, because scripts are edited in Edit mode. Returns whether a game was running. */
   ensureEditMode(): Promise<boolean>
   /** The note that an edit which stopped Play adds to its result. Returned once, empty after that. */
@@ -86,7 +91,7 @@ export interface StudioClient extends StudioLink {
 }
 
 export interface StudioClientOptions extends StudioConnectionOptions {
-  /** Called after each start or stop of Play that Orvane has asked for. */
+  /** Called after each start or stop of Play that Orvane has brought about. */
   onPlayChange?(): void
   /** Shared by clients that follow each other, because Studio's program may end while a game runs. */
   ownGames?: OwnGames
@@ -96,7 +101,7 @@ export interface StudioClientOptions extends StudioConnectionOptions {
 export function createStudioClient({
   timing: ownTiming,
   onPlayChange = () => {},
-  ownGames = new Set(),
+  ownGames = new Map(),
   ...options
 }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
@@ -140,9 +145,13 @@ export function createStudioClient({
     return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 
-  /** Games are kept by the id of their window. A state that was read without an id is that of the active window. */
-  async function noteEdit(windowId?: string) {
-    if (play.hasOwnGames()) await play.noteReportedEdit(windowId ?? (await activeStudioId()))
+  async function getStudioState(windowId?: string) {
+    const result = await call('get_studio_state', {}, undefined, windowId)
+    if (!result.ok) return { result }
+    const state = parseStudioState(result.text)
+    // Games are kept by the id of their window. A state that was read without an id is that of the active window.
+    if (play.hasOwnGames()) await play.noteReportedState(isPlayState(state), windowId ?? (await activeStudioId()))
+    return { result, state }
   }
 
   function linkTo(windowId?: string): StudioLink {
@@ -162,13 +171,7 @@ export function createStudioClient({
         return { result, content }
       },
 
-      async getStudioState() {
-        const result = await callWindow('get_studio_state', {})
-        if (!result.ok) return { result }
-        const state = parseStudioState(result.text)
-        if (!isPlayState(state)) void noteEdit(windowId)
-        return { result, state }
-      },
+      getStudioState: () => getStudioState(windowId),
 
       getActiveStudioId: async () => windowId ?? (await activeStudioId()),
 
@@ -177,6 +180,12 @@ export function createStudioClient({
 
       nextPlayUse,
       hasStartedPlay: () => play.hasStarted(windowId),
+
+      async stopOwnPlay() {
+        const { state } = await getStudioState(windowId)
+        const isUsers = state !== undefined && isPlayState(state) && !play.hasStarted(windowId)
+        return isUsers ? okResult('The game was stopped before.') : callWindow('start_stop_play', { is_start: false })
+      },
 
       ensureEditMode: () =>
         nextPlayUse(async () => {

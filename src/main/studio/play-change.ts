@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import { createQueue } from '../../shared/queue.ts'
 import { waitForCondition } from '../../shared/timing.ts'
 import type { StudioConnection } from './connection.ts'
+import { returnedString } from './luau.ts'
 import { failedResult, isPlayState, okResult, parseStudioState, type StudioResult } from './result.ts'
 
 /** The result of a start when Play was started by somebody else. */
@@ -15,15 +17,24 @@ const STOP_UNFINISHED = /stop play hasn.t finished/i
  */
 export const markTestCode = (isTest: boolean): string => `workspace:SetAttribute("OrvaneTest", ${isTest || 'nil'})`
 
-/** The windows in which Orvane has started the game that runs. */
-export type OwnGames = Set<string | undefined>
+/**
+ * The games that Orvane has started, by window. Each has an id of its own as an attribute in the running game, which ends
+ * with it: the user may stop that game and start his own before Orvane looks again. Undefined where Studio did not set it.
+ */
+export type OwnGames = Map<string | undefined, string | undefined>
 
 interface PlayChangeOptions {
   onPlayChange(): void
   ownGames: OwnGames
   connection: StudioConnection
   probe(windowId?: string): Promise<StudioResult>
-  timing: { probeTimeoutMs: number; playTimeoutMs: number; playSettleMs: number; probePauseMs: number }
+  timing: {
+    probeTimeoutMs: number
+    playTimeoutMs: number
+    playSettleMs: number
+    probePauseMs: number
+    gameIdMs: number
+  }
 }
 
 /** Starts and stops Play, one change at a time, and returns once Studio's mode has followed. */
@@ -44,6 +55,27 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
     const set = await connection.call('execute_luau', input, { timeout: timing.probeTimeoutMs }, windowId)
     if (!set.ok) console.warn('[studio] test attribute not changed', { isTest, windowId, cause: set.error })
     return set.ok
+  }
+
+  const inServer = (code: string, windowId?: string) =>
+    connection.call('execute_luau', { code, datamodel_type: 'Server' }, { timeout: timing.probeTimeoutMs }, windowId)
+
+  async function setGameId(windowId?: string): Promise<string | undefined> {
+    const gameId = randomUUID()
+    const code = `game:GetService("ServerStorage"):SetAttribute("OrvaneGame", "${gameId}")`
+    const set = async () => (await inServer(code, windowId)).ok
+    return (await waitForCondition(set, { timeoutMs: timing.gameIdMs, signal: connection.gone })) ? gameId : undefined
+  }
+
+  /** Studio has told that a game runs in the window: it may be one of the user that followed on Orvane's. */
+  async function notePlay(windowId?: string) {
+    const gameId = ownGames.get(windowId)
+    if (!gameId) return
+    const code = `return if game:GetService("ServerStorage"):GetAttribute("OrvaneGame") == "${gameId}" then "same" else "other"`
+    const reply = await inServer(code, windowId)
+    const isOther = reply.ok && returnedString(reply.text).trim() === 'other'
+    // Orvane may have started the next game meanwhile.
+    if (isOther && ownGames.get(windowId) === gameId) ownGames.delete(windowId)
   }
 
   /** Studio has told that the window is in Edit: the user may have stopped the game that Orvane had started. */
@@ -81,9 +113,12 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
       },
       { ...settling, ...(isRefused && { timeoutMs: 0 }) },
     )
-    if (wantPlay) for (const windows of [ownGames, marked]) windows.add(windowId)
+    if (wantPlay) {
+      marked.add(windowId)
+      ownGames.set(windowId, changed ? await setGameId(windowId) : undefined)
+    }
     if (playing === false) await noteEdit(windowId)
-    onPlayChange()
+    if (changed) onPlayChange()
     if (!reply.ok) return changed ? okResult(wantPlay ? 'Game Started' : 'Game Stopped') : reply
     if (changed) return reply
     const mode = playing === undefined ? 'not answering' : playing ? 'in Play' : 'in Edit'
@@ -96,9 +131,10 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
 
   return {
     readPlayState,
-    /** For states that others have read. One that is read during a start or stop of Play may be outdated. */
-    async noteReportedEdit(windowId?: string) {
-      if (!isChanging) await noteEdit(windowId)
+    /** For states that others have read. Edit that is read during a start or stop of Play may be outdated. */
+    async noteReportedState(isPlaying: boolean, windowId?: string) {
+      if (isPlaying) await notePlay(windowId)
+      else if (!isChanging) await noteEdit(windowId)
     },
     hasStarted: (windowId?: string): boolean => ownGames.has(windowId),
     /** Whether any window may still have a game of Orvane's, or its place the attribute. */

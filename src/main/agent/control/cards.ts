@@ -27,6 +27,8 @@ export interface Card {
   review: ReviewRecord
   /** The user's yes counts only while this window is the active one. */
   windowId?: StudioWindowId | null
+  /** Waits for what may only hold up the call for a moment. */
+  beforeAccept?(): Promise<void>
   /** Prepares the approved call without changing anything. When it refuses, the card stays. */
   accept(options: ApproveReviewOptions): Acceptance
   /** Returns the result of a rejection. */
@@ -124,6 +126,7 @@ export function createCards({ state }: { state: CoreState }) {
         const { card } = entry
         const place = await checkPlaceUnchanged(state, card.windowId)
         if (!place.ok) return { ...place, blocked: true }
+        await card.beforeAccept?.()
         if (!(await isMeant())) return refuse('the permission was taken back')
 
         let acceptance = card.accept(options)

@@ -186,6 +186,32 @@ test.each([
   if (control.studio.windows.includes('w1')) expect(control.studio.mode).toBe('Edit')
 })
 
+test('changes wait for the end of a game that was stopped, but not for a Studio that hangs', async () => {
+  const card = await control.waiting(other, names.editScript, EDIT)
+  await startPlay()
+  const { finish } = playTool()
+  control.state.stop('user', run.id)
+  const next = control.startRun('next')
+  control.granted.add('edit')
+  const change = control.call(next, names.editScript, EDIT).outcome()
+  const approval = control.cards.approveReview(card.id)
+  await settled()
+  end(run)
+  finish()
+  expect(await change).toBe('runs')
+  expect(await approval).toEqual({ ok: true })
+  expect(control.studio.mode).toBe('Edit')
+
+  await startPlay(next)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  control.studio.isBusy = true
+  end(next)
+  const refused = control.call(other, names.editScript, EDIT).outcome()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(await refused).toBe('refused')
+})
+
 test('leaving Play stops its run and holds everybody off meanwhile', async () => {
   await startPlay()
   const leaving = control.play.exitStudioPlay()

@@ -1,11 +1,15 @@
 import { errorMessage, type Outcome, refuse } from '../../../shared/outcome.ts'
 import type { StudioState } from '../../../shared/studio.ts'
+import { waitForCondition } from '../../../shared/timing.ts'
 import { bareToolName, MUTATING_TOOL_KINDS, PLAY_TOOLS } from '../../../shared/tool-names.ts'
 import type { RunId } from '../../keys.ts'
 import { isWindowClosed, linkToWindow } from '../../studio/studio-windows.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
 
 export const PLAY_CONFLICT = 'Play mode is already active from another chat. Stop it there first.'
+
+/** A change of another run waits this long for the end of a game that is being stopped. */
+const STOPPING = { timeoutMs: 8_000, intervalMs: 100 }
 
 /** Who can hold Play: a run, or the session of another agent, which says itself how it is ended. */
 export interface PlayOwner {
@@ -55,6 +59,12 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     const isIdleSession = hold?.owner.end && !hold.cleanup && !playHandlers.has(hold.owner)
     if (hold && isIdleSession && !hasGame(hold.owner)) hold = undefined
     return hold
+  }
+
+  /** The game of a run that was stopped is over within moments, once its Play tools and Studio have followed. */
+  function isBeingStopped(): boolean {
+    const run = hold && state.runs.get(hold.owner.id as RunId)
+    return exiting !== undefined || hold?.cleanup !== undefined || run?.abort.signal.aborted === true
   }
 
   /** With an owner, stops only a game that Orvane has started: the one that runs may be the user's own. */
@@ -140,6 +150,11 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       return (
         MUTATING_TOOL_KINDS.has(toolName) && (exiting !== undefined || (held !== undefined && held.owner !== owner))
       )
+    },
+
+    /** Asked before `playModeConflict`, so that a change is not refused because of a game that is about to end. */
+    async whenStopped(signal?: AbortSignal): Promise<void> {
+      await waitForCondition(() => !isBeingStopped(), { ...STOPPING, signal })
     },
 
     /** Called when a changing call was admitted: one that starts Play takes it. */

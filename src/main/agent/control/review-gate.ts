@@ -117,6 +117,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (!studio) return deny('not connected')
     const permission = MUTATING_TOOL_KINDS.get(name)
     if (!permission) return deny(`${name} is not a reviewable action`)
+    await play.whenStopped(call.signal)
     if (play.playModeConflict(run, name)) return deny(PLAY_CONFLICT)
 
     // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
@@ -139,6 +140,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     return cards.waitForReview(call, {
       review: record.review,
       windowId: run.windowId,
+      beforeAccept: () => play.whenStopped(call.signal),
       accept: (): Acceptance =>
         play.playModeConflict(run, name)
           ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }

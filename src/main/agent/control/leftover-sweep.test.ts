@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest'
+import type { AgentSnapshot } from '../../../shared/studio.ts'
+import { runOneShotPlaytest } from '../../capture/playtest.ts'
+import { openTestPlace } from '../../studio/studio-fixture.ts'
+import { createLeftoverSweep } from './leftover-sweep.ts'
+
+test("a game that the user starts during a playtest goes on, and the test's scripts leave the place after it", async () => {
+  const place = await openTestPlace({ isClockStopped: true })
+  const { studio, client, studioId, clock } = place
+  const game = studio.windows[0]?.place
+  const sweep = createLeftoverSweep(() => true)
+  const poll = async () => {
+    const { state } = await client.getStudioState()
+    sweep(client, { connected: true, placeId: studioId, state } as AgentSnapshot)
+  }
+  const harness = () =>
+    studio.run('return game.ServerScriptService:FindFirstChild("Tesselyn_PlaytestHarness_Server") ~= nil')
+
+  await poll()
+  let isTakenOver = false
+  async function sleep(ms: number) {
+    if (!isTakenOver) {
+      isTakenOver = true
+      await game?.stop()
+      await game?.start()
+    }
+    await clock.sleep(ms)
+  }
+  await runOneShotPlaytest(client, studioId, {
+    ...clock,
+    sleep,
+    lint: false,
+    server_code: 'task.wait(60)',
+    timeout_seconds: 3,
+  })
+  expect(await game?.ask('sides')).toContain('Server')
+
+  await poll()
+  await game?.stop()
+  expect(await harness()).toBe('true')
+  await poll()
+  await vi.waitFor(async () => expect(await harness()).toBe('false'))
+  await place.close()
+})
