@@ -260,3 +260,21 @@ test('the memory of a merged project joins that of the other, and that of a dele
     ['gate', 'ships'],
   ])
 })
+
+test('the memory of a deleted project without a place is kept for the places of its chats', async () => {
+  const { page } = await launchInMemory()
+  const { projects, createChat, appendChatMessage, writeMemory, listMemory } = page.tesselyn
+  const [first] = await projects.list()
+  const projectId = first?.id ?? ''
+  for (const placeKey of ['place:7', 'place:8']) {
+    const { id: chatId } = await createChat({ projectId, projectName: 'My project', placeKey })
+    await appendChatMessage({ chatId, role: 'user', text: 'Build a gate' })
+  }
+  await writeMemory(projectId, 'place', { name: 'gate', type: 'project', description: 'gate', body: 'Three keys.' })
+  await projects.create({ name: 'Harbour', place: { key: 'place:8', name: 'Harbour' } })
+
+  await projects.remove(projectId)
+  const topics = async (key: string) => (await listMemory(key)).place.map(({ name }) => name)
+  expect(await topics('place:7')).toEqual(['gate'])
+  expect(await topics('place:8')).toEqual([])
+})
