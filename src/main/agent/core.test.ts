@@ -341,16 +341,21 @@ test('an agent that was stopped while it planned learns that plan mode is off', 
   expect(lastRequest()).toMatch(/Plan mode is on.*Plan mode is off.*Just build it/)
 })
 
-test('after a restart, a plan that the user has not answered is not taken for approved', async () => {
-  await run([{ text: 'I plan.' }])
-  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
-  const { id: chatId } = await chats.create({})
-  await chats.appendMessage({ chatId, role: 'tool-call', text: 'enter_plan_mode' })
-  await chats.appendMessage({ chatId, role: 'plan', text: 'Bank', planStatus: 'unanswered' })
-  await run([{ text: 'The safe.' }], { chatId, sessionId, task: 'What is step 2?' })
-  expect(lastRequest()).toMatch(/neither approved nor rejected.*What is step 2/)
-  expect(lastRequest()).not.toContain('proceed without planning')
-})
+test.each([
+  ['unanswered', 'neither approved nor rejected'],
+  ['approved', 'Plan mode is off now'],
+] as const)(
+  'after a restart, the agent of a chat whose plan was %s hears that plan mode is off',
+  async (planStatus, told) => {
+    await run([{ text: 'I plan.' }])
+    const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+    const { id: chatId } = await chats.create({})
+    await chats.appendMessage({ chatId, role: 'plan', text: 'Bank', planStatus })
+    await run([{ text: 'The safe.' }], { chatId, sessionId, task: 'What is step 2?' })
+    expect(lastRequest()).toMatch(new RegExp(`${told}.*What is step 2`))
+    expect(lastRequest()).not.toContain('proceed without planning')
+  },
+)
 
 test('a message to a working run reaches the model with the next tool result, an urgent one cuts in', async () => {
   const ended = run([RUN_CODE, RUN_CODE, { text: 'Blue, then.' }], { chatId: 'c' })

@@ -20,7 +20,9 @@ const reminder = (text: string) => `<plan_mode>\n${text}\n</plan_mode>`
 
 export const PLAN_MODE_REMINDER = reminder(PLAN_MODE_ON_MESSAGE)
 
-export const PLAN_MODE_OFF_REMINDER = reminder(
+export const PLAN_MODE_OFF_REMINDER = reminder('Plan mode is off now, whatever was said about it earlier.')
+
+export const PLAN_MODE_LEFT_REMINDER = reminder(
   'Plan mode is off: the user wants you to proceed without planning. You can change the place again; if the work has several steps, set a task_list checklist first.',
 )
 

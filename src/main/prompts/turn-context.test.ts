@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatKey } from '../keys.ts'
-import { PLAN_MODE_OFF_REMINDER, PLAN_UNANSWERED_REMINDER } from './plan-messages.ts'
+import { PLAN_MODE_LEFT_REMINDER, PLAN_MODE_OFF_REMINDER, PLAN_UNANSWERED_REMINDER } from './plan-messages.ts'
 import { createTurnContextTracker, type TurnContextInput } from './turn-context.ts'
 
 const chat = 'chat' as ChatKey
@@ -48,6 +48,8 @@ Hinges
 Rows
 </active_skills>
 
+${PLAN_MODE_OFF_REMINDER}
+
 <continuity>`
 
   expect(next()).toBeUndefined()
@@ -66,17 +68,26 @@ Rows
   expect(next()).toContain(everything)
 })
 
-test('a session that may still assume plan mode learns that it is over', () => {
-  expect(told({ planMode: '<plan>' }).next({ planMode: '' })).toBe(reminder(PLAN_MODE_OFF_REMINDER))
+const LEFT = { hasLeftPlanMode: true }
+const UNANSWERED = { hasUnansweredPlan: true }
 
-  // After a restart only the chat's rows tell what its session has heard.
-  const afterRestart = (facts: Partial<TurnContextInput>, session?: string) =>
-    createTurnContextTracker().prepare(chat, session, false, { ...FACTS, ...facts }).reminder
-  expect(afterRestart({ heardPlanMode: true }, 's')).toContain(PLAN_MODE_OFF_REMINDER)
-  expect(afterRestart({ heardPlanMode: true, hasUnansweredPlan: true }, 's')).toContain(PLAN_UNANSWERED_REMINDER)
-  expect(afterRestart({ heardPlanMode: true, planMode: '<plan>' }, 's')).toContain('<plan>')
-  expect(afterRestart({}, 's')).not.toContain('plan_mode')
-  expect(afterRestart({ heardPlanMode: true })).not.toContain('plan_mode')
+test.each([
+  ['knows that it is on', '<plan>', {}, PLAN_MODE_OFF_REMINDER],
+  ['knows that it is on, and the user has switched it off', '<plan>', LEFT, PLAN_MODE_LEFT_REMINDER],
+  ['knows that it is off, and the user has tried the switch', '', LEFT, undefined],
+  ['may have heard anything', undefined, {}, PLAN_MODE_OFF_REMINDER],
+  ['may have heard anything, also of an earlier switch', undefined, LEFT, PLAN_MODE_OFF_REMINDER],
+  ['may have heard anything, and got no answer to its plan', undefined, UNANSWERED, PLAN_UNANSWERED_REMINDER],
+  ['may have heard anything, while plan mode is on', undefined, { planMode: '<plan>' }, '<plan>'],
+])('what a session is told about plan mode that %s', (_, heard, facts, expected) => {
+  const { next, context } = told({ planMode: heard })
+  if (heard === undefined) context.reset(chat)
+  const about = next({ planMode: '', ...facts })?.match(/<plan_mode>.*<\/plan_mode>|<plan>/s)?.[0]
+  expect(about).toBe(expected)
+})
+
+test('a new session is not told that plan mode is off', () => {
+  expect(createTurnContextTracker().prepare(chat, undefined, false, FACTS).reminder).not.toContain('plan_mode')
 })
 
 test('the newest skills fit the budget, and the others are named as omitted', () => {

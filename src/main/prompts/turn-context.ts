@@ -1,7 +1,7 @@
 import { cutHead } from '../../shared/text.ts'
 import type { ChatKey } from '../keys.ts'
 import { type SkillPart, skillLabel } from '../skills/skill-library.ts'
-import { PLAN_MODE_OFF_REMINDER, PLAN_UNANSWERED_REMINDER } from './plan-messages.ts'
+import { PLAN_MODE_LEFT_REMINDER, PLAN_MODE_OFF_REMINDER, PLAN_UNANSWERED_REMINDER } from './plan-messages.ts'
 import { foreignText } from './section.ts'
 
 /** What changes from turn to turn, and so travels with the user's message. */
@@ -17,8 +17,8 @@ export interface TurnContextInput {
   approval?: string
   /** What the session has to learn before all else. */
   news?: string
-  /** The chat's session may believe that plan mode is on. */
-  heardPlanMode?: boolean
+  /** Plan mode is off because the user has switched it off. */
+  hasLeftPlanMode?: boolean
   /** Orvane was closed before the user approved or discarded the chat's last plan. */
   hasUnansweredPlan?: boolean
   /** The run continues an earlier session of the chat. */
@@ -87,7 +87,7 @@ export function createTurnContextTracker() {
       rewinds: boolean,
       facts: TurnContextInput,
     ): TurnContextPlan {
-      const { studio, notes, skills, planMode, approval, news, heardPlanMode, hasUnansweredPlan, resumed } = facts
+      const { studio, notes, skills, planMode, approval, news, hasLeftPlanMode, hasUnansweredPlan, resumed } = facts
       const last = sessions.get(chatKey)
       const told = sessionId !== undefined && !rewinds && last?.sessionId === sessionId ? last : undefined
 
@@ -96,9 +96,11 @@ export function createTurnContextTracker() {
       const names = new Set(skills.map(({ name }) => name))
       const gone = new Set(told?.skills.map(({ name }) => name).filter((name) => !names.has(name)))
 
-      const believesPlanMode = told ? told.planMode !== '' : sessionId !== undefined && heardPlanMode
-      const planModeOff = !told && hasUnansweredPlan ? PLAN_UNANSWERED_REMINDER : PLAN_MODE_OFF_REMINDER
-      const tellsPlanMode = planMode ? planMode !== told?.planMode : believesPlanMode
+      // A new session has heard nothing of plan mode. What any other one has heard may be unknown.
+      const heardPlanMode = sessionId === undefined ? '' : told?.planMode
+      const offReminder = told
+        ? hasLeftPlanMode && PLAN_MODE_LEFT_REMINDER
+        : hasUnansweredPlan && PLAN_UNANSWERED_REMINDER
 
       const parts = [
         ...(news ? [news] : []),
@@ -109,7 +111,7 @@ export function createTurnContextTracker() {
           ? [block('inactive_skills', `No longer active, ignore their earlier instructions: ${[...gone].join(', ')}`)]
           : []),
         ...(approval ? [block('plan_mode', 'Plan mode is off.', foreignText(approval))] : []),
-        ...(!approval && tellsPlanMode ? [planMode || planModeOff] : []),
+        ...(!approval && planMode !== heardPlanMode ? [planMode || offReminder || PLAN_MODE_OFF_REMINDER] : []),
         ...(!told && resumed ? [block('continuity', CONTINUITY)] : []),
       ]
       return {

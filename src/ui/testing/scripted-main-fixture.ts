@@ -32,6 +32,8 @@ export function createScriptedMain(seeds?: Seeds) {
   const app = createTestBridge(seeds)
   const runs = new Map<string, ScriptedRun>()
   const drafts = new Map<string, { planId: string } & PlanDocument>()
+  /** The chats in which a proposal has switched plan mode on. */
+  const startedByPlan = new Set<string>()
   let ids = 0
   const newId = (what: string) => `${what}-${++ids}`
 
@@ -55,6 +57,9 @@ export function createScriptedMain(seeds?: Seeds) {
     const runId = app.runs.pending(chatId)?.runId ?? newId('plan-discard')
     app.runs.discardPlan(chatId)
     emit(runId, { type: 'plan-discarded', planId: draft.planId })
+    if (!startedByPlan.delete(chatId)) return
+    app.runs.setPlanMode(chatId, false)
+    emit(runId, { type: 'plan-mode', on: false })
   }
 
   const main = Object.assign(createHeldWire(app.raw), {
@@ -84,6 +89,11 @@ export function createScriptedMain(seeds?: Seeds) {
       const chatId = run.chatId ?? ''
       const draft = { planId: newId('plan'), ...PLAN }
       drafts.set(chatId, draft)
+      if (app.runs.isPlanning(chatId)) startedByPlan.delete(chatId)
+      else {
+        startedByPlan.add(chatId)
+        run.agent.setPlanMode(true)
+      }
       run.agent.send({ type: 'plan-updated', ...draft })
       const answer = await main.park(run, { toolName: 'propose_plan', kind: 'plan', ...draft })
       if (answer.planApproved) buildPlan(run.runId, chatId)

@@ -152,6 +152,14 @@ test.each([
   expect(control.planMode.plansOf(run).getPlanById(planId)?.status).toBe('discarded')
 })
 
+test('a plan that is proposed while plan mode is off switches it on for as long as the plan waits', async () => {
+  await propose()
+  expect(told()).toEqual(['plan-mode true', 'plan-updated', 'review-requested'])
+  control.planMode.discardPlanDraft('chat')
+  expect(told()).toEqual(['review-resolved', 'plan-discarded', 'plan-mode false'])
+  expect(await control.call(run, names.createInstance).outcome()).toBe('waits')
+})
+
 test('a draft that nothing waits for is discarded aloud', async () => {
   const { id, planId } = await propose()
   control.cards.rejectReview(id)

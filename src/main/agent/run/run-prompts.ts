@@ -1,6 +1,5 @@
-import type { ChatMessage } from '../../../shared/chats.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
-import { bareToolName, type RunCaps } from '../../../shared/tool-names.ts'
+import type { RunCaps } from '../../../shared/tool-names.ts'
 import type { ChatStore } from '../../chats/chat-store.ts'
 import type { MemoryBuckets, MemoryBucketsOptions } from '../../memory/memory-buckets.ts'
 import type { MemoryService } from '../../memory/memory-service.ts'
@@ -61,11 +60,8 @@ export function createRunPrompts(options: RunPromptsOptions) {
   /** What the chat's rows say about the knowledge of its session. */
   async function readChat({ chatId = '' }: ActiveRun) {
     const { messages = [], untoldChanges } = (await chats.get(chatId)) ?? {}
-    const isPlanSwitch = ({ role, text }: ChatMessage) =>
-      role === 'plan-mode' || (role === 'tool-call' && bareToolName(text) === 'enter_plan_mode')
     return {
       news: untoldChangesText(untoldChanges),
-      heardPlanMode: messages.some(isPlanSwitch),
       hasUnansweredPlan: messages.findLast(({ role }) => role === 'plan')?.planStatus === 'unanswered',
     }
   }

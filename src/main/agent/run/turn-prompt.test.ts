@@ -53,23 +53,28 @@ test('the agent hears of the user’s switch to plan mode with the next message,
   await turn(() => control.planMode.setPlanMode('chat', true))
   expect(await turn()).toContain('Plan mode is on')
   expect(await turn(() => control.planMode.setPlanMode('chat', false))).toBe('Go on')
-  expect(await turn()).toContain('Plan mode is off')
+  expect(await turn()).toContain('the user wants you to proceed without planning')
 
   await turn(async (run) => control.cards.approveReview((await control.waiting(run, names.enterPlanMode)).id))
   expect(await turn()).toBe('Go on')
 
-  await turn(async (run) => {
+  async function reviseAPlan(run: ActiveRun) {
     const plan = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: '# Shop', plan_steps: ['Build it'] }
     await control.cards.approveReview((await control.waiting(run, names.proposePlan, plan)).id, {
       planFeedback: 'Sell hats',
     })
     control.planMode.plansOf(run).onUpdatePlan([{ op: 'add_step', text: 'Add hats' }])
-  })
+  }
+  await turn(reviseAPlan)
   await control.planMode.approvePlanDraft('chat')
   const building = await turn()
   expect(building).toContain('Plan approved by the user. Execute the steps in order:\n1. Build it\n2. Add hats')
   expect(building).not.toContain('without planning')
   expect(await turn()).toBe('Go on')
+
+  await turn(reviseAPlan)
+  control.planMode.discardPlanDraft('chat')
+  expect(await turn()).toContain('Plan mode is off now')
 })
 
 test('a session is told what it does not know: after it was summed up everything, after a failed try the rest', async () => {

@@ -16,13 +16,13 @@ export interface TurnPromptOptions {
   sessionId?: string
   /** The session goes on from an earlier point. */
   rewinds: boolean
-  facts: Pick<TurnContextInput, 'studio' | 'notes' | 'news' | 'heardPlanMode' | 'hasUnansweredPlan'>
+  facts: Pick<TurnContextInput, 'studio' | 'notes' | 'news' | 'hasUnansweredPlan'>
   /** All that the user has asked for in the chat's current turn. Empty when the chat does not hold it. */
   readRequest(): Promise<string>
   /** Called once a session has the news. */
   onNewsTold?(): void
   prompts: Pick<Prompts, 'turns' | 'skills'>
-  planMode: Pick<PlanMode, 'isOn' | 'learnedBy' | 'untoldApproval' | 'markApprovalTold'>
+  planMode: Pick<PlanMode, 'isOn' | 'isLeftByUser' | 'learnedBy' | 'untoldApproval' | 'markApprovalTold'>
 }
 
 /** For a session that knows neither the request nor what was done for it. */
@@ -47,6 +47,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
       ...facts,
       skills: skills(),
       planMode: planModeText(toldPlanMode),
+      hasLeftPlanMode: run.mode === 'agent' && planMode.isLeftByUser(run.planKey),
       approval: approved && formatPlanApproval(approved),
       resumed: sessionId !== undefined,
     })

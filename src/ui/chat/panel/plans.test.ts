@@ -6,10 +6,10 @@ beforeEach(startClock)
 afterEach(stopClock)
 
 /** A chat in plan mode whose agent has proposed a plan, while another chat was on screen. */
-async function startWithPlan() {
+async function startWithPlan({ isPlanning = true } = {}) {
   const page = startPage()
   const panel = await page.open()
-  await page.after(() => panel.togglePlanMode(true))
+  if (isPlanning) await page.after(() => panel.togglePlanMode(true))
   await page.say(panel, 'build a bank')
   panel.update({ panelActive: false })
   await page.after(() => void page.main.proposePlan(page.run()))
@@ -18,8 +18,8 @@ async function startWithPlan() {
 }
 
 /** Its agent has revised the plan and ended its run. */
-async function startWithRevisedPlan() {
-  const { page, panel } = await startWithPlan()
+async function startWithRevisedPlan(options?: { isPlanning: boolean }) {
+  const { page, panel } = await startWithPlan(options)
   await page.say(panel, 'two doors')
   await page.after(() => {
     page.main.revisePlan(page.run())
@@ -118,6 +118,16 @@ test.each([
   await page.after(() => panel[operation](false))
   expect(panel.get()).toMatchObject({ pendingPlanDraft: undefined, review: undefined, busy: true })
   expect(panel.get().log.find(({ kind }) => kind === 'plan')).toMatchObject({ planStatus: 'discarded' })
+})
+
+test.each([
+  ['waits', startWithPlan],
+  ['was revised', startWithRevisedPlan],
+])('plan mode that has begun with a plan which %s ends when it is discarded', async (_, start) => {
+  const { page, panel } = await start({ isPlanning: false })
+  expect(panel.get().planMode).toBe(true)
+  await page.after(panel.discardPlan)
+  expect(panel.get().planMode).toBe(false)
 })
 
 test.each([

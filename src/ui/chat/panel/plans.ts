@@ -138,6 +138,8 @@ export function createPlans(options: PlansOptions) {
     try {
       if (discard) await discard(chatId() ?? '')
       else problems.recordError('Restart Orvane to finish updating.')
+      // Plan mode that began with the plan has ended with it.
+      await planMode.reread()
       return discard !== undefined
     } catch (cause) {
       problems.recordError(`Couldn't discard the plan: ${errorMessage(cause)}`)
