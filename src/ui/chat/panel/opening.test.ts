@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '../../../shared/chats.ts'
+import { STUDIO_LOST } from '../../../shared/run-failures.ts'
 import { writeDefaultRunModeState } from '../../base/run-mode.ts'
 import { DONE } from '../../testing/bridge-fixture.ts'
 import { chatOf, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
@@ -13,7 +14,7 @@ const FAILED: Partial<ChatMessage> = { role: 'error', text: 'Failed.', rawError:
 
 test.each([
   ['ended with an error', [HELLO, FAILED], { retryTask: 'hello', action: 'retry' }],
-  ['lost Studio, which is back', [HELLO, { ...FAILED, rawError: 'Studio connection lost during this run' }], undefined],
+  ['lost Studio, which is back', [HELLO, { ...FAILED, rawError: STUDIO_LOST }], undefined],
   ['went on after one', [HELLO, FAILED, HELLO], undefined],
   ['was compacted after one', [HELLO, FAILED, { role: 'compaction', text: 'manual', runId: 'next' }], undefined],
   ['was stopped after one', [HELLO, FAILED, { role: 'system', text: 'Stopped' } as const], { retryTask: 'hello' }],
