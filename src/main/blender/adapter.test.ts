@@ -55,6 +55,21 @@ bpy.context.view_layer.objects.active = None`)
     expect(edited.scene).toEqual(['Box: 6 x 4 x 12 (X,Y,Z), 48 tris, materials Red'])
   })
 
+  test('the summary measures along the axes of the world, and goes on after an object was removed', async () => {
+    const { ok, scene } = await run(`
+bpy.ops.wm.read_factory_settings(use_empty=True)
+cylinder("Axle", 1, 8, rot=(0, 90, 0))
+cylinder("Wheel", 2, 1, segments=64, rot=(0, 0, 45))
+cutter = rbox("Cutter", (1, 1, 1))
+bpy.context.view_layer.update()
+bpy.data.objects.remove(cutter)
+look("front", objects=["Axle"])`)
+    expect({ ok, scene }).toEqual({
+      ok: true,
+      scene: [expect.stringMatching(/^Axle: 8 x 2 x 2 /), expect.stringMatching(/^Wheel: 4 x 4 x 1 /)],
+    })
+  })
+
   test.each([
     ['for x in range(5): rbox("B", (1, 1, 1), (x, 0, 0), bevel=0)', /^5 of 5 parts are plain 12-triangle boxes/],
     ['rbox("A", (1, 1, 1)); rbox("B", (1, 1, 1), (3, 0, 0))', /^Not touching .*: A \(2\.00 away\), B \(2\.00 away\)\./],
@@ -123,6 +138,22 @@ bpy.data.materials["Red"].diffuse_color = (1, 1, 1, 1)`)
       expect(await evaluate(STATE)).toEqual(before)
     })
 
+    test('show faces from their front only, also those of a mirrored object', async () => {
+      await build(`
+bpy.ops.mesh.primitive_plane_add(location=(-2, 0, 0), rotation=(math.radians(-90), 0, 0))
+bpy.context.object.data.materials.append(mat("Red", "#f00"))
+rbox("Mirrored", (2, 2, 2), (2, 0, 0), mat("Red", "#f00")).scale = (-1, 1, 1)`)
+      const isRed = async (view: string) => {
+        const reply = await session.request('/screenshot', { views: [view], size: 128 })
+        const pixels = await sharp(Buffer.from(String(reply.png_base64), 'base64'))
+          .raw()
+          .toBuffer()
+        return [32, 96].map((x) => (pixels[(64 * 128 + x) * 4 + 1] ?? 0) < 100)
+      }
+      expect(await isRed('front')).toEqual([true, true])
+      expect(await isRed('back')).toEqual([false, true])
+    })
+
     test.each([
       [{ views: ['side'] }, "Unknown view 'side'. Use: front, back, right, left, top, iso"],
       [{ objects: ['Box', 'A', 'B'] }, 'ValueError: No such object(s): A, B'],
@@ -130,6 +161,23 @@ bpy.data.materials["Red"].diffuse_color = (1, 1, 1, 1)`)
       await build('rbox("Box", (1, 1, 1))')
       expect(await session.request('/screenshot', request)).toEqual({ ok: false, error })
     })
+  })
+
+  test.each(['sRGB', 'Non-Color'])('a picture of 16 bits is as bright as its file, read as %s', async (space) => {
+    const background = { r: 128, g: 64, b: 255, alpha: 0.5 }
+    const file = join(outputDir, 'deep.png')
+    await sharp({ create: { width: 2, height: 2, channels: 4, background } })
+      .toColourspace('rgb16')
+      .png()
+      .toFile(file)
+    await build(`
+image = bpy.data.images.load(${JSON.stringify(file)})
+assert image.is_float
+image.colorspace_settings.name = "${space}"`)
+    const { b64 } = await session.request('/image', { name: 'deep.png' })
+    const pixel = [...Buffer.from(String(b64), 'base64').subarray(0, 4)]
+    // Blender 5 keeps fewer digits.
+    for (const [channel, value] of [128, 64, 255, 128].entries()) expect(pixel[channel]).toBeCloseTo(value, -1)
   })
 
   test('an image that was never packed is scaled with its present pixels, top row first', async () => {

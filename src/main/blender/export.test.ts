@@ -120,12 +120,25 @@ mat("Plain", "#fff", emit=2, alpha=0.2)
 glass = mat("Glass", "#fff")
 glass.node_tree.nodes["Principled BSDF"].inputs["Transmission Weight"].default_value = 1
 materials = [mat("Plain", "#c8783c"), mat("Lamp", (1, 0, 0, 0.75), emit=2), glass, mat("Iron", "#888", metal=0.7)]
+blue = mat("BlueGlow", "#888", emit=2)
+blue.node_tree.nodes["Principled BSDF"].inputs["Emission Color"].default_value = (0, 0, 1, 1)
+white = mat("WhiteGlow", "#f00", emit=2)
+white.node_tree.nodes["Principled BSDF"].inputs["Emission Color"].default_value = (1, 1, 1, 1)
+noise = mat("Noise", "#f00")
+tree = noise.node_tree
+tree.links.new(tree.nodes.new("ShaderNodeTexNoise").outputs["Color"], tree.nodes["Principled BSDF"].inputs["Base Color"])
+materials += [blue, white, noise, noise]
 join("Thing", [rbox("Box", (1, 1, 1), material=material) for material in materials])`)
-    expect((await exported()).parts).toMatchObject([
+    const { parts, warnings } = await exported()
+    expect(warnings).toEqual([expect.stringMatching(/^The colours of these materials are lost: Noise\./)])
+    expect(parts).toMatchObject([
       { name: 'Thing_Plain', color: [200, 120, 60], robloxMaterial: null, transparency: 0 },
       { name: 'Thing_Lamp', color: [255, 0, 0], robloxMaterial: 'Neon', transparency: 0.25 },
       { name: 'Thing_Glass', robloxMaterial: 'Glass', transparency: 0.5 },
       { name: 'Thing_Iron', robloxMaterial: 'Metal' },
+      { name: 'Thing_BlueGlow', color: [0, 0, 255], robloxMaterial: 'Neon' },
+      { name: 'Thing_WhiteGlow', color: [255, 0, 0], robloxMaterial: 'Neon' },
+      { name: 'Thing_Noise' },
     ])
   })
 
@@ -212,6 +225,20 @@ rbox("SwordGem", (1, 1, 1)).parent = sword`)
     ])
     const onArms = parts.filter(({ skin = [] }) => skin.flat().every(([bone]) => bone === 1)).map(({ name }) => name)
     expect(onArms).toEqual(['LeftArm', 'RightArm', 'Sword', 'SwordGem'])
+  })
+
+  test('names the clips that move no bone', async () => {
+    await build(`${RIGGED_MODEL}
+def key(name, target, path, values):
+    rig.animation_data.action = bpy.data.actions.new(name)
+    for frame, value in values:
+        setattr(target, path, value)
+        target.keyframe_insert(path, frame=frame)
+key("Grow", rig.pose.bones["Arms"], "scale", ((1, (1, 1, 1)), (25, (2, 2, 2))))
+key("Drive", rig, "location", ((1, (0, 0, 0)), (25, (9, 0, 0))))
+key("Sit", rig.pose.bones["Root"], "location", ((1, (0, 1, 0)),))`)
+    const { warnings } = await exported({ animations: ['Wave', 'Grow', 'Drive', 'Sit'] })
+    expect(warnings).toEqual([expect.stringMatching(/^These animations move no bone: Grow, Drive\./)])
   })
 
   test.each([

@@ -145,6 +145,33 @@ def _left_out(names):
     ]
 
 
+def _lost_colors(parts):
+    """Warns about materials whose colour comes from nodes that Roblox does not have."""
+    used = {part["material"] for part in parts if part["material"]}
+    lost = sorted(name for name in used if _loses_color(bpy.data.materials[name]))
+    if not lost:
+        return []
+    return [
+        f"The colours of these materials are lost: {', '.join(lost)}. They come from nodes, but only the Base Color of a "
+        "Principled BSDF is imported, as a plain colour or an image texture."
+    ]
+
+
+def _still_clips(clips):
+    """Warns about clips without motion. One of a single frame is meant to be a pose."""
+
+    def is_still(first, *others):
+        return others and all(frame["poses"] == first["poses"] for frame in others)
+
+    still = [clip["name"] for clip in clips if is_still(*clip["frames"])]
+    if not still:
+        return []
+    return [
+        f"These animations move no bone: {', '.join(still)}. Only the location and rotation of bones are played, neither "
+        "their scale nor the motion of the armature object."
+    ]
+
+
 def _export_objects(request, objects, scale):
     armature = None if request.get("rig") is False else _find_armature(objects)
     with contextlib.ExitStack() as undo:
@@ -159,6 +186,7 @@ def _export_objects(request, objects, scale):
             export.add_object(obj)
         if not export.parts:
             return _refuse("The selected objects have no faces to export.")
+        export.warnings += _lost_colors(export.parts)
 
         answer = {"ok": True, "parts": export.parts, "triangles": export.triangles, "warnings": export.warnings}
         if export.bank and export.bank.images:
@@ -167,6 +195,7 @@ def _export_objects(request, objects, scale):
             answer["rig"] = {"armature": armature.name, "bones": [bone.full_name for bone in skeleton]}
             if request.get("animations"):
                 answer["animations"] = _bake_animations(armature, skeleton, request)
+                export.warnings += _still_clips(answer["animations"])
         return answer
 
 

@@ -17,7 +17,7 @@ export const runPythonDescription = (outputDir: string) =>
   ].join('\n')
 
 export const SCREENSHOT_DESCRIPTION =
-  'Render the Blender scene in flat Workbench shading with material colours and return the image, to check shape and proportions before importing. The views are iso (the default), front, back, left, right and top; several views come back as a grid in one image. The image enters your context, so ask for what you need (1 to 4 views, size 256 to 768). Front is the +Y side of the model. Returns an error when the scene has no visible meshes.'
+  'Render the Blender scene in flat Workbench shading with material colours and return the image, to check shape and proportions before importing. The views are iso (the default), front, back, left, right and top; several views come back as a grid in one image. The image enters your context, so ask for what you need (1 to 4 views, size 256 to 768). Front is the +Y side of the model. Faces show from their front only, as in Roblox. Returns an error when the scene has no visible meshes.'
 
 export const IMPORT_DESCRIPTION = [
   "Bring the Blender scene's meshes into the open Studio place as ONE Model of MeshParts, uploaded as mesh assets owned by the signed-in Studio user. This is an upload to their Roblox account.",
