@@ -45,6 +45,8 @@ export function createBlenderRuntime({ userDataDir, fetchFn, ...options }: Blend
   } = options
   const uploadCache = new Map<string, string>()
   const stagingQueue = createQueue()
+  /** The chats that have run code in Blender. */
+  const modellingChats = new Set<string>()
   /** Cached until an install or a removal: the version probe starts Blender. */
   let lookup: Promise<BlenderLookup> | undefined
   let current: { path: string; session: Session } | undefined
@@ -59,15 +61,21 @@ export function createBlenderRuntime({ userDataDir, fetchFn, ...options }: Blend
   }
 
   return {
-    /** Undefined when Blender is switched off, missing or too old. */
-    async ctx(): Promise<BlenderContext | undefined> {
+    /** For a run of the chat. Undefined when Blender is switched off, missing or too old. */
+    async ctx(chatId?: string): Promise<BlenderContext | undefined> {
       if (!isEnabled()) return undefined
       lookup ??= find()
       const blender = await lookup
       if (!blender.found) return undefined
       const session = sessionFor(blender.install.path)
       const service: BlenderService = {
-        request: async (...request) => (isDisposed ? STOPPED_REPLY : session.request(...request)),
+        async request(route, body, ...rest) {
+          if (isDisposed) return STOPPED_REPLY
+          if (chatId && route === '/run') modellingChats.add(chatId)
+          // A chat that has made no model of its own may take the one that it finds.
+          const chat = chatId && modellingChats.has(chatId) ? { chat: chatId } : {}
+          return session.request(route, { ...body, ...chat }, ...rest)
+        },
       }
       return { service, uploadCache, stagingQueue, outputDir }
     },

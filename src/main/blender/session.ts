@@ -41,6 +41,8 @@ interface Launch {
   child: ChildProcess
   exited: Promise<void>
   hasExited: boolean
+  /** An earlier Blender has taken its scene along, and no code has run in this one yet. */
+  isSceneLost: boolean
   port?: number
   /** The end of what it has printed. */
   lastStderr: string
@@ -91,14 +93,15 @@ export class BlenderSession {
    */
   async request(path: string, body: object = {}, timeoutSec = 120, signal?: AbortSignal): Promise<BlenderReply> {
     const message = signal ? { ...body, caller: this.callerOf(signal) } : body
-    const { generation, stops } = this
+    const { stops } = this
     const wasStopped = () => this.stops !== stops
-    for (const isResend of [false, true]) {
+    for (let tries = 0; tries < 2; tries += 1) {
       const launch = await this.start().catch((cause) => (wasStopped() ? undefined : Promise.reject(cause)))
       if (!launch) break
       if (signal?.aborted) return NOT_BEGUN
-      const isSceneLost = isResend || (generation > 0 && this.generation !== generation)
+      const { isSceneLost } = launch
       const reply = await this.post(launch, path, message, timeoutSec)
+      if (path === '/run') launch.isSceneLost = false
       if (reply) return isSceneLost ? { ...reply, restarted: true } : reply
       // If it still lived, the same code would run twice.
       this.kill(launch)
@@ -191,7 +194,7 @@ export class BlenderSession {
         if (child.pid === undefined) onExit()
       })
     })
-    const launch: Launch = { child, exited, hasExited: false, lastStderr: '' }
+    const launch: Launch = { child, exited, hasExited: false, isSceneLost: this.generation > 1, lastStderr: '' }
     this.current = launch
     return launch
   }

@@ -43,7 +43,7 @@ export interface RunsOptions {
   /** The user's own endpoint. */
   provider(): ProviderEnv
   isMemoryEnabled(): boolean
-  getBlender?(): Promise<BlenderContext | undefined>
+  getBlender?(chatId: string | undefined): Promise<BlenderContext | undefined>
   runtimeHome: RuntimeHome
   start?: typeof query
   clock?: Clock
@@ -116,7 +116,9 @@ export function createRuns(options: RunsOptions) {
     const { signal } = run.abort
     // A Studio that is slow to tell about the place does not hold up the stop.
     const stop = new Promise<void>((done) => signal.addEventListener('abort', () => done(), { once: true }))
-    const finding = options.getBlender?.().catch((error) => void console.warn('[agent] Blender not found', { error }))
+    const finding = options
+      .getBlender?.(run.chatId)
+      .catch((error) => void console.warn('[agent] Blender not found', { error }))
     const blender = finding && (await Promise.race([finding, stop.then(() => undefined)]))
     const caps = { vision: modelSupportsVision(request.model), memory: options.isMemoryEnabled(), blender: !!blender }
 

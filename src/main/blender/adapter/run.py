@@ -12,6 +12,9 @@ _MAX_SUMMARY_LINES = 40
 # Notes for the next answer about a run whose own answer nobody received.
 _pending_notes = []
 
+# All chats share one scene. This one's code ran last.
+_last_chat = None
+
 
 class Interrupted(BaseException):
     """Ends agent code from outside. "except Exception" does not catch it."""
@@ -64,7 +67,24 @@ def _scene_summary():
     return lines
 
 
+def _for_own_model(route):
+    """Keeps a route from handing a chat that has modelled the model of another one."""
+
+    def guarded(request):
+        if request.get("chat") and _last_chat not in (None, request["chat"]):
+            return _refuse(
+                "Another chat has run code in Blender since you did, so the scene may no longer hold your model. Run your "
+                "code again, from an empty scene, and repeat this call right after it. If it is refused once more, tell "
+                "the user that another chat is modelling, too."
+            )
+        return route(request)
+
+    return guarded
+
+
 def _capture(request):
+    global _last_chat
+    _last_chat = request.get("chat")
     answer = {"ok": True}
     NAMESPACE.pop("result", None)
     _follow_temporary_folder()

@@ -50,9 +50,9 @@ def _handle(path, request):
     routes = {
         "/health": lambda _: {"ok": True, "adapter": ADAPTER_VERSION, "blender": bpy.app.version_string},
         "/run": _capture,
-        "/export": _export,
-        "/screenshot": _screenshot,
-        "/image": _export_image,
+        "/export": _for_own_model(_export),
+        "/screenshot": _for_own_model(_screenshot),
+        "/image": _for_own_model(_export_image),
     }
     return routes[path](request) if path in routes else _refuse("Unknown route " + path)
 

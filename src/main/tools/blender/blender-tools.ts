@@ -14,7 +14,7 @@ import {
   SCREENSHOT_DESCRIPTION,
   UPLOAD_IMAGE_DESCRIPTION,
 } from './descriptions.ts'
-import { formatImportResult, formatRunResult, formatUploadResult } from './result-texts.ts'
+import { formatFailure, formatImportResult, formatRunResult, formatUploadResult } from './result-texts.ts'
 
 interface BlenderToolDeps extends Omit<ImportTarget, 'signal'> {
   blender: BlenderService
@@ -95,8 +95,9 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         objects: z.array(z.string()).optional().describe('Only these object names; default every visible mesh.'),
       },
       async run({ views = ['iso'], size = 512, objects }) {
-        const { ok, error, png_base64: png } = await ask('/screenshot', { views, size, objects }, 120)
-        if (!ok || typeof png !== 'string') return errorResult(error ?? NO_IMAGE)
+        const answer = await ask('/screenshot', { views, size, objects }, 120)
+        const png = answer.png_base64
+        if (!answer.ok || typeof png !== 'string') return errorResult(formatFailure(answer, NO_IMAGE))
         await preview((objects?.length === 1 && objects[0]) || 'Blender preview', png)
         return {
           content: [
@@ -112,7 +113,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
       input: importInput,
       async run({ name, position, rotation_y, parent_path, scale = 1, animations, ...settings }, signal) {
         const answer = await ask('/export', { ...settings, scale, animations: animations || undefined }, 180)
-        if (!answer.ok) return errorResult(answer.error ?? 'Blender export failed.')
+        if (!answer.ok) return errorResult(formatFailure(answer, 'Blender export failed.'))
         const exported = answer as BlenderReply & BlenderExport
         const where = { name, position, rotationY: rotation_y, parentPath: fromGame(parent_path || 'Workspace') }
         const imported = await importModel({ ...deps, signal }, exported, where)
@@ -137,7 +138,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
       },
       async run({ image, name = image, size = 1024 }, signal) {
         const answer = await ask('/image', { name: image, size, channels: 4 }, 90)
-        if (!answer.ok || typeof answer.b64 !== 'string') return errorResult(answer.error ?? NO_IMAGE)
+        if (!answer.ok || typeof answer.b64 !== 'string') return errorResult(formatFailure(answer, NO_IMAGE))
         const pixels = answer as BlenderReply & BlenderImage
         const uploaded = await uploadImage({ ...deps, signal }, pixels, name)
         if (!uploaded.ok) return errorResult(uploaded.error)

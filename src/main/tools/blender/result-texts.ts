@@ -10,6 +10,9 @@ const NOT_SAVED = 'NOT SAVED WITH THE PLACE:'
 /** Tells the run that the call's outcome is unknown: files that the code saved are still there. */
 export const CUT_OFF_NOTE = 'Note: Blender was shut down during this call, so the code may or may not have finished.'
 
+const RESTARTED_NOTE =
+  'Note: Blender had stopped (idle or crash) and was restarted, so the earlier scene and variables are gone. Rebuild what you need.'
+
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 export function formatRunResult(answer: BlenderReply): string {
@@ -21,13 +24,16 @@ export function formatRunResult(answer: BlenderReply): string {
     scene.length > 0 ? ['Scene meshes:', ...scene].join('\n') : 'Scene has no mesh objects.',
     notes.length > 0 && ['Notes:', ...notes].join('\n- '),
     answer.cutOff && CUT_OFF_NOTE,
-    answer.restarted &&
-      'Note: Blender had stopped (idle or crash) and was restarted, so the earlier scene and variables are gone. Rebuild what you need.',
+    answer.restarted && RESTARTED_NOTE,
   ]
     .filter(Boolean)
     .join('\n\n')
   return text.length > MAX_RETURN_CHARS ? `${cutHead(text, MAX_RETURN_CHARS)}\n...[truncated]` : text
 }
+
+/** A scene that was lost explains what is missing from it. */
+export const formatFailure = ({ error, restarted }: BlenderReply, otherwise: string): string =>
+  [error ?? otherwise, restarted && RESTARTED_NOTE].filter(Boolean).join('\n\n')
 
 const studs = (values: number[], separator: string) =>
   values.map((value) => Math.round(value * 100) / 100).join(separator)
