@@ -23,7 +23,9 @@ export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
         .describe('Start path, e.g. "Workspace.Models". Case-sensitive. Omit for the whole tree.'),
       instance_type: z.string().optional().describe('IsA class filter, e.g. "BasePart", "Model", "GuiObject".'),
       keywords: z.string().optional().describe('Comma or space separated name keywords, case-insensitive.'),
-      max_depth: wholeNumber().optional().describe('Default 3, max 10.'),
+      max_depth: wholeNumber()
+        .optional()
+        .describe('Max 10, which is the default with instance_type or keywords; otherwise 3.'),
       head_limit: wholeNumber().optional().describe('Max results. Default 200.'),
       datamodel_type: dataModelField,
     },
@@ -32,7 +34,8 @@ export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
       path: given = '',
       instance_type,
       keywords,
-      max_depth,
+      // A search that ended at Studio's own default of 3 would answer that there is no such instance.
+      max_depth = instance_type || keywords ? MAX_DEPTH : undefined,
       head_limit = GAME_TREE_DEFAULT_LIMIT,
       datamodel_type: wanted,
     }) =>

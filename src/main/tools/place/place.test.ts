@@ -20,6 +20,7 @@ add("Part", "Größe 🎈", map, 0.6)
 add("Part", "Loading...", map, 0.7)
 add("Folder", "Twin", map)
 add("Part", "Leaf", add("Folder", "Twin", map), 0.8)
+add("Sound", "Chime", add("Folder", "C", add("Folder", "B", add("Folder", "A", workspace))))
 game.StarterPlayer.StarterPlayerScripts.Name = "Scripts"
 add("LocalScript", "Lost", add("Folder", "StarterPlayerScripts", game.StarterPlayer))
 `
@@ -61,6 +62,9 @@ test.each([
     /^game\.Workspace\.Map \(Model\)\n.*\nResults truncated: /,
   ],
   [{ path: 'Workspace.Map', max_depth: 99 }, /^game\.Workspace\.Map \(Model\)\n/],
+  [{ keywords: 'chime' }, /^game\.Workspace\.A\.B\.C\.Chime \(Sound\)/],
+  [{ instance_type: 'Sound' }, /^game\.Workspace\.A\.B\.C\.Chime \(Sound\)/],
+  [{ keywords: 'chime', max_depth: 2 }, /^No instances matched/],
   [{ path: 'Workspace.Nowhere' }, /^Error \(isError\): /],
 ])('the tree with %j', async (input, expected) => {
   expect(await place.ask('game_tree', input)).toMatch(expected)

@@ -20,11 +20,13 @@ const HIT = /^(Path: *(.+?) ?\| *Line: *)(\d+)( *\| ?(.*))$/s
 const PATTERN_CHARS = /[().%+\-*?[\]^$]/g
 
 const MAX_ALTERNATIVES = 6
-const MAX_MERGED_HITS = 50
+/** Studio returns no more. */
+const MAX_HITS = 50
 const MAX_SCRIPTS_TO_REMAP = 12
 
 const PLAIN_TEXT_NOTE =
   'No matches for that as a Luau pattern (characters like ( ) . % - are pattern syntax), so it was searched as plain text instead:\n'
+const MORE_HITS_NOTE = `\n\nOnly ${MAX_HITS} matches are shown, and there may be more. Search for something more specific.`
 
 export const parseGrepHits = (reply: string): GrepHit[] =>
   reply.split('\n').flatMap((line) => {
@@ -68,13 +70,15 @@ interface Found {
 /** The query as the Luau pattern that it may be, else as plain text. */
 async function grepPatternOrText(query: string, studio: GrepStudio): Promise<Outcome<Found>> {
   const asPattern = await studio.grep(query)
-  // Studio reads "open(" as a broken pattern and fails.
-  const isWorthRetry = asPattern.ok ? !hasHits(asPattern.text) : /\b(?:pattern|capture)\b/i.test(asPattern.error)
+  // Studio reads "open(" as a broken pattern and fails, and for "Value +=" it finds only "Value =".
+  const isWorthRetry = asPattern.ok
+    ? !parseGrepHits(asPattern.text).some(({ text }) => text.includes(query))
+    : /\b(?:pattern|capture)\b/i.test(asPattern.error)
   const plainQuery = escapeLuauPattern(query)
   if (!isWorthRetry || plainQuery === query) return asPattern
   const asText = await studio.grep(plainQuery)
-  if (asText.ok && hasHits(asText.text)) return { ...asText, note: PLAIN_TEXT_NOTE }
-  return asPattern.ok ? asPattern : asText
+  if (!asText.ok || !hasHits(asText.text)) return asPattern.ok ? asPattern : asText
+  return asPattern.ok && hasHits(asPattern.text) ? asText : { ...asText, note: PLAIN_TEXT_NOTE }
 }
 
 /** Luau patterns have no "or", but models write it. Each alternative is searched for by itself. */
@@ -91,7 +95,7 @@ async function grepAlternatives(query: string, studio: GrepStudio): Promise<Foun
   if (hits.length === 0) return undefined
   // A very common alternative would hide all others.
   const inTurn = new Set(hits.flatMap((_, index) => found.flatMap((lines) => lines[index] ?? [])))
-  const shown = [...inTurn].slice(0, MAX_MERGED_HITS)
+  const shown = [...inTurn].slice(0, MAX_HITS)
   return {
     text: hits.filter((line) => shown.includes(line)).join('\n'),
     note: `Luau patterns have no "|" alternation, so each alternative was searched on its own (${alternatives.join(' / ')}):\n`,
@@ -105,7 +109,8 @@ export async function correctedScriptGrep(query: string, studio: GrepStudio): Pr
   const others = !hasHits(first.text) && (await grepAlternatives(query, studio))
   const { text, note = '' } = others || first
 
-  const paths = [...new Set(parseGrepHits(text).map(({ path }) => path))].slice(0, MAX_SCRIPTS_TO_REMAP)
+  const hits = parseGrepHits(text)
+  const paths = [...new Set(hits.map(({ path }) => path))].slice(0, MAX_SCRIPTS_TO_REMAP)
   const sources = new Map<string, string[]>()
   await Promise.all(
     paths.map(async (path) => {
@@ -113,5 +118,5 @@ export async function correctedScriptGrep(query: string, studio: GrepStudio): Pr
       if (listing !== undefined) sources.set(path, sourceLinesFromListing(listing))
     }),
   )
-  return { ok: true, text: note + remapGrepText(text, sources) }
+  return { ok: true, text: note + remapGrepText(text, sources) + (hits.length < MAX_HITS ? '' : MORE_HITS_NOTE) }
 }

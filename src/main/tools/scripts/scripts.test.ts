@@ -15,6 +15,7 @@ beforeAll(async () => {
       script('Wide', lines(600, 'x'.repeat(100))),
       script('Endless', 'y'.repeat(50_000)),
       script('Door', '-- door\n\n\nlocal function open()\nend\n\nopen()\nprint("Path: x")\nprint("a|b")'),
+      script('Pay', 'coins.Value = 0\ncoins.Value += 50'),
     ],
   })
 })
@@ -47,6 +48,8 @@ const DOOR = 'Path: game.ServerScriptService.Door | Line:'
 test.each([
   ['function open', `${DOOR} 4 | local function open()`],
   ['open(', `${PLAIN_TEXT}${DOOR} 4 | local function open()\n${DOOR} 7 | open()`],
+  ['coins.Value +=', 'Path: game.ServerScriptService.Pay | Line: 2 | coins.Value += 50'],
+  ['Value = %d', 'Path: game.ServerScriptService.Pay | Line: 1 | coins.Value = 0'],
   ['"Path: x")', `${DOOR} 8 | print("Path: x")`],
   ['"a|b"', `${DOOR} 9 | print("a|b")`],
   [
@@ -58,15 +61,19 @@ test.each([
   expect(await place.ask('script_grep', { query })).toBe(expected)
 })
 
+const MORE = 'Only 50 matches are shown, and there may be more.'
+
 test('an alternative with many hits leaves room for the others', async () => {
   const found = await place.ask('script_grep', { query: 'local a|function open' })
-  expect(found.split('\n').slice(1)).toEqual([
+  expect(found.split('\n').slice(1, -2)).toEqual([
     ...Array.from(
       { length: 49 },
       (_, index) => `Path: game.ServerScriptService.Long | Line: ${index + 1} | local a${index + 1}`,
     ),
     `${DOOR} 4 | local function open()`,
   ])
+  expect(found).toContain(`\n\n${MORE}`)
+  expect(await place.ask('script_grep', { query: 'local a' })).toContain(`| local a50\n\n${MORE}`)
 })
 
 test('a script is found by its name, and a wrong path says how', async () => {
