@@ -43,7 +43,15 @@ local function click()
 	end
 	if not target then return "FAIL: could not resolve path under PlayerGui: " .. path end
 	if not target:IsA("GuiObject") then return "FAIL: target is not a GuiObject (" .. target.ClassName .. ")" end
-	if not target.Visible then return "FAIL: target not Visible: " .. target:GetFullName() end
+	local shown = target
+	while shown do
+		local isHidden = (shown:IsA("GuiObject") and not shown.Visible) or (shown:IsA("LayerCollector") and not shown.Enabled)
+		if isHidden then
+			local menu = if shown == target then "" else " (" .. shown.Name .. " is hidden; open it first)"
+			return "FAIL: target not Visible: " .. target:GetFullName() .. menu
+		end
+		shown = shown.Parent
+	end
 
 	local inset = game:GetService("GuiService"):GetGuiInset()
 	local point = target.AbsolutePosition + inset + target.AbsoluteSize / 2

@@ -24,6 +24,13 @@ add("Frame", "Twin", Menu)
 local twin = add("Frame", "Twin", Menu)
 button('v1.2 "Buy" ]]\\n🎈', twin, 100)
 button("Closed", Menu, 200).Visible = false
+local panel = add("Frame", "Panel", Menu)
+panel.Visible = false
+button("Buy", panel, 0)
+local shop = Instance.new("ScreenGui", Menu.Parent)
+shop.Name = "Shop"
+shop.Enabled = false
+button("Sell", shop, 0)
 Instance.new("Folder", Menu).Name = "Prices"
 task.delay(1, button, "Late", Menu, 300)
 add("TextBox", "Nickname", Menu).Position = UDim2.fromOffset(300, 100)
@@ -81,6 +88,16 @@ test.each([
     true,
   ],
   ['playergui.Menu.Closed', 'Error: [clickGui] FAIL: target not Visible: Players.Player1.PlayerGui.Menu.Closed', false],
+  [
+    'Menu.Panel.Buy',
+    'Error: [clickGui] FAIL: target not Visible: Players.Player1.PlayerGui.Menu.Panel.Buy (Panel is hidden; open it first)',
+    false,
+  ],
+  [
+    'Shop.Sell',
+    'Error: [clickGui] FAIL: target not Visible: Players.Player1.PlayerGui.Shop.Sell (Shop is hidden; open it first)',
+    false,
+  ],
   ['LocalPlayer.PlayerGui.Menu.Prices', 'Error: [clickGui] FAIL: target is not a GuiObject (Folder)', false],
   ['Menu.Nowhere', 'Error: [clickGui] FAIL: could not resolve path under PlayerGui: Menu.Nowhere', false],
   ['/PlayerGui', 'Error: buildClickGuiCode: path must include at least one name under PlayerGui', false],
