@@ -67,6 +67,13 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
   ['Fine', 'add("Frame", "Panel")', []],
   ['NoSize', 'add("Frame", "Panel", { Size = UDim2.new() })', ['[ZERO] Menu_NoSize.Panel is 0x0 (invisible)']],
   [
+    'EmptyBars',
+    `local flat = { Position = UDim2.new(), Size = UDim2.fromScale(0, 1) }
+    add("Frame", "Fill", flat, add("Frame", "Track"))
+    add("Frame", "Lost", flat, add("Frame", "Group", { BackgroundTransparency = 1, Position = UDim2.fromOffset(500, 500) }))`,
+    ['[ZERO] Menu_EmptyBars.Group.Lost is 0x100 (invisible)'],
+  ],
+  [
     'OverTheEdge',
     'add("Frame", "Panel", { Position = UDim2.fromScale(0.9, 0.5) })',
     [
@@ -86,6 +93,16 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
       expect.stringMatching(/Title "Welcome to the garden of" does not fit its 60x20 box \(text needs \d+x\d+\)$/),
       '[TEXT] Menu_LongText.Title TextSize 10 is under 12',
     ],
+  ],
+  [
+    'ScaledText',
+    `for index, size in { Vector2.new(200, 9), Vector2.new(40, 24), Vector2.new(40, 60) } do
+      add("TextLabel", "Title" .. index, { Text = "Win three rounds", TextScaled = true, Size = UDim2.fromOffset(size.X, size.Y), Position = UDim2.fromOffset(500, 100 * index) })
+    end`,
+    ['~9px', 'lines under 11px'].map(
+      (size, index) =>
+        `[TEXT] Menu_ScaledText.Title${index + 1} "Win three rounds" scaled down to ${size} (unreadable; enlarge the box or shorten the text)`,
+    ),
   ],
   [
     'PaleText',
