@@ -107,8 +107,8 @@ export const VERIFICATION = section(
   case too, such as a click that hits nothing or a slot that holds nothing: it must respond visibly.
 
   Run your checks after your last change and BEFORE you write the final message. A message that comes without them is
-  sent back, and the user reads it twice. Any execute_luau in Edit counts as a change, also one that only reads: count
-  and measure before the checks.
+  sent back, and the user reads it twice. An execute_luau in Edit counts as a change, unless it plainly only reads: it
+  sets no property or table field, and calls no methods but Get…, Find… and Is….
 
   Every script edit needs one playtest that answers PASSED, even for one changed number: one assertion is enough there,
   but a console read or a picture is not. Real input in Play followed by a read of the state counts as well. Once two or

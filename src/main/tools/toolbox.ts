@@ -10,6 +10,9 @@ export const dataModelField = z
   .optional()
   .describe('The data model to work in. Omit to use the current one.')
 
+/** Begins the note on a result that a call brought from the running game without having been sent there. */
+export const RUNNING_GAME_NOTE = '(The game is running, so this call worked in its '
+
 /** What the modules of tools share. */
 export function createToolbox(
   client: StudioLink,
@@ -39,7 +42,7 @@ export function createToolbox(
       const dataModel = await preferredDataModel(wanted)
       const result = await work(dataModel)
       if (wanted || dataModel === 'Edit') return result
-      const text = `(The game is running, so this call worked in its ${dataModel} data model, not in the saved place: changes there end with Play.${dataModel === 'Client' ? ' Server scripts and server storage exist only in Server.' : ''})`
+      const text = `${RUNNING_GAME_NOTE}${dataModel} data model, not in the saved place: changes there end with Play.${dataModel === 'Client' ? ' Server scripts and server storage exist only in Server.' : ''})`
       return { ...result, content: [...result.content, { type: 'text', text }] }
     },
 

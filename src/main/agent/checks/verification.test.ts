@@ -24,6 +24,13 @@ const edit = (target: string, code = 'local a = 1', result: unknown = text('Appl
 const seen: Call = ['screen_capture', {}, picture]
 const part: Call = ['create_instance', { class_name: 'Part' }]
 const liveReading: Call = ['execute_luau', { datamodel_type: 'Server', code: 'return coins' }, text('5')]
+const GAME_NOTE = '(The game is running, so this call worked in its Client data model, not in the saved place: …)'
+const luau = (code: string, ...results: string[]): Call => [
+  'execute_luau',
+  { code },
+  { content: results.map((value) => ({ type: 'text', text: value })) },
+]
+const count = 'return #workspace:GetDescendants()'
 const pressE: Call = ['play_input', { kind: 'keyboard', actions: [{ action: 'tap', key_code: 'e' }] }]
 
 function reasonAfter(calls: Call[], canSee = true): string | undefined {
@@ -34,6 +41,20 @@ function reasonAfter(calls: Call[], canSee = true): string | undefined {
 
 test.each<[string, Call[], string | undefined]>([
   ['nothing but reading', [['script_read', { target_file: 'game.A' }], liveReading], undefined],
+  ['a count in the saved place', [luau(count, '12')], undefined],
+  ['Luau that changes the saved place', [luau('workspace.Door:Destroy()', '')], unverifiedReason(1)],
+  ['Luau that Studio ran in the game', [luau('workspace.Door:Destroy()', '', GAME_NOTE)], undefined],
+  [
+    'an edit, a key pressed and a count in the saved place',
+    [edit('A'), pressE, luau(count, '12')],
+    unverifiedReason(1),
+  ],
+  ['an edit, a key pressed and a count in the game', [edit('A'), pressE, luau(count, '12', GAME_NOTE)], undefined],
+  [
+    'an edit, a key pressed and nothing read',
+    [edit('A'), pressE, luau('print(1)', '', GAME_NOTE)],
+    unverifiedReason(1),
+  ],
   ['an edit and a look at the console', [edit('A'), ['get_console_output', {}, text('')]], unverifiedReason(1)],
   ['an edit and a picture', [edit('A'), seen], unverifiedReason(1)],
   ['an edit and a passed playtest', [edit('A'), playtestWith('passed')], undefined],

@@ -4,6 +4,8 @@ import { toScriptReadPath } from '../../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../../studio/play-input.ts'
 import { READ_BACK_MARKER } from '../../studio/script-edits.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
+import { RUNNING_GAME_NOTE } from '../../tools/toolbox.ts'
+import { onlyReads } from './reading-luau.ts'
 import {
   CORE_LOOP_UNPROBED_REASON,
   INPUT_UNPROBED_REASON,
@@ -51,11 +53,14 @@ function readResult(result: unknown) {
   const content = (Array.isArray(reply.content) ? reply.content : []).filter(isRecord)
   const structured = fieldsOf(reply.structuredContent)
   const statusOf = (part: unknown) => fieldsOf(part).status
+  const texts = content.filter((block) => block.type === 'text').map((block) => trimmedText(block.text))
+  const isNote = (text: string) => text.startsWith(RUNNING_GAME_NOTE)
   return {
     isError: reply.isError === true,
-    text: content
-      .filter((block) => block.type === 'text')
-      .map((block) => trimmedText(block.text))
+    /** The call was not told where to work, and found the game running. */
+    cameFromGame: texts.some(isNote),
+    text: texts
+      .filter((text) => !isNote(text))
       .join('\n')
       .trim(),
     // The runtime hands pictures over in the form in which the model gets them.
@@ -158,8 +163,12 @@ export class VerificationTracker {
 
   onToolDone(name: string, input: ToolInput = {}, result?: unknown, admittedAt?: number): void {
     const shown = readResult(result)
+    const isLuau = name === 'execute_luau'
+    const isInGame = isRunningGame(input) || shown.cameFromGame
+    // Luau that only reads the saved place changes nothing, and shows nothing of the game.
+    if (isLuau && !isInGame && onlyReads(textOf(input.code))) return
     // Luau in the running game leaves the place as it was.
-    const changesPlace = CHECK_OWED_TOOLS.has(name) && !(name === 'execute_luau' && isRunningGame(input))
+    const changesPlace = CHECK_OWED_TOOLS.has(name) && !(isLuau && isInGame)
     const changesScene = changesPlace && name !== 'edit_script'
     if (!changesPlace && admittedAt !== undefined && admittedAt !== this.#revision) return
 
