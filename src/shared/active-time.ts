@@ -24,7 +24,7 @@ export function createActiveDurationTracker() {
     pausedMs,
     elapsed: (anchor: number, end = Date.now()): number => Math.max(0, end - anchor - pausedMs(anchor, end)),
 
-    /** A pause that somebody else measured, and that ends now. */
+    /** Adds a pause that the main process has measured, and that ends now. */
     addPause: (ms: number, now = Date.now()) => void completed.push({ from: now - ms, to: now }),
 
     /** A pause lasts from the first reason that comes to the last one that goes. */
@@ -35,7 +35,7 @@ export function createActiveDurationTracker() {
       else currentStart ??= now
     },
 
-    /** For a new run: whatever paused the last one is over, and nothing before the chat's first row is asked for again. */
+    /** Called before a new run: ends the last run's pause, and forgets the pauses from before the chat's first row. */
     reset(oldestAnchor?: number, now = Date.now()) {
       endPause(now)
       reasons.clear()

@@ -22,7 +22,7 @@ export interface RunMeter {
 /** Where in its session a run ended that was stopped or failed. */
 export interface EarlyEnd {
   chainUuid?: string
-  /** Behind that entry the session may hold a message that the chat does not show as read. */
+  /** After `chainUuid` the session may hold a message that the chat does not show as read. */
   hasUnreadMessages?: true
 }
 
@@ -77,7 +77,7 @@ export interface AgentEventEnvelope {
   event: RunEvent
 }
 
-/** What the user said to a run at work. */
+/** A message that the user sent while the run worked. */
 export interface MidRunMessage {
   /** The id of the row that the message becomes once the model has read it. */
   id: string

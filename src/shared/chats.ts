@@ -70,7 +70,7 @@ export interface ChatMessage extends ChatMessageExtras {
   createdAt: number
   /** The runtime's chain entry on which this user message's run ended. */
   chainUuid?: string
-  /** The agent learned of these with this message, and has to learn of them again when the message is undone. */
+  /** The changes that the agent was told of with this message. When the message is undone, it has to be told again. */
   toldChanges?: UntoldChanges[]
 }
 
@@ -78,18 +78,18 @@ export interface ChatMessage extends ChatMessageExtras {
 export interface UntoldChanges {
   /** Missing for the changes that an undo has left, whose run is no longer in the chat. */
   runId?: string
-  /** Those that took effect while the agent was cut off. */
+  /** Calls that took effect while the agent was cut off. */
   made?: string[]
-  /** Nobody saw how they ended. */
+  /** Calls whose outcome is unknown: they may have taken effect. */
   unknown?: string[]
-  /** Those of undone turns, where the undo could not take them back. */
+  /** Calls of undone turns whose changes the undo could not take back. */
   left?: string[]
 }
 
-/** What is left of undone turns, as far as the chat's rows tell. */
+/** The calls of undone turns whose changes are still in the place, or may be. */
 export type LeftByUndo = Pick<UntoldChanges, 'left' | 'unknown'>
 
-/** How much of a call's input and result the model gets to know the call again. */
+/** The model gets this many characters of a call's input and of its result, enough to recognise the call. */
 const CALL_EXCERPT = 300
 
 /** A call as the agent is told of it. */
@@ -109,11 +109,11 @@ export interface ChatRecord {
   updatedAt: number
   messages: ChatMessage[]
   agentSessionId?: string
-  /** Every session that the agent has had for the chat: they go with it. */
+  /** Every session that the agent has had for the chat. They are deleted with the chat. */
   agentSessions?: string[]
   /** The session holds more than the chat does: the next run goes on from this chain entry. */
   agentResumeAt?: string
-  /** The agent learns of these with the chat's next message. */
+  /** The changes that the agent is told of with the chat's next message. */
   untoldChanges?: UntoldChanges[]
   unread?: boolean
 }

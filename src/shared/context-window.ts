@@ -23,7 +23,7 @@ export interface CallUsage {
   cache_creation_input_tokens?: number | null
 }
 
-/** What the model had before it when it answered. */
+/** The size of the model's whole input, cached or not. */
 export const contextTokensOf = (usage: CallUsage | null | undefined): number =>
   tokens(usage?.input_tokens) + tokens(usage?.cache_read_input_tokens) + tokens(usage?.cache_creation_input_tokens)
 

@@ -5,7 +5,7 @@ export interface CountdownClock {
   sleep?: typeof realSleep
 }
 
-/** Acts when the time is up. Time in which it is held does not count; one that is held for good never acts. */
+/** Calls `act` once this time has passed. Time during which the countdown is held does not count. */
 export function startCountdown(
   ms: number,
   act: () => void,

@@ -1,4 +1,4 @@
-/** A place goes by its Studio window until it is published: then Roblox gives it an id of its own. */
+/** A place has no id of its own until it is published, so until then its key names its Studio window. */
 export const STUDIO_KEY_PREFIX = 'studio:'
 export const PLACE_KEY_PREFIX = 'place:'
 

@@ -90,7 +90,7 @@ export type ParsedAskQuestionResult = { kind: 'skipped' } | { kind: 'answered'; 
 
 const ANSWER_LINE = /^Question (.*?): (.*)$/
 
-/** Reads such a result again; undefined when it is none. */
+/** Parses a result of the questions tool; undefined for any other text. */
 export function parseAskQuestionResultText(resultText: string): ParsedAskQuestionResult | undefined {
   const text = resultText.trim()
   if (text.startsWith(SKIPPED)) return { kind: 'skipped' }

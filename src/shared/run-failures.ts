@@ -1,6 +1,6 @@
 // Errors that both processes recognise by their text. The page stores it with the chat and reads it again later.
 
-/** Recognises each of these texts wherever it stands. */
+/** A pattern that finds any of these texts, also in the middle of a longer one. */
 export const anyOf = (...texts: (string | RegExp)[]) =>
   new RegExp(texts.map((text) => (typeof text === 'string' ? escaped(text) : text.source)).join('|'), 'i')
 

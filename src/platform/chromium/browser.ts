@@ -108,7 +108,7 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
     let ours: string | undefined
     browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
       if (type !== 'page') return
-      // Whatever the page still manages to open beside its window.
+      // There is only one window: closes any other that the page manages to open.
       if (ours) return void browser.send('Target.closeTarget', { targetId }).catch(() => {})
       ours = targetId
       resolve(targetId)

@@ -15,7 +15,7 @@ export interface DevToolsSession {
   on<Name extends keyof Events>(name: Name, tell: (...news: Events[Name]) => void): Unsubscribe
 }
 
-/** Whom something was asked is gone. */
+/** The browser or the page ended before it answered a call. */
 export class GoneError extends Error {
   override name = 'GoneError'
 }
@@ -80,7 +80,7 @@ export function talkOverPipe(toBrowser: Writable, fromBrowser: Readable) {
   fromBrowser.on('close', () => {
     for (const sessionId of sessions.keys()) endSession(sessionId)
   })
-  // A browser that is gone reads no more; its calls end with the other half.
+  // Writing fails once the browser has ended. Its open calls are rejected when `fromBrowser` closes.
   toBrowser.on('error', () => {})
 
   const browser = openSession()

@@ -3,7 +3,7 @@ import { fieldsOf } from '../../shared/outside-data.ts'
 import type { Bounds } from '../shell.ts'
 import { isBounds } from '../work-areas.ts'
 
-/** What only an open window can tell, kept for the time before the next one opens. */
+ /** What only an open window can report of the desktop, stored for the time before the next one opens. */
 export interface KnownDesktop {
   isDark: boolean
   workAreas: [Bounds, ...Bounds[]]
@@ -11,7 +11,7 @@ export interface KnownDesktop {
 
 const UNKNOWN: KnownDesktop = { isDark: false, workAreas: [{ x: 0, y: 0, width: 1920, height: 1040 }] }
 
-/** What is missing or damaged, the next window tells anew. */
+/** Missing or damaged values get defaults, which the next window corrects. */
 function readDesktop(path: string): KnownDesktop {
   try {
     const { isDark, workAreas } = fieldsOf(JSON.parse(readFileSync(path, 'utf8')))

@@ -10,7 +10,7 @@ export type FromPage =
   /** Something about the window may have changed. */
   | { kind: 'look'; isFocused: boolean; isDark: boolean }
 
-/** What the main process tells it. */
+/** What the main process tells that script. */
 export type ToPage =
   | { kind: 'answer'; callId: number; value?: unknown; error?: string }
   | { kind: 'push'; channel: string; payload: unknown[] }

@@ -29,7 +29,7 @@ const HAND_OVER = `
 /** Longer paths are cut by the system, so that two folders could share one socket. */
 const MAX_SOCKET_PATH = 100
 
-/** On Windows there is none: what listened there ends with its process. */
+/** Windows has a named pipe instead, which disappears with the process that listens on it. */
 const hasSocketFile = process.platform !== 'win32'
 
 const socketIn = (dataFolder: string) =>
@@ -60,7 +60,7 @@ export function takeSingleInstance(
     const server = createServer((launch) => {
       const broken = (cause: unknown) => console.warn('[app] A second launch broke off.', { cause })
       let sent = ''
-      // Its user may end the other launch at any time. Unheard, that error would end this application.
+      // The other launch may be ended at any time. Without a listener, that error would end this application.
       launch.on('error', broken)
       launch.setEncoding('utf8').on('data', (part) => {
         sent += part
@@ -88,7 +88,7 @@ export function takeSingleInstance(
     timeout: END_WITHIN_MS,
   })
   if (status !== 1) return false
-  // Another launch may have taken it over in the meantime.
+  // Another launch may have replaced the dead socket with its own in the meantime.
   if (foundAge !== undefined && ageOf(socket) === foundAge) rmSync(socket, { force: true })
   return listen()
 }

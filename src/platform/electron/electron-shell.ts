@@ -69,7 +69,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
     })
     const window = wrapWindow(browserWindow, pageOf(browserWindow.webContents), pageScheme)
     windows.set(window, browserWindow)
-    // By then not even its id can be asked for.
+    // The window is found by its wrapper, because a closed one throws when its id is read.
     browserWindow.once('closed', () => windows.delete(window))
     return window
   }
@@ -91,7 +91,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       quit: () => void setImmediate(() => app.quit()),
       exit: (code) => app.exit(code),
       relaunch(commandLine) {
-        // Electron would start one for every call.
+        // Electron would start a new application for every call.
         if (!isRelaunching) app.relaunch({ args: commandLine.slice(1) })
         isRelaunching = true
       },
@@ -99,7 +99,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       setNotificationId: (id) => app.setAppUserModelId(id),
       registerProtocolClient(scheme) {
         const [program, script] = process.argv
-        // Not installed, it is a script that the bare program runs.
+        // During development the application is a script that the plain Electron program runs.
         return process.defaultApp && program && script
           ? app.setAsDefaultProtocolClient(scheme, program, [resolve(script)])
           : app.setAsDefaultProtocolClient(scheme)
@@ -115,7 +115,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       setPermissionRule(isAllowed) {
         const { defaultSession } = session
         defaultSession.setPermissionRequestHandler((_contents, permission, answer) => answer(isAllowed(permission)))
-        // What a check lets pass is never requested.
+        // A permission that passes this check is never requested, so both need the same rule.
         defaultSession.setPermissionCheckHandler((_contents, permission) => isAllowed(permission))
       },
     },
@@ -130,7 +130,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
           try {
             return await answer(pageOf(sender), ...args)
           } catch (error) {
-            // An error of another kind would reach the page under its own name.
+            // Electron puts the error's class into the message. The page expects a plain "Error" there.
             throw new Error(errorMessage(error))
           }
         }),
@@ -167,7 +167,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
     secrets: {
       isAvailable: () =>
         safeStorage.isEncryptionAvailable() &&
-        // There the library would fall back to a password that it carries itself.
+        // Without a keyring on Linux, Electron would encrypt with a password that is built into it.
         (process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'),
       encrypt: (text) => safeStorage.encryptString(text),
       decrypt: (secret) => safeStorage.decryptString(secret),

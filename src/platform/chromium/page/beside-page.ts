@@ -8,7 +8,7 @@ import { drawMessageBox } from './message-box.ts'
 declare global {
   /** The way to the main process. It exists in this world only, so the page's code cannot use it. */
   function orvaneTell(message: string): void
-  /** The way back. */
+  /** Called by the main process to deliver a message. */
   var orvaneTake: (message: ToPage) => void
 }
 
@@ -61,7 +61,7 @@ export function standBesidePage(launch: { arguments: string[]; platform: string 
   reportLook((isFocused, isDark) => tell({ kind: 'look', isFocused, isDark }))
 }
 
-/** Carries out what the page asks of the objects that stand for these in its own world. */
+/** Carries out the calls that the page makes on its stand-ins for these objects. */
 function answerPage(objects: object) {
   const subscriptions = new Map<number, () => void>()
   const reply = (event: string, detail: unknown) => window.dispatchEvent(new CustomEvent(event, { detail }))
