@@ -3,7 +3,7 @@ import { fieldsOf } from '../../shared/outside-data.ts'
 import type { Bounds } from '../shell.ts'
 import { isBounds } from '../work-areas.ts'
 
- /** What only an open window can report of the desktop, stored for the time before the next one opens. */
+/** What only an open window can report of the desktop, stored for the time before the next one opens. */
 export interface KnownDesktop {
   isDark: boolean
   workAreas: [Bounds, ...Bounds[]]
