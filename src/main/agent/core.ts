@@ -17,6 +17,7 @@ import type { RunHooks } from '../run-hooks.ts'
 import { createMotionStore } from '../stores/motion-clips.ts'
 import type { ScreenshotStore } from '../stores/screenshots.ts'
 import { createStudioClient, type StudioClient, type StudioLink } from '../studio/client.ts'
+import { createLastGames } from '../studio/last-games.ts'
 import { createLiveLink } from '../studio/live-link.ts'
 import { resolveStudioMcpCommand } from '../studio/locate.ts'
 import type { OwnGames } from '../studio/play-change.ts'
@@ -100,6 +101,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   })
   const windowIds = createWindowIds()
   const ownGames: OwnGames = new Map()
+  const lastGames = createLastGames()
   const sweepLeftovers = createLeftoverSweep((): boolean => play.isFree())
   const link = createLiveLink({
     state,
@@ -115,6 +117,7 @@ export function createAgentCore(options: AgentCoreOptions) {
           ...resolveStudioMcpCommand(),
           windowIds,
           ownGames,
+          lastGames,
           debug: options.debug,
           onPlayChange: options.onPlayChange,
         })),

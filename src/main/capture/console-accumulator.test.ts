@@ -35,6 +35,17 @@ test.each([
   expect(console.readNew()).toEqual({ text: '', count: 0, gap: false })
 })
 
+test.each([
+  ['marked as cut', `${TRUNCATED}elsewhere`, true],
+  ['as long as Studio returns it', 'elsewhere\n'.repeat(1000), true],
+  ['of an emptied window', 'elsewhere', false],
+])('a read %s that continues nothing', (_, text, isCut) => {
+  const console = new ConsoleAccumulator()
+  console.push('boot')
+  console.push(text)
+  expect(console.text().startsWith('(some console output was dropped')).toBe(isCut)
+})
+
 test('the history keeps its newest lines and reports when Studio dropped some', () => {
   const console = new ConsoleAccumulator()
   const lines = Array.from({ length: ConsoleAccumulator.MAX_LINES }, (_, index) => `line ${index}`)

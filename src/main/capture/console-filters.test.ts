@@ -32,6 +32,14 @@ done`
 
 const CRASH = ['Main:2: attempt to index nil', ...stack(GAME)].join('\n')
 
+test('asset errors that are asked for are shown, those of other plugins are not', () => {
+  const asset = 'Failed to load animation with sanitized ID rbxassetid://7: Animation failed to load'
+  const text = [asset, 'Animation failed in a plugin', ...stack(PLUGIN)].join('\n')
+  expect(filterPluginConsoleNoise(text, { keepsAssetErrors: true }).text).toMatch(
+    new RegExp(`^${asset}\n\\(4 lines of`),
+  )
+})
+
 test.each([
   [{}, OUTPUT],
   [{ contains: ' coins ' }, 'Loaded 3 Coins\n  with ids'],

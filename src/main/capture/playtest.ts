@@ -7,7 +7,7 @@ import { foldRepeats, truncateTextTail } from '../studio/console-text.ts'
 import type { ImageBlock } from '../studio/pictures.ts'
 import { okResult, type StudioResult } from '../studio/result.ts'
 import { ConsoleAccumulator } from './console-accumulator.ts'
-import { filterPluginConsoleNoise } from './console-filters.ts'
+import { errorsPushedOut, filterPluginConsoleNoise } from './console-filters.ts'
 import { buildLintCode } from './geometry-lint.ts'
 import {
   failureLines,
@@ -23,6 +23,7 @@ import {
 } from './harness-protocol.ts'
 import { FREE_MOUSE_CODE, installHarness, removeHarness } from './harness-scripts.ts'
 import { createPlaytestShots } from './playtest-shots.ts'
+import { inEdit } from './temporary-scripts.ts'
 
 const DEFAULT_SECONDS = 10
 const MIN_SECONDS = 3
@@ -89,22 +90,33 @@ type PlaytestPlan = ReturnType<typeof planPlaytest>
 
 /** The Output of one playtest, and what its tests have said in it. */
 function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: PlaytestPlan) {
-  const console = new ConsoleAccumulator()
+  // All of it is kept: an error at the start often explains the rest.
+  const console = new ConsoleAccumulator(Number.POSITIVE_INFINITY)
   let lastRead: StudioResult = okResult('')
-  // The game may print more than the history keeps, so the lines of the tests are kept here.
+  /** The lines of the tests, which are searched after every read. */
   const said: string[] = []
   const answers = () => said.join('\n')
+
+  const readOutput = () => studio.call('get_console_output', {})
+  function take(read: StudioResult) {
+    lastRead = read
+    if (read.ok) said.push(...console.push(read.text).filter((line) => line.includes(runId)))
+  }
 
   return {
     /** What stands there before Play starts is left out: errors of earlier games would be taken for new ones. */
     async skipEarlier() {
-      const earlier = await studio.call('get_console_output', {})
+      // The new game may begin with the very lines with which the Output ends now. No game prints this one.
+      await inEdit(studio, `print("[ORVANE_TEST:${runId}] Playtest")`)
+      const earlier = await readOutput()
       if (earlier.ok) console.push(earlier.text)
       console.forget()
     },
-    async read() {
-      lastRead = await studio.call('get_console_output', {})
-      if (lastRead.ok) said.push(...console.push(lastRead.text).filter((line) => line.includes(runId)))
+    read: async () => take(await readOutput()),
+    /** What the game does when its player leaves, such as saving, may fail as well. */
+    async readAfterStop() {
+      const read = await readOutput()
+      if (read.ok) take(read)
     },
     isReadable: () => lastRead.ok,
     isLintDone: () => !lintMarker || answers().includes(lintMarker),
@@ -114,10 +126,11 @@ function createEvidence(studio: StudioLink, { runId, sides, lintMarker }: Playte
       summarizePlaytest(answers(), runId, sides, { ...trouble, outputCut: console.mayLackLines() }),
     text() {
       if (!lastRead.ok) return `(console read failed: ${lastRead.error})`
-      const game = filterPluginConsoleNoise(withoutRepeatedResults(console.text())).text
-      const { text } = truncateTextTail(foldRepeats(game).text, CONSOLE_CAP)
-      const pushedOut = failureLines(answers(), runId, sides).filter((line) => !text.includes(line))
-      return [...pushedOut, text].join('\n')
+      const game = foldRepeats(filterPluginConsoleNoise(withoutRepeatedResults(console.text())).text).text
+      const { text } = truncateTextTail(game, CONSOLE_CAP)
+      const withErrors = [...errorsPushedOut(game, text), text].join('\n')
+      const pushedOut = failureLines(answers(), runId, sides).filter((line) => !withErrors.includes(line))
+      return [...pushedOut, withErrors].join('\n')
     },
   }
 }
@@ -149,6 +162,7 @@ export async function runOneShotPlaytest(
   const { startedAt, shots, endNote } = await watchGame(studio, studioId, plan, evidence, options)
   const stopped = await studio.stopOwnPlay()
   const removed = await removeHarness(studio)
+  if (stopped.ok && !signal?.aborted) await evidence.readAfterStop()
   const playedSeconds = Math.round((now() - startedAt) / 1000)
 
   const verification = evidence.verdict({

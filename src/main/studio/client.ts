@@ -4,6 +4,7 @@ import type { StudioState } from '../../shared/studio.ts'
 import { waitForCondition } from '../../shared/timing.ts'
 import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
+import { createLastGames, type LastGames } from './last-games.ts'
 import { createPlayChange, type OwnGames } from './play-change.ts'
 import {
   isNoStudioMessage,
@@ -70,6 +71,8 @@ export interface StudioLink {
   hasStartedPlay(): boolean
   /** Stops a game that Orvane has started. One that the user has started meanwhile goes on. */
   stopOwnPlay(): Promise<StudioResult>
+  /** The game that the window had last, the same object for as long as no other has started. */
+  lastGame(): Promise<object | undefined>
   /** Stops Play, because scripts are edited in Edit mode. Returns whether a game was running. */
   ensureEditMode(): Promise<boolean>
   /** The note that an edit which stopped Play adds to its result. Returned once, empty after that. */
@@ -95,6 +98,7 @@ export interface StudioClientOptions extends StudioConnectionOptions {
   onPlayChange?(): void
   /** Shared by clients that follow each other, because Studio's program may end while a game runs. */
   ownGames?: OwnGames
+  lastGames?: LastGames
   timing?: Partial<typeof TIMING>
 }
 
@@ -102,6 +106,7 @@ export function createStudioClient({
   timing: ownTiming,
   onPlayChange = () => {},
   ownGames = new Map(),
+  lastGames = createLastGames(),
   ...options
 }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
@@ -113,7 +118,7 @@ export function createStudioClient({
 
   const probe = (windowId?: string) =>
     connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
-  const play = createPlayChange({ connection, probe, timing, onPlayChange, ownGames })
+  const play = createPlayChange({ connection, probe, timing, onPlayChange, ownGames, lastGames })
 
   async function call(
     name: string,
@@ -123,6 +128,7 @@ export function createStudioClient({
   ): Promise<StudioResult> {
     if (name === 'start_stop_play') return play.playTransition(input, trimmedText(input.studio_id) || windowId)
     const first = await connection.call(name, input, callOptions, windowId)
+    if (name === 'list_roblox_studios') play.noteReportedWindows(first)
     if (!isStudioTimeout(first) || NO_RECOVERY_TOOLS.includes(name)) return first
 
     const answersAgain = await waitForCondition(async () => (await probe(windowId)).ok, {
@@ -180,6 +186,7 @@ export function createStudioClient({
 
       nextPlayUse,
       hasStartedPlay: () => play.hasStarted(windowId),
+      lastGame: async () => lastGames.of(windowId ?? (await activeStudioId())),
 
       async stopOwnPlay() {
         const { state } = await getStudioState(windowId)

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { isRecord, recordsIn, textOf } from '../../shared/outside-data.ts'
 import { createQueue } from '../../shared/queue.ts'
 import { waitForCondition } from '../../shared/timing.ts'
 import type { StudioConnection } from './connection.ts'
+import type { LastGames } from './last-games.ts'
 import { returnedString } from './luau.ts'
 import { failedResult, isPlayState, okResult, parseStudioState, type StudioResult } from './result.ts'
 
@@ -26,6 +28,7 @@ export type OwnGames = Map<string | undefined, string | undefined>
 interface PlayChangeOptions {
   onPlayChange(): void
   ownGames: OwnGames
+  lastGames: LastGames
   connection: StudioConnection
   probe(windowId?: string): Promise<StudioResult>
   timing: {
@@ -38,7 +41,8 @@ interface PlayChangeOptions {
 }
 
 /** Starts and stops Play, one change at a time, and returns once Studio's mode has followed. */
-export function createPlayChange({ connection, probe, timing, onPlayChange, ownGames }: PlayChangeOptions) {
+export function createPlayChange(options: PlayChangeOptions) {
+  const { connection, probe, timing, onPlayChange, ownGames, lastGames } = options
   const inTurn = createQueue()
   let isChanging = false
   /** The windows whose place has the attribute of a test. */
@@ -47,7 +51,10 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
   /** Undefined when Studio does not respond. */
   async function readPlayState(windowId?: string): Promise<boolean | undefined> {
     const report = await probe(windowId)
-    return report.ok ? isPlayState(parseStudioState(report.text)) : undefined
+    if (!report.ok) return undefined
+    const isPlaying = isPlayState(parseStudioState(report.text))
+    lastGames.note(isPlaying, windowId)
+    return isPlaying
   }
 
   async function markTest(isTest: boolean, windowId?: string): Promise<boolean> {
@@ -75,7 +82,9 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
     const reply = await inServer(code, windowId)
     const isOther = reply.ok && returnedString(reply.text).trim() === 'other'
     // Orvane may have started the next game meanwhile.
-    if (isOther && ownGames.get(windowId) === gameId) ownGames.delete(windowId)
+    if (!isOther || ownGames.get(windowId) !== gameId) return
+    ownGames.delete(windowId)
+    lastGames.noteStart(windowId)
   }
 
   /** Studio has told that the window is in Edit: the user may have stopped the game that Orvane had started. */
@@ -135,6 +144,13 @@ export function createPlayChange({ connection, probe, timing, onPlayChange, ownG
     async noteReportedState(isPlaying: boolean, windowId?: string) {
       if (isPlaying) await notePlay(windowId)
       else if (!isChanging) await noteEdit(windowId)
+    },
+    /** The same for Studio's list of windows. Since August 2026 it holds the state of each. */
+    noteReportedWindows(list: StudioResult) {
+      if (isChanging || !list.ok || !isRecord(list.json)) return
+      for (const { id, state } of recordsIn(list.json.studios)) {
+        if (state) lastGames.note(isPlayState(parseStudioState(textOf(state))), textOf(id))
+      }
     },
     hasStarted: (windowId?: string): boolean => ownGames.has(windowId),
     /** Whether any window may still have a game of Orvane's, or its place the attribute. */

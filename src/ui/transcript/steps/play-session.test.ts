@@ -88,7 +88,9 @@ test.each<[string, RunItem[], boolean, string]>([
 })
 
 test.each([
-  ['Stack Begin\nMain:1: error\nStack Begin\nerror\nStack Begin', 3],
+  ["Nothing was chosen\nStack Begin\nScript 'Shop', Line 2\nStack End\nWorkspace.Shop:5: sold out", 2],
+  ["Infinite yield possible on 'Door'\nStack Begin\nScript 'Shop', Line 2\nStack End", 0],
+  ["[ORVANE_TEST:1:server] PASS can't pay without coins\nscreenshot at PLAYTEST_SHOT #1 failed: covered", 0],
   ["stack traceback: error\nScript 'Main', Line 3: error\nStack End error\nMain:1: nil", 1],
   ['terror in the mirror', 0],
   ['Harness scripts removed. An error note', 0],

@@ -1,3 +1,4 @@
+import { isErrorLine } from '../../../shared/output-errors.ts'
 import { countOf } from '../../../shared/text.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { outcomeOf } from '../call-outcome.ts'
@@ -39,18 +40,14 @@ export const playtestOutput = (resultText = ''): string =>
     .trim()
 
 /** The tool's own lines speak of errors, too. */
-const TOOL_LINE = /^\s*(?:Verification:|playtest \()/i
-const STACK_LINE = /^\s*(?:Stack End|Script '|stack traceback)/i
-/** A script position such as "Main:12: " or the word itself. */
-const ERROR_LINE = /:\d+:\s|\berror\b/i
+const TOOL_LINE =
+  /^\s*(?:Verification:|playtest \(|\(console read failed|screenshot at |\[x\d+ similar lines|Harness )/i
 
-export function playtestErrorCount(resultText = ''): number {
-  const output = playtestOutput(resultText)
-  const stacks = output.split('Stack Begin').length - 1
-  if (stacks > 0) return stacks
-  return output.split('\n').filter((line) => ERROR_LINE.test(line) && !TOOL_LINE.test(line) && !STACK_LINE.test(line))
-    .length
-}
+export const playtestErrorCount = (resultText = ''): number =>
+  resultText
+    .split('\n')
+    .filter(isErrorLine)
+    .filter((line) => !TOOL_LINE.test(line)).length
 
 /** How long a playtest ran, in whole seconds. */
 export function playtestSeconds(resultText: string, call: Pick<ToolCall, 'toolInput'>): number | undefined {

@@ -1,0 +1,27 @@
+/** Studio's Output comes as plain text that does not say which lines were errors. This is the one rule for it. */
+
+const ERROR_WORDS =
+  /\b(?:errors?|exception|failed|failure|attempt to|not a valid member|stack overflow|cannot|can't|unable to)\b/i
+const WARNING_WORDS = /\b(?:warn|warning|infinite yield|deprecated)\b/i
+
+/** An error in a script begins with its place, as in "Workspace.Coin Shop.Main:12: ". Names may hold blanks. */
+const SCRIPT_POSITION = /^[a-z_]\w*(?:\.\S[^:]*)?:\d+: /i
+
+const STACK_BEGIN = /^\s*Stack Begin\s*$/
+/** Belongs to the error above it. Scripts and functions may be named after errors. */
+const STACK_LINE = /^\s*(?:Stack (?:Begin|End)\b|Script '.*', Line \d|stack traceback)/
+
+/** The code of a playtest may well report that there was no error. Only "ERROR" says that it has thrown one. */
+const TEST_REPORT = /\[ORVANE_TEST:[^\]]*\] (?!ERROR\b)/
+
+export const isWarningLine = (line: string): boolean => WARNING_WORDS.test(line)
+
+/** Studio prints a stack trace below errors, and below some warnings. */
+export const hasStackTrace = (index: number, lines: readonly string[]): boolean =>
+  STACK_BEGIN.test(lines[index + 1] ?? '')
+
+/** For `filter`: the line below tells, too. */
+export function isErrorLine(line: string, index: number, lines: readonly string[]): boolean {
+  if (STACK_LINE.test(line) || TEST_REPORT.test(line)) return false
+  return SCRIPT_POSITION.test(line) || ERROR_WORDS.test(line) || (hasStackTrace(index, lines) && !isWarningLine(line))
+}
