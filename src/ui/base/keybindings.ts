@@ -95,8 +95,10 @@ const writesText = (binding: string): boolean => {
   return !mod && !alt
 }
 
+/** A slider is no such field: no key writes into it. */
 export const isEditable = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input:not([type="range"]), textarea, select'))
 
 /** For shortcuts that hold in the whole window: a field keeps the keys that write into it, which is all but Escape. */
 export const matchesWindowBinding = (event: KeyboardEvent, binding: string): boolean =>

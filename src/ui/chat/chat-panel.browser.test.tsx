@@ -53,6 +53,23 @@ test('the Reject button takes along what is written in the composer', async () =
     .toEqual([{ toolUseID: 'card-1', message: 'Only the red ones' }])
 })
 
+test('an asset pick takes no words along, so they stay where they were written', async () => {
+  const app = createTestBridge()
+  const { say, field } = await openChatPage(app)
+  const candidates = [realCard(8640678553)]
+  const pick = (await say('Add a gun')).ask('pick', {
+    ...{ kind: 'asset-pick', toolName: 'pick_asset', prompt: 'Which gun?', candidates, delayMs: 60_000 },
+    ...{ recommendedAssetId: 8640678553, autoPickAt: Date.now() + 60_000 },
+  })
+  await expect.element(page.getByRole('region', { name: 'Which gun?' })).toBeVisible()
+  await field.fill('A water gun')
+  noteComposerKeystroke(0)
+  await userEvent.keyboard('{Escape}')
+  expect(await pick).toMatchObject({ isApproved: false })
+  await expect.element(page.getByRole('region', { name: 'Which gun?' })).not.toBeInTheDocument()
+  await expect.element(field).toHaveValue('A water gun')
+})
+
 test.each([
   ['the key for yes', () => userEvent.keyboard('{Control>}{Enter}{/Control}')],
   ['the key for no', () => userEvent.keyboard('{Escape}')],
@@ -215,10 +232,10 @@ test('what the agent did can be kept, and what it suggests is written for the us
   await expect.element(field).toHaveFocus()
 })
 
-test('a plan is built from its card, and plan mode is left where it began', async () => {
+test('a plan is built from its card, by key only without a change request, and plan mode is left where it began', async () => {
   const app = createTestBridge()
   const onOpenPlanRail = vi.fn()
-  const { button, say } = await openChatPage(app, { onOpenPlanRail })
+  const { button, field, say } = await openChatPage(app, { onOpenPlanRail })
   const run = await say('Plan a shop')
   run.send(
     { type: 'tool-call', name: 'enter_plan_mode', toolUseId: 'switch', input: {} },
@@ -233,6 +250,10 @@ test('a plan is built from its card, and plan mode is left where it began', asyn
   const card = page.getByRole('region', { name: 'Created plan' })
   await card.getByRole('button', { name: 'View Plan' }).click()
   expect(onOpenPlanRail).toHaveBeenCalledOnce()
+  await field.fill('With two floors')
+  noteComposerKeystroke(0)
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  expect(app.asked('agent:approveReview')).toEqual([])
   await card.getByRole('button', { name: 'Build' }).click()
   expect(await answer).toMatchObject({ isApproved: true })
   await expect.element(card).not.toBeInTheDocument()

@@ -55,7 +55,7 @@ export function ChatPanel(props: ChatPanelProps) {
     if (runId) follow.pin()
   }, [runId, follow])
 
-  useChatShortcuts(panel, props.keybindings, onBackgroundSend)
+  useChatShortcuts({ panel, field, bindings: props.keybindings, onBackgroundSend })
   const drop = useFileDrop((files) => {
     const images = imageFilesOf(files)
     // Files without an image among them are refused in words: the window has shown that it takes a drop.

@@ -6,6 +6,7 @@ import type { ChatPanelProps, RailPlace } from './chat-panel-props.ts'
 import { focusField } from './composer/focus.ts'
 import { RightRailPanel } from './lazy-transcript.ts'
 import type { ChatController } from './panel/controller.ts'
+import { hasWords } from './panel/draft.ts'
 import { canBuildPlan } from './panel/plans.ts'
 import { takesAnswer } from './panel/reviews.ts'
 
@@ -35,11 +36,13 @@ function RailInside({ panel, field, plans, theme, rail }: RailInsideProps) {
   const { log, busy } = useFields(panel, 'log', 'busy')
   const canBuild = useStore(panel, canBuildPlan)
   const isLocked = !useStore(panel, takesAnswer)
+  const hasRevisionNote = useStore(panel, hasWords)
   return (
     <RightRailPanel
       tab={rail.tab}
       plans={plans}
       disabled={isLocked}
+      hasRevisionNote={hasRevisionNote}
       theme={theme}
       onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onMention={(plan) => {

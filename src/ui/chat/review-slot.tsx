@@ -5,6 +5,7 @@ import { ActionReview, DiffReview, ExecuteReview } from '../transcript/review/ch
 import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.tsx'
 import { QuestionsReview } from '../transcript/review/questions-review.tsx'
 import type { ChatController } from './panel/controller.ts'
+import { hasWords } from './panel/draft.ts'
 import { takesAnswer } from './panel/reviews.ts'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
@@ -60,13 +61,13 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
 
 /** What is written in the composer goes along with a rejection. */
 function useAnswering(panel: ChatController) {
-  const hasRevisionNote = useStore(panel, ({ input }) => input.trim() !== '')
+  const hasRevisionNote = useStore(panel, hasWords)
   const { chatPermissions: kinds, allowAll } = useFields(panel, 'chatPermissions', 'allowAll')
   return {
     hasRevisionNote,
     permissionState: { kinds, allowAll },
     onPermissionChange: (next: RunModeState) => void panel.applyPermissionState(next),
     onApprove: () => void panel.approve(),
-    onReject: () => void panel.reject(panel.get().input.trim() || undefined),
+    onReject: () => void panel.reject(),
   }
 }

@@ -50,7 +50,7 @@ export function ActionButton({ panel, field, theme, onSend }: ActionButtonProps)
     // The first click has changed the button's action, for example from Send to Stop.
     if (isSecondOfDoubleClick) return focusField(field)
     if (action === 'stop') void panel.stop()
-    else if (action === 'revise') void panel.reject(panel.get().input.trim())
+    else if (action === 'revise') void panel.reject()
     else onSend()
     // The button means something else now, and the user goes on writing.
     focusField(field)

@@ -55,10 +55,9 @@ export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: M
 
   function submit(event: KeyboardEvent) {
     const { review, input } = panel.get()
-    const note = input.trim()
-    if (isMutatingReview(review) && !note) return
+    if (isMutatingReview(review) && !input.trim()) return
     event.preventDefault()
-    if (isMutatingReview(review)) void panel.reject(note)
+    if (isMutatingReview(review)) void panel.reject()
     else onSend()
   }
 

@@ -5,6 +5,7 @@ import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
+import { hasWords } from '../panel/draft.ts'
 import { canBuildPlan } from '../panel/plans.ts'
 import { takesAnswer } from '../panel/reviews.ts'
 
@@ -29,6 +30,7 @@ export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onVi
   const state = useFields(panel, 'review', 'pendingPlanDraft', 'planMode')
   const canBuild = useStore(panel, canBuildPlan)
   const isLocked = !useStore(panel, takesAnswer)
+  const hasRevisionNote = useStore(panel, hasWords)
   const plan = pendingPlanOf(state)
   if (!plan || !state.planMode) return null
   return (
@@ -36,6 +38,7 @@ export function PendingPlan({ panel, onViewPlan }: { panel: ChatController; onVi
       title={plan.summary}
       description={plan.description}
       disabled={isLocked}
+      hasRevisionNote={hasRevisionNote}
       onViewPlan={onViewPlan}
       onBuild={canBuild ? () => void panel.approvePlanBuild() : undefined}
       onDiscard={() => void panel.discardPlan()}

@@ -32,6 +32,9 @@ export interface DraftState extends DraftExtras {
   input: string
 }
 
+/** Words in the composer hold back the key that approves a card or builds a plan. */
+export const hasWords = ({ input }: Pick<DraftState, 'input'>): boolean => input.trim() !== ''
+
 export interface DraftOptions {
   draftKey: DraftKey
   memory: PageMemory

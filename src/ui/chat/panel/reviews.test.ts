@@ -41,11 +41,11 @@ test('a note on the way to a no leaves the composer once the agent has it', asyn
   const { page, panel } = await startWithCard()
   panel.setInput('not like this')
   page.main.failure = (channel) => (channel === 'agent:rejectReview' ? 'before' : undefined)
-  await page.after(() => panel.reject('not like this'))
+  await page.after(panel.reject)
   expect(panel.get()).toMatchObject({ input: 'not like this', composerError: { kind: 'error' } })
 
   page.main.failure = () => undefined
-  await page.after(() => panel.reject('not like this'))
+  await page.after(panel.reject)
   expect(panel.get()).toMatchObject({ input: '', review: undefined, busy: true })
   expect(page.main.asked('agent:rejectReview').at(-1)).toMatchObject({ message: 'not like this' })
 })

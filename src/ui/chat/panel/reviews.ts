@@ -110,10 +110,12 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     }
   }
 
-  async function reject(note?: string): Promise<boolean> {
+  /** For all cards but plans. Only a rejected change takes the composer's text along as a note. */
+  async function reject(): Promise<boolean> {
     const { review } = state.get()
     if (!review || review.review.kind === 'plan') return false
     const { toolUseID } = review
+    const note = (isMutatingReview(review) && draft.content().text) || undefined
     const isSent = await answer(async () => {
       sentNote = note ? { toolUseID, note, outcome: 'rejected' } : undefined
       try {

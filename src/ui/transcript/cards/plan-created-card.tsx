@@ -8,6 +8,8 @@ interface PlanCreatedCardProps {
   title: string
   description: string
   disabled: boolean
+  /** The composer holds words: its key builds nothing. */
+  hasRevisionNote?: boolean
   onViewPlan: () => void
   /** Left out while the plan is being revised. */
   onBuild?: () => void
@@ -15,7 +17,7 @@ interface PlanCreatedCardProps {
 }
 
 /** A plan that waits to be built. */
-export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCreatedCardProps) => (
+export const PlanCreatedCard = ({ title, description, disabled, hasRevisionNote, ...act }: PlanCreatedCardProps) => (
   <section className={styles.created} aria-label="Created plan">
     <div className={styles.words}>
       <h3 className={styles.title}>{title}</h3>
@@ -30,14 +32,18 @@ export const PlanCreatedCard = ({ title, description, disabled, ...act }: PlanCr
       <Button kind="ghost" onClick={act.onViewPlan}>
         View Plan
       </Button>
-      {act.onBuild && <BuildButton disabled={disabled} onClick={act.onBuild} />}
+      {act.onBuild && <BuildButton disabled={disabled} hasRevisionNote={hasRevisionNote} onClick={act.onBuild} />}
     </div>
   </section>
 )
 
-export const BuildButton = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
+interface BuildButtonProps extends Pick<PlanCreatedCardProps, 'disabled' | 'hasRevisionNote'> {
+  onClick: () => void
+}
+
+export const BuildButton = ({ disabled, hasRevisionNote = false, onClick }: BuildButtonProps) => (
   <Button kind="primary" disabled={disabled} onClick={onClick}>
     Build
-    <KeyHint hint={shortcutHint('⌘↵')} onAccent />
+    {!hasRevisionNote && <KeyHint hint={shortcutHint('⌘↵')} onAccent />}
   </Button>
 )

@@ -16,6 +16,8 @@ export interface PlanArtifactViewProps {
   plans: readonly PlanListItem[]
   /** An answer to a plan is on its way. */
   disabled: boolean
+  /** The composer holds words: its key builds nothing. */
+  hasRevisionNote?: boolean
   theme: Theme
   /** None when the agent waits for no plan. */
   onBuild?: () => void
@@ -83,7 +85,7 @@ interface PlanDetailProps extends Omit<PlanArtifactViewProps, 'plans'> {
   onBack?: () => void
 }
 
-function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack }: PlanDetailProps) {
+function PlanDetail({ plan, isLive, disabled, hasRevisionNote, theme, onBuild, onMention, onBack }: PlanDetailProps) {
   const { id, summary, body, steps, status } = plan
   return (
     <article className={styles.plan}>
@@ -101,7 +103,7 @@ function PlanDetail({ plan, isLive, disabled, theme, onBuild, onMention, onBack 
       )}
       {isLive && onBuild && (
         <footer className={styles.footer}>
-          <BuildButton disabled={disabled} onClick={onBuild} />
+          <BuildButton disabled={disabled} hasRevisionNote={hasRevisionNote} onClick={onBuild} />
         </footer>
       )}
     </article>

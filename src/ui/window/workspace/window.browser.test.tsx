@@ -277,17 +277,38 @@ test('without room for the sidebar the chat gets the window, and the sidebar ope
   await expect.element(button('Pets')).toBeVisible()
 })
 
+/** The agent asks in the chat "Coins" whether it may change a script. */
+async function openWindowWithCard() {
+  const app = await openWindow()
+  await button('Coins').click()
+  await page.getByRole('textbox', { name: 'Message' }).fill('Count them')
+  await press('{Enter}')
+  await vi.waitFor(() => void app.run().ask('card', sampleEdit.review))
+  await expect.element(button('Reject')).toBeVisible()
+  // Long ago: keys answer no card while the user may still be typing.
+  noteComposerKeystroke(0)
+  return app
+}
+
+test('the keys that answer a card only end the renaming of a chat when they are pressed in its name field', async () => {
+  const { asked } = await openWindowWithCard()
+  for (const keys of ['{Escape}', '{Control>}{Enter}{/Control}']) {
+    await button('Chat options for Coins').click()
+    await page.getByRole('menuitem', { name: 'Rename' }).click()
+    const name = page.getByRole('textbox', { name: 'Name' })
+    await expect.element(name).toHaveFocus()
+    await press(keys)
+    await expect.element(name).not.toBeInTheDocument()
+  }
+  expect([...asked('agent:rejectReview'), ...asked('agent:approveReview')]).toEqual([])
+  await press('{Escape}')
+  await expect.poll(() => asked('agent:rejectReview')).toHaveLength(1)
+})
+
 test.each(['Show sidebar', 'Show plan & subagents'])(
   'Escape closes what lies over the chat and rejects no card (%s)',
   async (name) => {
-    const { run, asked } = await openWindow()
-    await button('Coins').click()
-    await page.getByRole('textbox', { name: 'Message' }).fill('Count them')
-    await press('{Enter}')
-    await vi.waitFor(() => void run().ask('card', sampleEdit.review))
-    await expect.element(button('Reject')).toBeVisible()
-    // Long ago: keys answer no card while the user may still be typing.
-    noteComposerKeystroke(0)
+    const { asked } = await openWindowWithCard()
     await page.viewport(440, 320)
     await button(name).click()
     await press('{Escape}')
