@@ -39,6 +39,10 @@ const STRONGER = {
   'github-light': { '#6a737d': '#59616b', '#d73a49': '#bf2f3d', '#e36209': '#a84300', '#22863a': '#17702f' },
 }
 
+/** Longer code stays plain: to colour and draw it would freeze the window for seconds. */
+const MOST_COLOURED_LINES = 1500
+const isTooLong = (code: string) => code.split('\n', MOST_COLOURED_LINES + 1).length > MOST_COLOURED_LINES
+
 const HIGHLIGHT_CACHE_MAX = 200
 const highlightCache = new Map<string, CodeToken[][]>()
 const keyOf = (code: string, language: CodeLanguage) => `${language}\0${code}`
@@ -81,7 +85,7 @@ export function useHighlighted(code: string, language: CodeLanguage): CodeToken[
   const isNear = useContext(NearContext)
 
   useEffect(() => {
-    if (known || !isNear || language === 'plaintext' || !code) return
+    if (known || !isNear || language === 'plaintext' || !code || isTooLong(code)) return
     let current = true
     highlightCodeLine(code, language).then(
       (lines) => current && setAnswer({ key: keyOf(code, language), lines }),

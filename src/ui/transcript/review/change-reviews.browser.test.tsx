@@ -52,6 +52,25 @@ test('a script cannot pass for another one by how its name is read', async () =>
   await expect.element(page.getByText('[U+202E]niam')).toBeVisible()
 })
 
+test('a script that would take seconds to colour is shown whole and plain', async () => {
+  const create = (targetFile: string, newSource: string) => {
+    const edit = { targetFile, isCreate: true, edits: [], oldSource: '', newSource, diff: '' }
+    return <DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />
+  }
+  await render(
+    <>
+      {create('Long', 'local long = 1\n'.repeat(3000))}
+      {create('Short', 'local short = 1')}
+    </>,
+  )
+  const [long, short] = page.getByRole('region', { name: 'Code', exact: true }).elements()
+  const coloured = '[style*="--shiki"]'
+  // The colours of the long one would come first.
+  await expect.poll(() => short?.querySelector(coloured)).toBeTruthy()
+  expect(long?.querySelector(coloured)).toBeNull()
+  expect(long?.textContent.match(/local long/g)).toHaveLength(3000)
+})
+
 test('a comment that ends in unchanged lines does not make the code behind them look like one', async () => {
   const source = (value: number) =>
     [
