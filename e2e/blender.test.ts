@@ -81,6 +81,30 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     await expect.poll(() => isRunning(blenderPid(orvane))).toBe(false)
   })
 
+  test('the user is asked about Python, even under "Run everything", until he has approved a call; then as about commands', async () => {
+    const orvane = await launchForTest({ blender: true })
+    const { page, events, bridge, model } = orvane
+    await bridge('connect')
+    model.script(['first', 'second', 'third'].map((word) => call('run_python', { code: `print("${word}")` })))
+    const switchRunEverything = () => page.keyboard.press('ControlOrMeta+Shift+M')
+    const card = page.getByRole('region', { name: 'Review action' })
+
+    await switchRunEverything()
+    await page.setViewportSize({ width: 640, height: 400 })
+    await page.getByRole('textbox', { name: 'Message' }).fill('Build a chair')
+    await page.keyboard.press('Enter')
+    await card.getByText('print("first")').waitFor()
+    await card.getByText(/^Python in Blender reaches your computer/).waitFor()
+    await switchRunEverything()
+    await card.getByRole('button', { name: /^Approve/ }).click()
+
+    await card.getByText('print("second")').waitFor()
+    await switchRunEverything()
+    await events.until(({ type }) => type === 'done')
+    expect(events.filter(({ type }) => type === 'review-requested')).toHaveLength(2)
+    expect(toolResults(orvane)).toEqual(['first', 'second', 'third'].map((word) => expect.stringContaining(word)))
+  })
+
   test('code that quitting cuts off is stored with an unknown outcome', async () => {
     const orvane = await launchForTest({ blender: true })
     const began = join(orvane.dataFolder, 'blender/output/began')

@@ -18,7 +18,7 @@ export const permissionLabel = (kind: PermissionKind): string => KIND_LABELS[kin
 
 /** Under the switches, and on the card of such a call. */
 export const PYTHON_NOTE =
-  'Python in Blender reaches your computer. It asks once in every chat, also under “Run everything”.'
+  'Python in Blender reaches your computer. Even “Run everything” asks until you approve a call in a chat. Later calls count as commands.'
 
 export function runModeOf({ kinds, allowAll }: RunModeState): RunMode {
   if (allowAll) return 'all'

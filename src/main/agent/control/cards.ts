@@ -33,10 +33,8 @@ export interface Card {
   accept(options: ApproveReviewOptions): Acceptance
   /** Returns the result of a rejection. */
   decline(message: string): PermissionResult
-  /** Keeps the permission that the user gave for good. */
-  alwaysAllow?(): Promise<unknown>
-  /** Every approval of this card is permanent. */
-  isAlwaysForGood?: boolean
+  /** Keeps what the approval allows for later calls. */
+  keepPermission?(options: ApproveReviewOptions): Promise<void>
 }
 
 export type Acceptance =
@@ -130,9 +128,8 @@ export function createCards({ state }: { state: CoreState }) {
         if (!(await isMeant())) return refuse('the permission was taken back')
 
         let acceptance = card.accept(options)
-        const isForGood = options.alwaysAllow || card.isAlwaysForGood
-        if (acceptance.ok && isForGood && card.alwaysAllow && pendingReviews.get(toolUseId) === entry) {
-          await card.alwaysAllow()
+        if (acceptance.ok && card.keepPermission && pendingReviews.get(toolUseId) === entry) {
+          await card.keepPermission(options)
           acceptance = card.accept(options)
         }
         if (!acceptance.ok) return acceptance

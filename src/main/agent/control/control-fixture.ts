@@ -64,7 +64,7 @@ export async function userControl() {
     meanwhile: (_tool: string) => {},
   }
   const granted = new Set<PermissionKind>()
-  const grantedTools = new Set<string>()
+  const approvedTools = new Set<string>()
   const outcomes: string[] = []
   const events: AgentEventEnvelope[] = []
   const assets: Pick<AssetLookup, 'getAssetDetails' | 'fetchAssetThumbnails'> = {
@@ -135,8 +135,8 @@ export async function userControl() {
     permissions: {
       isAllowed: async (_, kind) => granted.has(kind),
       grant: async (_, kind) => [...granted.add(kind)],
-      isToolAllowed: async (chatId, name) => grantedTools.has(`${chatId} ${name}`),
-      grantTool: async (chatId, name) => void grantedTools.add(`${chatId} ${name}`),
+      isToolApproved: async (chatId, name) => approvedTools.has(`${chatId} ${name}`),
+      noteToolApproval: async (chatId, name) => void approvedTools.add(`${chatId} ${name}`),
     },
     validate: async (source) => ({
       ran: true,

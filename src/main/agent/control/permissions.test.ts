@@ -78,13 +78,13 @@ test('the setting for every chat holds until it is changed, also after a restart
 
 test('a tool that was approved in a chat stays so there after a restart', async () => {
   const before = open()
-  await before.grantTool('door', 'mcp__orvane__blender_run_python')
+  await before.noteToolApproval('door', 'mcp__orvane__blender_run_python')
   await before.flush()
   const after = open()
-  const isAllowed = (chatId: string) => after.isToolAllowed(chatId, 'mcp__orvane__blender_run_python')
-  expect([await isAllowed('door'), await isAllowed('gate')]).toEqual([true, false])
+  const isApproved = (chatId: string) => after.isToolApproved(chatId, 'mcp__orvane__blender_run_python')
+  expect([await isApproved('door'), await isApproved('gate')]).toEqual([true, false])
   await after.forgetChat('door')
-  expect(await isAllowed('door')).toBe(false)
+  expect(await isApproved('door')).toBe(false)
 })
 
 test('a chat may be called anything', async () => {

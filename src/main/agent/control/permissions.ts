@@ -16,7 +16,7 @@ interface Permissions {
   chats: ReadonlyMap<string, PermissionKind[]>
   /** Chats in which everything runs unasked. */
   allowAll: ReadonlySet<string>
-  /** The tools of which the user has approved a call in a chat, where that allows the later ones. */
+  /** By chat, the tools that no permission covered until the user approved a call of them there. */
   tools: ReadonlyMap<string, readonly string[]>
   /** The user's setting for every chat. Once it exists, grants in a chat can only add to it. */
   global?: Policy
@@ -98,11 +98,11 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
         return kinds
       }),
 
-    async isToolAllowed(chatId: string, name: string): Promise<boolean> {
+    async isToolApproved(chatId: string, name: string): Promise<boolean> {
       return (await store.load()).tools.get(chatId)?.includes(name) ?? false
     },
-    /** Allows the later calls of one tool in one chat, of which no other permission holds. */
-    grantTool: (chatId: string, name: string) =>
+    /** The user has approved a call of this tool: from now on, the chat's permissions hold for it. */
+    noteToolApproval: (chatId: string, name: string) =>
       store.change((permissions, save) => {
         const names = permissions.tools.get(chatId) ?? []
         if (!names.includes(name))

@@ -16,7 +16,7 @@ import { linkToWindow } from '../../studio/studio-windows.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import { allow, type CoreState, deny, denyFaulty, runStopped, type ToolCall } from '../core-state.ts'
 import { actionScripts, actionTitle, formatActionDetail } from './action-cards.ts'
-import { type Acceptance, type Card, type Cards, rejectedByUser } from './cards.ts'
+import { type Acceptance, type Cards, rejectedByUser } from './cards.ts'
 import type { PermissionStore } from './permissions.ts'
 import type { PlanMode } from './plan-mode.ts'
 import { PLAY_CONFLICT, type PlayOwnership } from './play-ownership.ts'
@@ -27,7 +27,7 @@ const PLAY_STARTED_MEANWHILE =
 export interface ReviewGateOptions {
   state: CoreState
   cards: Cards
-  permissions: Pick<PermissionStore, 'isAllowed' | 'grant' | 'isToolAllowed' | 'grantTool'>
+  permissions: Pick<PermissionStore, 'isAllowed' | 'grant' | 'isToolApproved' | 'noteToolApproval'>
   play: PlayOwnership
   planMode: Pick<PlanMode, 'objection'>
   validate?: typeof checkLuau
@@ -98,17 +98,19 @@ export function createReviewGate(options: ReviewGateOptions) {
   async function isCovered({ run, name }: ToolCall, permission: PermissionKind): Promise<boolean> {
     const { chatId } = run
     if (ALWAYS_REVIEW_TOOL_NAMES.has(name)) return false
-    if (FIRST_CALL_REVIEW_TOOL_NAMES.has(name)) return !!chatId && permissions.isToolAllowed(chatId, name)
+    if (FIRST_CALL_REVIEW_TOOL_NAMES.has(name)) {
+      const isApproved = chatId && (await permissions.isToolApproved(chatId, name))
+      if (!isApproved) return false
+    }
     return (!chatId && run.allowAll) || permissions.isAllowed(chatId, permission)
   }
 
-  /** What the user can allow for good with the card of a call. */
-  function lastingGrant({ run, name }: ToolCall, permission: PermissionKind): Partial<Card> {
+  /** Keeps what the user's approval of a call allows for the later ones of its chat. */
+  async function keepPermission({ run, name }: ToolCall, permission: PermissionKind, alwaysAllow = false) {
     const { chatId } = run
-    if (!chatId || ALWAYS_REVIEW_TOOL_NAMES.has(name)) return {}
-    return FIRST_CALL_REVIEW_TOOL_NAMES.has(name)
-      ? { alwaysAllow: () => permissions.grantTool(chatId, name), isAlwaysForGood: true }
-      : { alwaysAllow: () => permissions.grant(chatId, permission) }
+    if (!chatId || ALWAYS_REVIEW_TOOL_NAMES.has(name)) return
+    if (FIRST_CALL_REVIEW_TOOL_NAMES.has(name)) await permissions.noteToolApproval(chatId, name)
+    if (alwaysAllow) await permissions.grant(chatId, permission)
   }
 
   async function decide(call: ToolCall): Promise<PermissionResult> {
@@ -146,7 +148,7 @@ export function createReviewGate(options: ReviewGateOptions) {
           ? { ok: false, error: PLAY_STARTED_MEANWHILE, blocked: true }
           : { ok: true, decision: allow(record.approvedInput?.() ?? input), whenSettled: claimPlay },
       decline: rejectedByUser,
-      ...lastingGrant(call, permission),
+      keepPermission: ({ alwaysAllow }) => keepPermission(call, permission, alwaysAllow),
     })
   }
 

@@ -42,19 +42,27 @@ test.each([...MUTATING_TOOL_KINDS])('%s waits for the user unless "%s" is allowe
   expect(await outcome(name)).toBe(isReviewed ? 'waits' : 'runs')
 })
 
-test('Python in Blender can reach the computer: what is allowed in Studio does not cover the first call in a chat', async () => {
+test('Python in Blender can reach the computer: until the user has approved a call in the chat, no permission covers it', async () => {
+  const python = names.blenderRunPython
   control.granted.add('execute')
   const everything = control.startRun(undefined, { allowAll: true })
-  expect(await control.call(everything, names.blenderRunPython).outcome()).toBe('waits')
+  expect(await control.call(everything, python).outcome()).toBe('waits')
 
-  const first = await control.waiting(run, names.blenderRunPython)
+  const rejected = await control.waiting(run, python)
   await control.gate.releaseParkedReviews()
-  expect(control.cards.list().map(({ call }) => call.toolUseId)).toContain(first.id)
-  await control.cards.approveReview(first.id)
+  expect(control.cards.list().map(({ call }) => call.toolUseId)).toContain(rejected.id)
+  control.cards.rejectReview(rejected.id)
+  const approved = await control.waiting(run, python)
+  await control.cards.approveReview(approved.id)
+  expect(await outcome(python)).toBe('runs')
+  expect(await control.call(control.startRun('other'), python).outcome()).toBe('waits')
+
+  // From then on, the user is asked about Python where he is asked about Luau.
   control.granted.clear()
-  expect(await outcome(names.blenderRunPython)).toBe('runs')
-  expect(await outcome(names.executeLuau)).toBe('waits')
-  expect(await control.call(control.startRun('other'), names.blenderRunPython).outcome()).toBe('waits')
+  const later = await control.waiting(run, python)
+  control.granted.add('execute')
+  await control.gate.releaseParkedReviews()
+  expect(await later.decision).toMatchObject({ behavior: 'allow' })
 })
 
 test('calls that only read never wait', async () => {
