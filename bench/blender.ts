@@ -39,7 +39,7 @@ async function importSphere(model: BlenderExport) {
     ensureEditMode: async () => '',
     runLuau: (code: string) => place.client.call('execute_luau', { code, datamodel_type: 'Edit' }),
   }
-  const imported = await importModel(target, model, { name: 'Ball', parentPath: 'Workspace' })
+  const imported = await importModel(target, model, { name: 'Ball', parentPath: 'Workspace', scale: 1 })
   if (!imported.ok) throw new Error(imported.error)
 }
 

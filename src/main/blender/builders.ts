@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { cutHead } from '../../shared/text.ts'
 import { luaQuote, num } from '../studio/luau.ts'
+import { CONTENT_SERVICES } from '../studio/paths.ts'
 import type { BlenderBone, BlenderClip, BlenderImage, BlenderPart } from './export-format.ts'
 import { luauSource } from './sources.ts'
 import { STAGING_LINE } from './staging.ts'
@@ -19,32 +20,36 @@ function luauValue(value: unknown): string {
   return `{ ${fields.join(', ')} }`
 }
 
-const builder = (name: string, input: object) =>
-  [STAGING_LINE, `local input = ${luauValue(input)}`, luauSource('common'), luauSource(name)].join('\n')
+const builder = (input: object, ...names: string[]) =>
+  [STAGING_LINE, `local input = ${luauValue(input)}`, ...['common', ...names].map(luauSource)].join('\n')
 
 const asset = (name: string, cachedId?: string) => ({ assetName: cutHead(name, MAX_ASSET_NAME), cachedId })
 
 export function buildPartScript(number: number, part: BlenderPart, cachedId?: string): string {
   const { name, triangles, color, transparency, robloxMaterial, maps, alpha, bones = [] } = part
   const look = { color, transparency, robloxMaterial, maps, alpha }
-  return builder('build-part', { number, name, triangles, bones, ...look, ...asset(name, cachedId) })
+  return builder({ number, name, triangles, bones, ...look, ...asset(name, cachedId) }, 'build-part')
 }
 
 export const buildImageScript = (key: string, { w, h, ch }: BlenderImage, name: string, cachedId?: string): string =>
-  builder('build-image', { key, width: w, height: h, channels: ch, ...asset(name, cachedId) })
+  builder({ key, width: w, height: h, channels: ch, ...asset(name, cachedId) }, 'build-image')
 
 export interface Placement {
   name: string
   parentPath: string
-  /** Of the model's bottom centre; in front of the camera when left out. */
+  /** Of the model's bottom centre. Without it, a new model lands in front of the camera, and an earlier import stays. */
   position?: number[]
   rotationY?: number
+  /** Studs per Blender unit. */
+  scale: number
   parts: Pick<BlenderPart, 'center' | 'size'>[]
   isRigged: boolean
 }
 
-export const placeScript = ({ parts, rotationY = 0, ...placement }: Placement): string =>
-  builder('place', { ...placement, rotationY, parts: parts.map(({ center, size }) => ({ center, size })) })
+export const placeScript = ({ parts, ...placement }: Placement): string => {
+  const boxes = parts.map(({ center, size }) => ({ center, size }))
+  return builder({ ...placement, parts: boxes, services: CONTENT_SERVICES }, 'renew', 'place')
+}
 
 export function buildAnimationScript(
   index: number,
@@ -54,7 +59,7 @@ export function buildAnimationScript(
 ): string {
   const { name, length, loop } = clip
   const skeleton = bones.map((bone) => ({ name: bone.name, parent: bone.parent }))
-  return builder('build-clip', { number: index + 1, name, length, loop, bones: skeleton, ...asset(name, cachedId) })
+  return builder({ number: index + 1, name, length, loop, bones: skeleton, ...asset(name, cachedId) }, 'build-clip')
 }
 
 // What the builders answer when they succeed.
@@ -70,6 +75,21 @@ export const placementAnswer = z.object({
   path: z.string(),
   size: z.array(z.number()),
   bottomCenter: z.array(z.number()),
+  /** Whether it stays where somebody moved it in Studio. */
+  wasMoved: z.boolean(),
+  /** How many other imports have its name. */
+  others: z.number(),
+  /** Only when an earlier import was renewed. */
+  changes: z
+    .object({
+      /** What was put into it since. */
+      kept: z.array(z.string()),
+      /** Parts that Blender no longer has. */
+      removed: z.array(z.string()),
+      /** Such parts that hold something which was put into them. */
+      left: z.array(z.string()),
+    })
+    .optional(),
 })
 
 export type UploadAnswer = z.infer<typeof uploadAnswer>

@@ -83,7 +83,7 @@ const NOTES: Partial<Record<string, string>> = {
     'Note: embedded scripts are not removed automatically. After insertion, inspect the asset and delete any Script, LocalScript, or ModuleScript you did not author before using it in the place.',
   upload_image:
     'Note: publishes via your Studio login to the Roblox asset server. Resulting rbxassetid values belong to that account.',
-  blender_import: `Note: uploads the meshes, textures and animations ${ACCOUNT_NOTE} The resulting assets belong to that account.`,
+  blender_import: `Note: uploads the meshes, textures and animations ${ACCOUNT_NOTE} The resulting assets belong to that account. An earlier import of this name gets the new shapes and looks. What was put into it stays, and so do copies of it.`,
   blender_upload_image: `Note: uploads the image ${ACCOUNT_NOTE} The resulting asset belongs to that account.`,
   cloud_write:
     'Note: this acts on your published game and Roblox account, not on the place open in Studio. It cannot be undone from Orvane.',

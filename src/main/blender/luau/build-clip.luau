@@ -50,7 +50,9 @@ if not assetId then
 	sequence:Destroy()
 end
 
-local animation = Instance.new("Animation")
+-- A clip of an earlier import gets the new motion, so that whatever plays it goes on to do so.
+local earlier = controller:FindFirstChild(input.name)
+local animation = if earlier and earlier:IsA("Animation") then earlier else Instance.new("Animation")
 animation.Name = input.name
 animation.AnimationId = sessionId or `rbxassetid://{assetId}`
 animation.Parent = controller

@@ -81,6 +81,159 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     expect(await read('return shared.__orvaneImport == nil')).toBe(true)
   })
 
+  test('a second import changes what Blender has changed, and keeps what was done to the model in Studio', async () => {
+    const chest = (lid: string, ...parts: string[]) =>
+      build(['rbox("Body", (4, 2, 2), (0, 0, 1), mat("Wood", "#804000"))', lid, ...parts].join('\n'))
+    const chestAt = { name: 'Chest', position: [10, 5, 0] }
+    const { ask } = await openTools()
+    await chest(
+      'rbox("Lid", (4, 2, 1), (0, 0, 2.5))',
+      'rbox("Lock", (1, 1, 1), (3, 0, 1))',
+      'rbox("Foot", (1, 1, 1), (-3, 0, 1))',
+    )
+    await ask('blender_import', chestAt)
+    await place.studio.run(`
+      local chest = workspace.Chest
+      local body, lid = chest.Body, chest.Lid
+      Instance.new("Script", chest).Name = "Open"
+      Instance.new("ProximityPrompt", lid)
+      Instance.new("Sound", chest.Foot)
+      body:SetAttribute("Price", 5)
+      body:AddTag("Shop")
+      body.Color, body.Anchored, body.CollisionFidelity = Color3.new(0, 0, 1), false, Enum.CollisionFidelity.Box
+      lid.Transparency = 0.5
+      chest.PrimaryPart = lid
+      local weld = Instance.new("WeldConstraint", chest)
+      weld.Part0, weld.Part1 = body, lid
+      local copy = chest.Lock:Clone()
+      copy.Position += Vector3.new(0, 9, 0)
+      copy.Parent = chest
+      chest:ScaleTo(2)
+      chest:PivotTo(CFrame.Angles(0, math.rad(90), 0) * chest:GetPivot() + Vector3.new(0, 0, 50))
+      shared.before = { chest = chest, body = body, lid = lid, frame = body.CFrame, copyAt = copy.Position }`)
+
+    await chest('rbox("Lid", (4, 2, 2), (0, 0, 3), mat("Red", "#ff0000"))', 'rbox("Hinge", (1, 1, 1), (0, 1, 2))')
+    const answer = await ask('blender_import', chestAt)
+    expect(answer).toContain(', where it was moved to in Studio.')
+    expect(answer).toContain(
+      'Kept what was put into the earlier import: Lock, Open, ProximityPrompt in Lid, Sound in Foot, WeldConstraint, attribute Price in Body, tag Shop in Body.',
+    )
+    expect(answer).toContain('because something was put into them: Foot.')
+    expect(answer).toContain('Parts removed because this import lacks them: Lock.')
+    expect(
+      await read(`
+        local before, chest = shared.before, workspace.Chest
+        local body, lid = chest.Body, chest.Lid
+        local function list(value) return { math.round(value.X) + 0, math.round(value.Y) + 0, math.round(value.Z) + 0 } end
+        return {
+          sameInstances = { chest == before.chest, body == before.body, lid == before.lid, chest.PrimaryPart == lid },
+          welded = chest.WeldConstraint.Part0 == body and chest.WeldConstraint.Part1 == lid,
+          body = { list(body.Size), body.Color:ToHex(), body.Anchored, body.CollisionFidelity.Name, body.CFrame:FuzzyEq(before.frame, 0.01) },
+          lid = { list(lid.Size), list(lid.MeshSize), lid.Color:ToHex(), lid.Transparency, list(body.CFrame:PointToObjectSpace(lid.Position)) },
+          hinge = { list(chest.Hinge.Size), list(body.CFrame:PointToObjectSpace(chest.Hinge.Position)) },
+          copyStays = chest.Lock.Position:FuzzyEq(before.copyAt, 0.01),
+        }`),
+    ).toEqual({
+      sameInstances: [true, true, true, true],
+      welded: true,
+      body: [[8, 4, 4], '0000ff', false, 'Box', true],
+      lid: [[8, 4, 4], [4, 2, 2], 'ff0000', 0.5, [0, 4, 0]],
+      hinge: [
+        [2, 2, 2],
+        [0, 2, -2],
+      ],
+      copyStays: true,
+    })
+  })
+
+  test('all that was put into a rig or points to its parts and bones lives on in the new one', async () => {
+    await build(RIGGED_MODEL)
+    const { ask } = await openTools()
+    await ask('blender_import', ROBOT)
+    await place.studio.run(`
+      local robot = workspace.Robot
+      Instance.new("Script", robot.Body).Name = "Walk"
+      Instance.new("Sound", robot.LeftArm.Root.Arms)
+      robot.Body.Anchored = false
+      robot.Body:SetAttribute("Health", 100)
+      Instance.new("ObjectValue", game.ReplicatedStorage).Value = robot.Body
+      local hat = Instance.new("Part", workspace)
+      hat.Name = "Hat"
+      local weld, beam = Instance.new("Weld", hat), Instance.new("Beam", hat)
+      weld.Part0, weld.Part1 = robot.Body, hat
+      beam.Attachment0 = robot.RightArm.Root.Arms`)
+
+    const answer = await ask('blender_import', { ...ROBOT, animations: false })
+    expect(answer).toContain('earlier import: Sound in LeftArm, Walk in Body, attribute Health in Body.')
+    expect(await read(describeModel('workspace.Robot'))).toEqual(IMPORTED_RIGGED_MODEL)
+    await ask('blender_import', ROBOT)
+    expect(
+      await read(`
+        local robot, hat = workspace.Robot, workspace.Hat
+        return {
+          robot.PrimaryPart == robot.Body,
+          game.ReplicatedStorage.ObjectValue.Value == robot.Body,
+          hat.Weld.Part0 == robot.Body,
+          hat.Beam.Attachment0 == robot.RightArm.Root.Arms,
+          robot.Body:FindFirstChild("Walk") ~= nil,
+          robot.LeftArm.Root.Arms:FindFirstChild("Sound") ~= nil,
+          robot.Body:GetAttribute("Health") == 100 and not robot.Body.Anchored,
+          #robot:GetChildren() == 4,
+          #robot.AnimationController:GetChildren() == 2,
+        }`),
+    ).toEqual(Array(9).fill(true))
+  })
+
+  const RENEWED = '1 other import of this name stayed as before'
+  const NONE_RENEWED = 'This is a new model. 2 other imports of this name stayed as before'
+  test.each([
+    ['a copy was placed elsewhere', 'copy:PivotTo(CFrame.new(30, 0, 0))', { 10: 'blue', 30: 'red' }, RENEWED],
+    ['the copy alone stands there', 'tree:PivotTo(CFrame.new(30, 0, 0))', { 10: 'blue', 30: 'red' }, RENEWED],
+    ['only a moved copy is left', 'tree:Destroy() copy:PivotTo(CFrame.new(30, 0, 0))', { 30: 'blue' }, 'moved to'],
+    ['both stand there', '', { 10: 'red red blue' }, NONE_RENEWED],
+    [
+      'none stands there',
+      'tree:PivotTo(CFrame.new(30, 0, 0)) copy:PivotTo(CFrame.new(50, 0, 0))',
+      { 10: 'blue', 30: 'red', 50: 'red' },
+      NONE_RENEWED,
+    ],
+  ])('of an import and its copy, the one that can be told is renewed: %s', async (_, moves, expected, told) => {
+    const { ask } = await openTools()
+    await build('rbox("Tree", (2, 2, 2), (0, 0, 1), mat("Leaf", "#ff0000"))')
+    await ask('blender_import', { name: 'Tree', position: [10, 0, 0] })
+    await place.studio.run(
+      `local tree = workspace.Tree local copy = tree:Clone() copy.Parent = workspace copy.Name = "Tree" ${moves}`,
+    )
+    await build('rbox("Tree", (2, 2, 2), (0, 0, 1), mat("Leaf", "#0000ff"))')
+    expect(await ask('blender_import', { name: 'Tree', position: [10, 0, 0] })).toContain(told)
+    expect(
+      await read(`
+        local found = {}
+        for _, tree in workspace:GetChildren() do
+          if tree.Name ~= "Tree" then continue end
+          local at, color = tostring(math.round(tree.Tree.Position.X)), if tree.Tree.Color.B > 0.5 then "blue" else "red"
+          found[at] = if found[at] then found[at] .. " " .. color else color
+        end
+        return found`),
+    ).toEqual(expected)
+  })
+
+  test('a house stays where it is when parts are added, until it no longer covers its first point', async () => {
+    const { ask } = await openTools()
+    const hallAfter = async (scale: number, code: string) => {
+      await build(code)
+      await ask('blender_import', { name: 'House', position: [0, 5, 0], scale })
+      return (await read(describeModel('workspace.House'))).Hall.position
+    }
+    const hall = 'rbox("Hall", (10, 10, 4), (3, 0, 2))'
+    const shed = 'rbox("Shed", (2, 2, 2), (12, 0, 1))'
+    expect(await hallAfter(1, hall)).toEqual([0, 7, 0])
+    expect(await hallAfter(1, `${hall}\n${shed}`)).toEqual([0, 7, 0])
+    expect(await hallAfter(2, `${hall}\n${shed}`)).toEqual([0, 9, 0])
+    expect(await hallAfter(1, `${hall}\nrbox("Cellar", (4, 4, 3), (3, 0, -1.5))`)).toEqual([0, 10, 0])
+    expect(await hallAfter(1, hall.replace('(3, 0, 2)', '(20, 0, 2)'))).toEqual([0, 7, 0])
+  })
+
   test.each([
     ['refused', 'upload refused: Enum.CreateAssetResult.PermissionDenied: This account may not upload', 3],
     ['raises', 'upload refused: The asset server could not be reached', 3],

@@ -115,7 +115,7 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
         const answer = await ask('/export', { ...settings, scale, animations: animations || undefined }, 180)
         if (!answer.ok) return errorResult(formatFailure(answer, 'Blender export failed.'))
         const exported = answer as BlenderReply & BlenderExport
-        const where = { name, position, rotationY: rotation_y, parentPath: fromGame(parent_path || 'Workspace') }
+        const where = { name, position, rotationY: rotation_y, scale, parentPath: fromGame(parent_path || 'Workspace') }
         const imported = await importModel({ ...deps, signal }, exported, where)
         if (!imported.ok) return errorResult(imported.error)
 

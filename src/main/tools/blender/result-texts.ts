@@ -1,7 +1,7 @@
 import { textOf } from '../../../shared/outside-data.ts'
-import { cutHead } from '../../../shared/text.ts'
+import { countOf, cutHead, shorten } from '../../../shared/text.ts'
 import type { BlenderReply } from '../../blender/adapter-http.ts'
-import type { UploadAnswer } from '../../blender/builders.ts'
+import type { PlacementAnswer, UploadAnswer } from '../../blender/builders.ts'
 import type { ClipOutcome, ImportedModel, Named } from '../../blender/studio-import.ts'
 
 const MAX_RETURN_CHARS = 12_000
@@ -70,6 +70,21 @@ function textureLines({ images, parts }: ImportedModel) {
   ]
 }
 
+function renewalLines({ changes, others }: PlacementAnswer) {
+  const list = (names: string[] = []) => shorten(names.join(', '), 1000)
+  const [kept, removed, left] = [list(changes?.kept), list(changes?.removed), list(changes?.left)]
+  const copies = countOf(others, 'other import')
+  return [
+    kept && `Kept what was put into the earlier import: ${kept}.`,
+    removed && `Parts removed because this import lacks them: ${removed}.`,
+    left && `Parts that this import lacks, but which stay because something was put into them: ${left}.`,
+    others > 0 &&
+      (changes
+        ? `${copies} of this name stayed as before: the user may have placed copies. Ask before you replace any.`
+        : `This is a new model. ${copies} of this name stayed as before, because it could not be told which to renew. Ask the user what to do with them.`),
+  ]
+}
+
 function clipLine(clip: ClipOutcome): string {
   const { name } = clip
   if (!clip.ok) return `Animation ${name} failed: ${clip.error}.`
@@ -83,7 +98,8 @@ export function formatImportResult(model: ImportedModel, triangles: number, warn
   const { placement, parts, bones } = model
   return [
     `Imported ${parts.length} part(s), ${triangles} triangles, as Model ${placement.path}, size ${studs(placement.size, ' x ')} studs.`,
-    `Bottom centre at (${studs(placement.bottomCenter, ', ')}).`,
+    `Bottom centre at (${studs(placement.bottomCenter, ', ')})${placement.wasMoved ? ', where it was moved to in Studio' : ''}.`,
+    ...renewalLines(placement),
     ...partLines(parts),
     ...textureLines(model),
     bones && `Rigged: ${bones} bones per MeshPart (skinned), with an AnimationController and Animator on the model.`,

@@ -79,13 +79,33 @@ end
 
 local function meshPart(mesh, content)
 	local part = instances.create("MeshPart")
-	set(part, "Size", sizeOfMesh(mesh))
+	local size = sizeOfMesh(mesh)
+	set(part, "Size", size)
+	state(part).MeshSize = size
 	state(part).MeshId = content.Uri or ""
 	state(part).MeshContent = content
 	return part
 end
 
+-- What ApplyMesh copies. Size is not among it.
+-- stylua: ignore
+local MESH_PROPERTIES = {
+	"MeshId", "MeshContent", "MeshSize", "TextureID", "TextureContent", "CollisionFidelity", "FluidFidelity", "RenderFidelity",
+}
+
 classes.describe({
+	MeshPart = {
+		methods = {
+			ApplyMesh = function(self, source)
+				if not instances.isA(types.expect(source, 1, "Instance"), "MeshPart") then
+					error("ApplyMesh takes a MeshPart", 0)
+				end
+				for _, name in MESH_PROPERTIES do
+					set(self, name, instances.get(source, name))
+				end
+			end,
+		},
+	},
 	InsertService = {
 		methods = {
 			LoadAsset = function(_, id) return assets.loadOwned(types.expect(id, 1, "number")) end,
