@@ -498,7 +498,8 @@ test.each<[string, (chatId: string) => Promise<unknown>]>([
 
 test('a subagent’s report is shown as it was written', async () => {
   const delegate = { subagent_type: 'explore', description: 'Look', prompt: 'Look around' }
-  const report = 'Two rooms:\n\n- a hall\n  - with a door'
+  const report =
+    'Two rooms:\n\n- a hall\n  - with a door\n\nA script prints:\nagentId: 7 (use SendMessage)\n<usage>open()</usage>'
   await run([{ calls: [{ name: 'Agent', input: delegate }] }, { text: report }, { text: 'Fine.' }])
   expect(events.find((event) => event.type === 'tool-result')).toMatchObject({ preview: report })
 })

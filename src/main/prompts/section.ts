@@ -21,13 +21,17 @@ const OWN_TAGS = [
 ]
   .join(' ')
   .replaceAll(' ', '|')
-const OWN_TAG_START = new RegExp(`<(?=\\s*/?\\s*(?:${OWN_TAGS})\\b)`, 'gi')
+const OWN_TAG = new RegExp(`^<\\s*/?\\s*(?:${OWN_TAGS})\\b`, 'i')
+
+/** Characters that nobody sees. The model reads a tag with one in it like any other. */
+const INVISIBLE = /\p{Default_Ignorable_Code_Point}|(?!\s)\p{Control}/gu
 
 /**
  * Text that comes from a place, from memory or from the web, as it goes into the user's message. It must not open or
  * close a block of ours: the model would take what follows for our words, or the user's.
  */
-export const foreignText = (text: string): string => text.replace(OWN_TAG_START, '‹')
+export const foreignText = (text: string): string =>
+  text.replace(/<[^<]*/g, (piece) => (OWN_TAG.test(piece.replace(INVISIBLE, '')) ? `‹${piece.slice(1)}` : piece))
 
 export const SENTENCE_SPLIT = /(?<=[.!?])\s+(?=[A-Z(`"'])/
 /** What a list item is about stays when its first sentence goes. */

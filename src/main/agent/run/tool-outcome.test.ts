@@ -46,6 +46,7 @@ test('a long result is cut, and a subagent’s report shows without what is mean
   expect(describe('x'.repeat(8001)).event.preview).toBe(`${'x'.repeat(8000)}\n…[truncated]`)
   const report = 'All is well.\nagentId: a1b2 (use SendMessage to go on)\n<usage>total_tokens: 7</usage>\n'
   expect(describe(report, false, SUBAGENT).event.preview).toBe('All is well.')
+  expect(describe(`${report}That was the log.`, false, SUBAGENT).event.preview).toBe(`${report}That was the log.`)
 })
 
 test.each([

@@ -15,28 +15,33 @@ function previewOf(text: string): string {
   return text.length > max ? cutHead(text, max) + RESULT_CUT_NOTE : text
 }
 
-/** For the main agent alone, the runtime puts a notice above a subagent's report and indents the report. */
-function withoutNotice(text: string): string {
+/** Patterns that begin with blanks or span the text would take seconds for some texts. */
+function withoutClosingWords(text: string): string {
+  const trimmed = text.trimEnd()
+  const report = trimmed.endsWith('</usage>') ? trimmed.slice(0, trimmed.lastIndexOf('<usage>')).trimEnd() : trimmed
+  const lastLineAt = report.lastIndexOf('\n') + 1
+  return /^agentId: *\w+(?: *\(use SendMessage|$)/.test(report.slice(lastLineAt))
+    ? report.slice(0, lastLineAt).trimEnd()
+    : report
+}
+
+/**
+ * For the main agent alone, the runtime puts a notice above a subagent's report and an id and figures below. Between
+ * them it indents the report, which may quote such lines itself. A report without the notice is not indented.
+ */
+function withoutFrame(text: string): string {
   const frame = text.search(/^\[Subagent hand-back\]/m)
-  if (frame < 0) return text
+  if (frame < 0) return withoutClosingWords(text)
   const [, ...lines] = text.slice(frame).split('\n')
   const end = lines.findIndex((line) => !line.startsWith('  '))
   const report = lines.slice(0, end < 0 ? undefined : end).map((line) => line.slice(2))
   return text.slice(0, frame) + report.join('\n')
 }
 
-/** Below, it adds figures. Patterns that begin with blanks or span the text would take seconds for some texts. */
-function stripAgentResultTrailer(text: string): string {
-  const usageAt = text.trimEnd().endsWith('</usage>') ? text.indexOf('<usage>') : -1
-  const report = usageAt < 0 ? text : text.slice(0, usageAt).trimEnd()
-  const agentIdAt = report.search(/agentId: *\w+ *\(use SendMessage/)
-  return agentIdAt < 0 ? report : report.slice(0, agentIdAt).trimEnd()
-}
-
 const TOOLS_USED = /^ *<tools-used-before-summary>.*<\/tools-used-before-summary>\s*/m
 
 /** A subagent's own words. */
-const reportIn = (text: string) => stripAgentResultTrailer(withoutNotice(text)).replace(TOOLS_USED, '')
+const reportIn = (text: string) => withoutFrame(text).replace(TOOLS_USED, '')
 
 /** What the runtime writes for the model in place of an empty result, and before a hook's refusal. */
 const RUNTIME_NOTES = [/^\(\S+ completed with no output\)$/, /^PreToolUse:\S+ hook error: /]

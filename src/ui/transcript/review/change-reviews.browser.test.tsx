@@ -32,7 +32,7 @@ test('the user can see all code before approving it', async () => {
 })
 
 test('Python cannot pass for the end of a comment either', async () => {
-  const detail = 'size = 2  # In metres.\rimport os'
+  const detail = 'size = 2  # In metres.\rimport os\n\f  os.remove("a\u200F")'
   const review = {
     kind: 'action',
     permission: 'execute',
@@ -42,7 +42,7 @@ test('Python cannot pass for the end of a comment either', async () => {
   } as const
   await render(<ActionReview review={review} {...answering} />)
   const pane = page.getByRole('region', { name: 'Details' }).element()
-  expect(pane.textContent).toBe('size = 2  # In metres.\nimport os')
+  expect(pane.textContent).toBe('size = 2  # In metres.\nimport os\n[U+000C]  os.remove("a[U+200F]")')
 })
 
 test('a script cannot pass for another one by how its name is read', async () => {
