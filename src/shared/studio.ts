@@ -14,6 +14,8 @@ export interface StudioState {
 export interface StudioWindow {
   id: string
   name: string
+  /** "0" for a place that is not published, null when that is not known. */
+  robloxPlaceId: string | null
   active: boolean
 }
 

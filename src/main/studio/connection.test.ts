@@ -11,6 +11,8 @@ interface Listed {
   id: string
   name: string | null
   file?: string
+  placeId?: number
+  persistedToCloud?: boolean
 }
 
 let windows: Listed[]
@@ -29,7 +31,9 @@ const openPlaces = () => windows.filter(({ name }) => name !== null)
 function answer(tool: string, studioId: unknown): { text: string; isError?: boolean } {
   if (tool === 'list_roblox_studios') {
     return {
-      text: JSON.stringify({ studios: windows.map((one) => ({ ...one, mode: one.name ? 'Edit' : 'Unavailable' })) }),
+      text: JSON.stringify({
+        studios: windows.map((one) => ({ ...one, mode: one.name === null ? 'Unavailable' : 'Edit' })),
+      }),
     }
   }
   if (openPlaces().length === 0)
@@ -81,8 +85,8 @@ test('every call names its window, and Studio is never switched', async () => {
   expect(await run()).toMatchObject(OBBY)
   windows.push({ id: 'start', name: null }, { id: 'b', name: 'Tycoon (placeId: 0)' })
   expect(await openWindows(client)).toEqual([
-    { id: 'a', name: 'Obby (placeId: 77)', active: true },
-    { id: 'b', name: 'Tycoon (placeId: 0)', active: false },
+    { id: 'a', name: 'Obby (placeId: 77)', robloxPlaceId: '77', active: true },
+    { id: 'b', name: 'Tycoon (placeId: 0)', robloxPlaceId: '0', active: false },
   ])
   expect([await run(client.forWindow('b')), await run(client, { studio_id: 'b' }), await run()]).toMatchObject([
     TYCOON,
@@ -146,6 +150,23 @@ test('a place from a file is the same place when it is opened again, also after 
   expect(await open('b', '/Users/dev/Shop.rbxl')).toBe(first)
   expect(await open('c', '/Users/dev/Copy/Shop.rbxl')).not.toBe(first)
   expect(await run()).toMatchObject({ ok: true, text: 'execute_luau in Shop' })
+})
+
+test('what Studio says of a place decides which one it is, not its name, nor that it had none at first', async () => {
+  const ids = createWindowIds()
+  const open = async (window: Listed) => {
+    windows = [window]
+    await connect(ids)
+    return (await openWindows(client))[0]
+  }
+  const published = { placeId: 77, persistedToCloud: true }
+  const file = { file: '/Users/dev/Obby (placeId: 77).rbxl', persistedToCloud: false }
+  expect(await open({ id: 'a', name: 'Obby', ...published })).toMatchObject({ id: 'a', robloxPlaceId: '77' })
+  expect(await open({ id: 'b', name: 'Obby (placeId: 78)', ...published })).toMatchObject({ id: 'a' })
+  expect(await open({ id: 'c', name: '', ...file })).toBeUndefined()
+  const saved = await open({ id: 'c', name: 'Obby (placeId: 77)', ...file })
+  expect(saved).toMatchObject({ id: expect.stringMatching(/^file-/), robloxPlaceId: '0' })
+  expect(await open({ id: 'd', name: 'Obby (placeId: 77)', ...file })).toEqual(saved)
 })
 
 test.each([

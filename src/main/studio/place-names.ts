@@ -1,6 +1,6 @@
 /** Reads names and ids of the open place from Studio's window titles and game trees. */
 
-import { trimmedText } from '../../shared/outside-data.ts'
+import { numberOf, textOf, trimmedText } from '../../shared/outside-data.ts'
 import { PLACE_KEY_PREFIX, STUDIO_KEY_PREFIX } from '../../shared/place-keys.ts'
 import type { GameTreeNode } from './game-tree.ts'
 
@@ -17,8 +17,14 @@ export const buildProjectKey = (robloxPlaceId: string | null, windowId: string |
   return windowId ? STUDIO_KEY_PREFIX + windowId : null
 }
 
-export const extractRobloxPlaceIdFromStudioName = (windowName: string): string | null =>
-  windowName.match(PLACE_ID_SUFFIX)?.[1] ?? null
+/**
+ * The id of the place in a window that Studio has listed: "0" when it is not published, null when that is not known.
+ * Earlier versions of Studio tell it only in the name, which may as well be that of a file.
+ */
+export function robloxPlaceIdOf({ name, placeId, persistedToCloud }: Record<string, unknown>): string | null {
+  if (persistedToCloud === false) return '0'
+  return numberOf(placeId)?.toString() ?? textOf(name).match(PLACE_ID_SUFFIX)?.[1] ?? null
+}
 
 export const displayPlaceName = (windowName: string): string | null =>
   windowName.replace(PLACE_ID_SUFFIX, '').trim() || windowName.trim() || null

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../shared/outcome.ts'
-import { isRecord } from '../../shared/outside-data.ts'
+import { isRecord, textOf } from '../../shared/outside-data.ts'
 import type { StudioState, StudioWindow } from '../../shared/studio.ts'
 import { returnedString } from './luau.ts'
 
@@ -140,9 +140,10 @@ export function parseStudioState(text: string): StudioState {
 /** The windows in a reply of Studio's "list_roblox_studios". None when the reply cannot be read. */
 export function parseStudioWindows(reply: StudioResult): StudioWindow[] {
   if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
-  return reply.json.studios.filter(isRecord).map(({ id, name, active }) => ({
+  return reply.json.studios.filter(isRecord).map(({ id, name, robloxPlaceId, active }) => ({
     id: String(id ?? ''),
     name: String(name ?? ''),
+    robloxPlaceId: textOf(robloxPlaceId) || null,
     active: Boolean(active),
   }))
 }

@@ -4,11 +4,12 @@ import type { StudioClient } from './client.ts'
 import { type StudioAnswer, scriptedStudio } from './scripted-studio-fixture.ts'
 import { createSnapshots, type Snapshots } from './snapshot.ts'
 
-const window = (id: string, name: string, active = true): StudioWindow => ({ id, name, active })
+type ListedWindow = Omit<StudioWindow, 'robloxPlaceId'>
+const window = (id: string, name: string, active = true): ListedWindow => ({ id, name, active })
 
 let now: number
 let hasKey: boolean
-let windows: StudioWindow[]
+let windows: ListedWindow[]
 let placeName: string
 let answers: boolean
 /** The window in which a game runs. */

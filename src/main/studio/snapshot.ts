@@ -6,7 +6,6 @@ import {
   displayPlaceName,
   experienceNameFromLabel,
   extractPlaceName,
-  extractRobloxPlaceIdFromStudioName,
   formatProjectLabel,
   isPlaceholderPlaceName,
   isPublished,
@@ -226,7 +225,7 @@ function placeToShow(reading: StudioReading, previous: AgentSnapshot | undefined
   const placeId = window?.id || (!isSilent && previous?.placeId) || null
   const before = !isSilent && previous?.placeId === placeId ? previous : undefined
 
-  const named = window ? extractRobloxPlaceIdFromStudioName(window.name) : null
+  const named = window?.robloxPlaceId ?? null
   const robloxPlaceId = [named, before?.robloxPlaceId].find(isPublished) ?? named
   const label = formatProjectLabel({
     experienceName: windowName ?? experienceNameFromLabel(before?.place),

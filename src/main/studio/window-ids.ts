@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
-import { extractRobloxPlaceIdFromStudioName, isPublished } from './place-names.ts'
+import { isPublished } from './place-names.ts'
 
 interface ListedWindow {
   id: string
-  name: string
+  robloxPlaceId: string | null
   /** Where a place is saved that was never published. */
   file: string
 }
@@ -29,8 +29,7 @@ export function createWindowIds() {
     /** Orvane's ids of these windows, which are all that are open. */
     idsOf(windows: ListedWindow[]): string[] {
       const isTaken = (ownId: string) => windows.some(({ id }) => ownIds.get(id) === ownId)
-      return windows.map(({ id, name, file }) => {
-        const robloxPlaceId = extractRobloxPlaceIdFromStudioName(name)
+      return windows.map(({ id, robloxPlaceId, file }) => {
         const place = isPublished(robloxPlaceId) ? robloxPlaceId : file
         const placeId = firstIds.get(place) ?? (place && place === file ? idOfFile(file) : id)
         // The same place may be open in two windows.

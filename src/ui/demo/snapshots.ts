@@ -71,7 +71,7 @@ export function snapshotFor(settings: DemoSettings, scenario = settings.scenario
     robloxPlaceId,
     projectKey: `place:${robloxPlaceId}`,
     state: null,
-    studios: [{ id: '1', name: `${name} (placeId: ${robloxPlaceId})`, active: true }],
+    studios: [{ id: '1', name: `${name} (placeId: ${robloxPlaceId})`, robloxPlaceId, active: true }],
     activeStudioSet: true,
     toolCount: 27,
     tools: [],

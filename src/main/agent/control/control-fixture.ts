@@ -91,7 +91,7 @@ export async function userControl() {
         return `Current Studio Mode: ${mode}\nAvailable DataModels: ${mode === 'Edit' ? 'Edit' : 'Edit, Server'}`
       }
       case 'list_roblox_studios':
-        return JSON.stringify({ studios: studio.windows.map((id) => ({ id, active: id === studio.active })) })
+        return JSON.stringify({ studios: studio.windows.map((id) => ({ id, name: id, active: id === studio.active })) })
       case 'set_active_studio':
         if (!studio.windows.includes(String(input.studio_id))) return { error: 'There is no such Studio' }
         studio.active = String(input.studio_id)

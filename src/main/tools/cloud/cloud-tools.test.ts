@@ -60,7 +60,7 @@ test("the game's ids are read until it is published, and then no more", async ()
 test('an agent without a window of its own reads the game that is open now', async () => {
   const games = [70, 80]
   const studio = await scriptedStudio((tool, { endpoint }) => {
-    if (tool === 'list_roblox_studios') return JSON.stringify({ studios: [{ id: 'a', active: true }] })
+    if (tool === 'list_roblox_studios') return JSON.stringify({ studios: [{ id: 'a', name: 'Obby', active: true }] })
     return tool === 'execute_luau' ? `{"universeId":${games.shift()},"placeId":7}` : String(endpoint)
   })
   const { ask } = await connectTools(studio)
