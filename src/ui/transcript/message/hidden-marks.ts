@@ -1,4 +1,4 @@
-/** Characters without a shape that turn the reading direction, and line feeds of old printers, which code may hold. */
+/** Characters without a shape: those that turn the reading direction, vertical tabs and form feeds. */
 const HIDDEN_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069\v\f]/g
 
 /** The text without marks that nobody sees, and with which code could look different from what runs. */
