@@ -11,7 +11,7 @@ import { TrustLink } from './trust-link.tsx'
 const OPENING_MIN_MS = 1500
 const RAW_NOTICE_MAX_LEN = 100
 
-/** A long text is a technical one. */
+/** Long texts are technical errors, which tell the user nothing. */
 const humanizeNotice = (raw: string): string =>
   raw.length > RAW_NOTICE_MAX_LEN ? 'Something went wrong signing in. Try again.' : raw
 

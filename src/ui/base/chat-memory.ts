@@ -52,7 +52,7 @@ function createChatMemory<Value>({ prefKey, field, limit, parse, isEmpty }: Chat
       for (const forgotten of latest.splice(0, latest.length - limit)) values.delete(forgotten)
       write({ order: latest, values })
     },
-    /** The value leaves one chat for another, unless there is none. */
+    /** Moves the chat's value, if it has one, to another chat. */
     move(from: string, to: string): void {
       if (from === to) return
       const { order, values } = read()
@@ -141,7 +141,7 @@ export interface OutgoingText {
    * is still on the way out.
    */
   way: 'in' | 'out' | 'returned'
-  /** Of a queued message that the agent was handed: how many of the stored queue stand before it. */
+  /** For a queued message that was handed to the agent: how many messages of the stored queue stand before it. */
   behind?: number
 }
 
@@ -159,18 +159,18 @@ const outgoing = createChatMemory<OutgoingText[]>({
 export const readOutgoingTexts = (chatId: ChatId): OutgoingText[] => outgoing.get(keyOf(chatId)) ?? []
 export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void => outgoing.set(keyOf(chatId), texts)
 
-/** Under such a key a new chat remembers what is written in it. */
+/** The key under which a new chat remembers its texts until it has an id. */
 export const newChatKey = (id: string): string => `new-${id}`
 export const isNewChatKey = (key: string) => key === NEW_CHAT_DRAFT_KEY || key.startsWith(newChatKey(''))
 
 const textMemories = [drafts, queues, outgoing]
 
-/** The new chats of which something is remembered. */
+/** The keys of all new chats that have remembered texts. */
 export const rememberedNewChats = (): string[] => [
   ...new Set(textMemories.flatMap((memory) => [...memory.read().values.keys()].filter(isNewChatKey))),
 ]
 
-/** All that is remembered of the user's texts goes to another chat. */
+/** Moves all remembered texts of the user to another chat. */
 export function moveChatTexts(from: string, to: string): void {
   for (const memory of [...textMemories, queuedImageCounts]) memory.move(from, to)
 }

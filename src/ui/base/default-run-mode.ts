@@ -7,7 +7,9 @@ import { type RunModeState, readDefaultRunModeState, writeDefaultRunModeState } 
 /** The chat id that addresses the policy of the whole application. */
 const ALL_CHATS = ''
 
-/** Never allows more than is wanted in between: what takes away is sent first, what gives most last. */
+/**
+ * "Run everything" is turned off first and on last, so that the agent never has more permissions than the user chose.
+ */
 export async function sendRunMode(bridge: Tesselyn, chatId: string, { kinds, allowAll }: RunModeState): Promise<void> {
   if (!allowAll) await bridge.setChatAllowAll(chatId, false)
   await bridge.setChatPermissions(chatId, kinds)

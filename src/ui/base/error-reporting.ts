@@ -33,7 +33,7 @@ export function createErrorReports() {
       reports += 1
       bridge.reportError({ ...payload, name: payload.name ?? source }).catch(() => {})
     } catch {
-      // There is nobody left to tell.
+      // The reporting itself failed, so this failure cannot be reported.
     } finally {
       reporting = false
     }

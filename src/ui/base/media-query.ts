@@ -16,5 +16,5 @@ const REDUCED_MOTION = '(prefers-reduced-motion: reduce)'
 
 export const usePrefersReducedMotion = (): boolean => useMediaQuery(REDUCED_MOTION)
 
-/** Asked once, by whatever moves only once. */
+/** The setting at this moment, for an animation that runs only once. */
 export const prefersReducedMotion = (): boolean => matchMedia(REDUCED_MOTION).matches

@@ -48,7 +48,7 @@ export function setModelEnabled(id: string, enabled: boolean): Set<string> {
   return disabled
 }
 
-/** All of them when none is left on. */
+/** The models that are on, or all of them when none is. */
 export function filterEnabledModels(models: readonly ModelChoice[]): ModelChoice[] {
   const disabled = readDisabledModelIds()
   const enabled = models.filter(({ id }) => isModelEnabled(id, disabled))

@@ -1,7 +1,7 @@
 /** What stands for the place while Studio has none open. */
 export const NO_PLACE_NAME = 'No place'
 const PLACE_NAME_MAX = 32
-/** Parts an experience's name from its place's name. */
+/** Separates an experience's name from its place's name. */
 export const PLACE_LABEL_SEP = ' › '
 
 export function profileInitials(name?: string | null, email?: string | null): string {

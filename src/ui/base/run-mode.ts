@@ -4,7 +4,7 @@ import { readPrefRecord, writePref } from './prefs.ts'
 /** What the agent may do without asking. */
 export interface RunModeState {
   kinds: PermissionKind[]
-  /** Everything; the kinds then hold all three. */
+  /** Everything is allowed. `kinds` then holds all three kinds. */
   allowAll: boolean
 }
 
@@ -16,7 +16,7 @@ export const PERMISSION_KINDS: readonly PermissionKind[] = ['edit', 'execute', '
 const KIND_LABELS: Record<PermissionKind, string> = { edit: 'Edits', execute: 'Commands', asset: 'Assets' }
 export const permissionLabel = (kind: PermissionKind): string => KIND_LABELS[kind]
 
-/** Under the switches, and on the card of such a call. */
+/** Shown under the permission switches, and on the card that asks before Python runs. */
 export const PYTHON_NOTE =
   'Python in Blender reaches your computer. Even “Run everything” asks until you approve a call in a chat. Later calls count as commands.'
 

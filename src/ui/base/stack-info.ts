@@ -4,7 +4,10 @@ import { useAnswer } from './use-answer.ts'
 
 export type BuildInfo = Pick<StackInfo, 'isPackaged'> & Partial<Pick<StackInfo, 'mode' | 'appVersion'>>
 
-/** The page alone counts as a development build; an application that fails to answer, as a packaged one. */
+/**
+ * A page without the application around it counts as a development build. If the application fails to answer, it counts
+ * as packaged.
+ */
 const getBuildInfo = async (): Promise<BuildInfo> =>
   stackBridge()
     ?.getInfo()

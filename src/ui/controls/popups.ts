@@ -1,4 +1,4 @@
-/** What opens over the page has the keys for itself until it closes, and so has the bar that searches a chat. */
+/** Keys pressed in a popup or in the find bar belong to it, and never answer the card of the chat behind it. */
 const REVIEW_HOTKEY_BLOCKERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"], search'
 
 export const isInPopup = (target: EventTarget | null): boolean =>

@@ -40,7 +40,7 @@ function linesFor(step: Step, { firstName, projectName, placeReady }: SetupFacts
       return ['How hands-on do you want to be?']
     case 'studio':
       return [
-        // The name of the last place outlives its connection.
+        // `projectName` still names the last place after its connection has ended.
         placeReady && projectName
           ? `I can see ${projectName} in Studio.`
           : 'Open a place in Roblox Studio and I will connect to it.',

@@ -7,7 +7,8 @@ const FIND_CURRENT = 'orvane-find-current'
 export const activeChatLog = (): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>('main [role="log"]')].find((log) => log.checkVisibility())
 
-// Asked of every text, the browser would take seconds to say whether it is shown: it has yet to lay out far rows.
+// Only attributes tell here what is hidden. Asking the browser whether each text is visible would take seconds, because
+// it would have to lay out the rows that are far off screen.
 function passCollapsed(node: Node): number {
   if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
   return node.matches('[hidden], style, script') ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP

@@ -53,7 +53,9 @@ interface ChatSearchProps extends Pick<CommandPaletteProps, 'groups'> {
 function ChatSearch({ groups, onChoose }: ChatSearchProps) {
   const [query, setQuery] = useState('')
   const [active, setActive] = useState(0)
-  /** Only then the highlight is followed: under the pointer it is in view. */
+  /**
+   * The list scrolls to the highlighted row only when a key moved the highlight. Under the pointer the row is in view.
+   */
   const [isByKeyboard, setIsByKeyboard] = useState(false)
   const chats = useMemo(() => paletteChats(groups), [groups])
   const found = matchingChats(chats, query)

@@ -18,7 +18,7 @@ export function NewProjectDialog({ open, name, onNameChange, onCreate, onClose }
   const create = () => {
     onClose()
     if (!name.trim()) return
-    // A new project begins with its first chat.
+    // A new project opens with a new chat, whose composer gets the focus.
     goOn()
     onCreate(name.trim())
   }

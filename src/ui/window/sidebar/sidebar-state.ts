@@ -9,11 +9,11 @@ function readExpandedProjects(): ReadonlySet<string> {
 
 interface OpenProjectsInput {
   loading: boolean
-  /** Where the user works; the window starts with this project open and no other. */
+  /** The active project. The window starts with this one open and no other. */
   startProjectId: string | null
   /** The project whose new chat is on screen. */
   draftProjectId: string | null
-  /** A request to open one, honoured once. */
+  /** A request to open a project, honoured once. */
   expandProject: { projectId: string; nonce: number } | null
 }
 

@@ -31,7 +31,7 @@ export function createChatList(bridge: Tesselyn, activeProjectId: () => string) 
   async function refresh(): Promise<ChatGroup[]> {
     const askedAt = epoch
     const answer = titled(await ipcTry(() => bridge.listChatsByProject(activeProjectId()), []), askedAt)
-    // A working chat has the list read again every moment, mostly to find it as it was.
+    // While a chat works, the list is read again every moment, and mostly nothing has changed.
     const groups = reuseUnchanged(store.get().groups, answer)
     if (groups !== store.get().groups) store.set({ ...store.get(), groups })
     return groups

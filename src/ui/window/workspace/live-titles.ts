@@ -1,6 +1,6 @@
 import type { ChatSummary } from '../../../shared/chats.ts'
 
-/** Titles that the application gave to chats on its own, each with the count of such news at that moment. */
+/** Titles that the application gave to chats on its own. `epoch` numbers them in the order in which they came. */
 export type LiveTitles = Map<string, { title: string; epoch: number }>
 
 /**

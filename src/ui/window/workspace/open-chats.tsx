@@ -12,7 +12,7 @@ import type { Workspace } from './workspace.ts'
 interface OpenChatsProps extends Pick<ChatPanelProps, 'theme' | 'keybindings' | 'rail'> {
   workspace: Workspace
   studio: StudioConnectionState
-  /** Another page has their place, so that none is on screen. */
+  /** A set-up screen or the release notes are shown in place of the chats. */
   isCovered: boolean
 }
 

@@ -6,7 +6,7 @@ interface KnownPlace {
   name: string
 }
 
-/** The place that was open before is a different one, unless it has the same key or was published just now. */
+/** Whether the place is the one that was open before: it has the same key, or was published just now. */
 export const isSamePlace = (key: string, studioWindowId: string, previousKey: string | null): boolean =>
   previousKey === key || (previousKey === STUDIO_KEY_PREFIX + studioWindowId && key.startsWith(PLACE_KEY_PREFIX))
 

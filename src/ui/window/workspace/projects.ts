@@ -16,7 +16,7 @@ export interface ProjectsState {
   /** The place that is open in Studio. */
   placeKey: string | null
   placeName: string
-  /** By which the same place went before it was published. */
+  /** The keys that the open place had before it was published. */
   formerPlaceKeys: readonly string[]
   /** The open place while no project holds it. */
   unlinkedPlace: PlaceLink | null

@@ -70,7 +70,8 @@ export function WorkingWindow() {
 
   useShortcuts({
     bindings: keybindings,
-    // Behind a dialog they would move the focus to a field that nobody sees. The palette makes way for them.
+    // Behind a dialog, shortcuts would move the focus to a field that nobody sees. They still work over the command
+    // palette.
     isOff: () => setup.isCovering || (isModalOpen() && !isSearching),
     actions: {
       newChat: workspace.newChat,

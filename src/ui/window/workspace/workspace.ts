@@ -45,9 +45,9 @@ export function createWorkspace(bridge: Tesselyn = tesselyn()) {
     chatTitle: (chatId) => titleOf(chatList.store.get().groups, chatId),
   })
   const columns = createColumns()
-  /** Undefined until it is first opened. Without a project it is about where the user works. */
+  /** Undefined until the dialog is first opened. Without a project it shows the notes of the active one. */
   const memoryDialog = createStore<{ open: boolean; project?: { id: string; name: string } } | undefined>(undefined)
-  /** The release notes take the place of the chats until one is asked for. */
+  /** The release notes are shown in place of the chats, until the user opens a chat. */
   const whatsNewOpen = createStore(false)
   const exported: ExportStore = createStore(undefined)
   let history: ChatHistory = { ids: [], index: -1 }
