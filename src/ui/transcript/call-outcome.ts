@@ -15,7 +15,7 @@ export type CallOutcome = 'running' | 'done' | 'failed' | 'never-run' | 'unknown
 
 type Result = Pick<LogEntry, 'text' | 'toolError' | 'outcomeUnknown'>
 
-/** Whether the run ended under the call, so that this text is no answer to it. */
+/** Whether the run ended before the call had a result, so that this text only stands in for one. */
 export const isCutOff = ({ text }: Result): boolean => text === CALL_STOPPED || text === CALL_DISCONNECTED
 
 /** What the user wrote on what to do instead when turning the call down. */

@@ -9,7 +9,7 @@ import { AudioScrub } from './audio-scrub.tsx'
 
 interface AssetTileProps {
   card: AssetCard
-  /** What is pressed anywhere on the tile, with the asset's picture in it. */
+  /** A button that holds the asset's picture. A press anywhere on the tile presses it. */
   children: ReactNode
 }
 

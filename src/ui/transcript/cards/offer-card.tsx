@@ -52,7 +52,7 @@ export const ModelingOffer = ({ install }: { install?: BlenderInstallState }) =>
 
 function offerOf(install: BlenderInstallState): OfferProps {
   switch (install.state) {
-    // The agent has told the user to look at a card.
+    // Shown even though nothing can be offered, because the agent has told the user of this card.
     case 'unsupported':
       return { text: `3D modeling is not available on this computer. ${install.reason}` }
     case 'ready':

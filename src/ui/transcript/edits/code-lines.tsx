@@ -56,9 +56,11 @@ export function CodeLines({ rows, language, wraps = false }: CodeLinesProps) {
   )
 }
 
-/** Coloured by itself: a comment that ends in a gap must not make the code behind it look like one. */
+/**
+ * Each stretch is coloured by itself. Otherwise a comment whose end lies in a gap would colour the code after the gap.
+ */
 function Stretch({ rows, language, wraps }: CodeLinesProps) {
-  // Nor does what is taken out belong to the code that stands.
+  // Removed lines are coloured apart from the others, because they are not part of the new code.
   const [kept, removed] = useMemo(() => {
     const join = (some: CodeRow[]) => some.map(codeOf).join('\n')
     return [join(rows.filter((row) => !isRemoved(row))), join(rows.filter(isRemoved))]

@@ -6,7 +6,9 @@ import { isCompactEditAck } from './diff-text.ts'
 
 const linesOf = (text: string) => (text ? text.split('\n') : [])
 
-/** Edits name a few lines around the change, so that it is found: only what differs is marked. */
+/**
+ * An edit repeats the lines around its change, so that the change can be found. Only the lines that differ are marked.
+ */
 const changedLines = (old: string, now: string) =>
   diffArrays(linesOf(old), linesOf(now)).flatMap(({ added, removed, value }) =>
     value.map((line) => `${added ? '+' : removed ? '-' : ' '} ${line}`),

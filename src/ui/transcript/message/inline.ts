@@ -22,7 +22,7 @@ interface Token {
 function inlineTokens(text: string): Token[] {
   const tokens: Token[] = []
   const mark = new RegExp(MARK, 'gu')
-  // Brackets before this point lead to a target that is none: asking again for each would take forever.
+  // No link begins before this point. Searching again from each "[" would take very long in a text with many of them.
   let noLinkUntil = 0
   const targetAt = (open: number): string | undefined => {
     TARGET.lastIndex = open

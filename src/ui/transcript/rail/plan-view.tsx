@@ -35,7 +35,7 @@ const STATUS_LABEL: Record<PlanListItem['status'], string> = {
 export function PlanArtifactView({ plans, ...props }: PlanArtifactViewProps) {
   const live = props.onBuild && plans.find(({ status }) => status === 'pending')
   const [selectedId, setSelectedId] = useState<string>()
-  // A plan that waits is shown as soon as it is there, and so is the only one.
+  // A plan that waits for the user opens by itself, and so does the only plan of a chat.
   const occasion = `${live?.id} ${plans.length}`
   const [lastOccasion, setLastOccasion] = useState<string>()
   if (occasion !== lastOccasion) {

@@ -24,7 +24,7 @@ export const playtestRan = (op: ActionOp): boolean =>
   isPlaytest(op) && (succeeded(op) || playtestFailure(op.result?.text ?? '') !== undefined)
 
 const PLAYTEST_HEADER = /^playtest \(.*?\):\s*/im
-/** Every line of a check names its run, which only tells the tool something. */
+/** Stands on every line that a check prints. The id in it is of use to the tool only. */
 const CHECK_MARK = /\[ORVANE_TEST:[\w-]+:(\w+)\]/g
 /** The line by which the tool knows that its check of the place is through. */
 const LINT_END_MARK = /^\[LINT\] checked:[\w-]+$\n?/m
@@ -67,7 +67,7 @@ export interface PlaySegment {
   items: RunItem[]
 }
 
-/** Parts what happened while the game ran from what did not. */
+/** Separates what happened while the game ran from everything else. */
 export function segmentRunItemsForPlay(items: readonly RunItem[], generating = true): PlaySegment[] {
   const segments: PlaySegment[] = []
   let inPlay = false

@@ -148,7 +148,7 @@ export function buildTranscriptSteps(rows: readonly LogEntry[], children?: Child
     const lastAction = run.findLastIndex((item) => item.kind === 'action')
     const open = run[lastAction]
     if (open?.kind === 'action' && (standalone || actionFamilyOf(open.op.category) !== actionFamilyOf(op.category))) {
-      // The thoughts after the last call led to this one.
+      // The thoughts since the last call led to the new one, so they stay with it.
       addRun(run.slice(0, lastAction + 1))
       run = run.slice(lastAction + 1)
     }

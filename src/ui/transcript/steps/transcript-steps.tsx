@@ -101,8 +101,8 @@ export function TranscriptSteps({
 }
 
 /**
- * The text that streams in right now: only this view is drawn again for it. Asked whether its work is checked, the agent
- * often says once more what it has just said; that shows only from where it becomes something else.
+ * The text that streams in right now. Only this view is drawn again for it. After a reminder to check its work, the
+ * agent often begins by repeating its last text, `said`. The new text is hidden until it differs from that.
  */
 function LiveReplyText({ store, said }: { store: LiveStreamStore; said: string }) {
   const text = useSyncExternalStore(store.subscribe, store.getText)

@@ -21,11 +21,11 @@ export interface NewestTurn {
   /** What the run waits for between two calls. */
   waitingLive?: LiveStatus
   planParkedToolUseId?: string
-  /** Another call that waits for the user's word. */
+  /** A call that waits for the user's word, other than a proposed plan. */
   parkedActionToolUseId?: string
   /** The checklist or plan that the agent works through, as a card. */
   checklist?: ReactNode
-  /** Stands under the turn once it rests. */
+  /** Stands under the turn once the agent does nothing more in it. */
   planFooter?: ReactNode
   /** What is copied of a turn that says nothing itself. */
   planCopyFallback?: string

@@ -19,7 +19,7 @@ export interface TurnSituation {
   /** More work is announced than the rows show: a checklist stands open, or the model writes a call. */
   worksOn: boolean
   planParkedToolUseId?: string
-  /** Another call that waits for the user. */
+  /** A call that waits for the user, other than a proposed plan. */
   parkedActionToolUseId?: string
 }
 
@@ -36,15 +36,15 @@ export interface TurnShape {
   suggestions: LogEntry[]
   /** What the system said at the end, such as why the turn broke off. */
   notices: LogEntry[]
-  /** The user stopped the turn; its work tells so. */
+  /** When the user stopped the turn. The line above its work says so, and no notice. */
   stoppedAt?: number
   /** An error ended the turn: what it said on the way is no answer. */
   failed: boolean
-  /** Subagents that the stop cut off. */
+  /** How many subagents the stop cut off. */
   cutOff: number
   /** The turn is over, and nothing in it waits for anybody. */
   ended: boolean
-  /** Ended with work alone: without a word on it the turn would look broken off. */
+  /** The turn ended without an answer. It gets a line that says so, or it would look broken off. */
   endsSilently: boolean
 }
 

@@ -8,7 +8,7 @@ interface WorkedForStepsProps {
   inProgress: boolean
   durationMs: number
   stopped: boolean
-  /** Subagents that the stop cut off. */
+  /** How many subagents the stop cut off. */
   cutOff: number
   /** Something in it waits for the user, or goes on: it must not close by itself. */
   keepOpen: boolean
