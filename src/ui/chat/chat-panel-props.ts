@@ -22,7 +22,7 @@ export interface ChatPanelProps {
   /** The place that is open in Studio. */
   placeKey: string | null
   placeName: string
-  /** By which the same place went before it was published. */
+  /** The keys that the open place had before it was published. */
   formerPlaceKeys?: readonly string[]
   theme: Theme
   connStatus: ConnectionStatus
@@ -37,7 +37,7 @@ export interface ChatPanelProps {
   // These stay the same for the life of the panel.
   onChatCreated: (chatId: string) => void
   onChatUpdated: () => void
-  /** At every change of any of it, all in one call: a hidden panel that reports itself idle is closed. */
+  /** Always gets the whole status in one call, because a hidden panel that reports itself idle is closed. */
   onStatusChange: (status: PanelStatus) => void
   /** The user goes on in a new chat while this one works. */
   onBackgroundSend: () => void

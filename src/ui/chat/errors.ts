@@ -270,7 +270,7 @@ const PATTERNS: Rule[] = [
   [/^Cancelled\.?$/i, 'Request cancelled.', 'Send again when you are ready.', 'none'],
 ]
 
-/** Put before the text of whatever failed. */
+/** Our own words before the text of an error from elsewhere. */
 const UNWRAP_PREFIXES = [/^Failed to start:\s*([\s\S]*)$/i, /^agent query failed:\s*([\s\S]*)$/i]
 
 /** The backend's refusals without a reason of their own. `PATTERNS` has better advice for them. */

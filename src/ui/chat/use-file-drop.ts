@@ -15,7 +15,7 @@ export function useFileDrop(onDrop: (files: File[]) => void) {
         setIsOver(true)
       },
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-        // From one of its parts to another the drag is still there.
+        // The event also comes when the drag moves from one part of the element to another.
         if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setIsOver(false)
       },
       onDrop(event: DragEvent) {

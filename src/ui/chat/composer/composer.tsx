@@ -36,7 +36,7 @@ export const Composer = memo(({ panel, field, firstRun, theme, onSend, onScrollP
 
   function attach({ target }: ChangeEvent<HTMLInputElement>) {
     void addComposerFiles(panel, [...(target.files ?? [])])
-    // The same file can be picked once more.
+    // Otherwise picking the same file again would not count as a change.
     target.value = ''
   }
   return (

@@ -19,7 +19,10 @@ export function focusComposer(): void {
   else focusField(activeField)
 }
 
-/** For a dialog that may lead to writing: `goOn` says that it did, `finalFocus` where the focus goes as it closes. */
+/**
+ * For a dialog after which the user may go on writing. After `goOn`, the closing dialog gives the focus to the
+ * composer.
+ */
 export function useFocusAfterDialog() {
   const leadsOn = useRef(false)
   return {

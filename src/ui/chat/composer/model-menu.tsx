@@ -160,7 +160,7 @@ function ModelTip({ model }: { model: ModelChoice }) {
 interface SwitchDialogProps {
   current: ModelChoice
   next?: ModelChoice
-  /** Of the user or of tools. The agent's session keeps them, whichever model goes on with it. */
+  /** The chat has pictures, of the user or of tools. The agent's session keeps them when the model changes. */
   hasPictures: boolean
   isOpen: boolean
   onClose: () => void

@@ -39,7 +39,7 @@ function usePlaceTheme(placeKey: string | undefined, projectId: string, open: bo
     }
   }, [placeKey, projectId, open])
 
-  /** The style that is set already is taken away. */
+  /** Picking the style that is already set removes it. */
   async function pick(id: StyleId) {
     if (!canCarryStyle(placeKey)) return
     const wanted = id === stored ? undefined : id

@@ -32,7 +32,10 @@ function useWaitingLive(panel: ChatController) {
 const planParkedToolUseId = ({ review }: ChatPanelState) =>
   review?.review.kind === 'plan' ? review.toolUseID : undefined
 
-/** A plan waits under its turn, and an asset is picked beside the run: neither is a step that stands still. */
+/**
+ * The step that waits for the user's decision. A plan waits below its turn and an asset choice beside the run, so
+ * neither counts.
+ */
 const parkedActionToolUseId = ({ review }: ChatPanelState) =>
   review && review.review.kind !== 'plan' && review.review.kind !== 'asset-pick' ? review.toolUseID : undefined
 

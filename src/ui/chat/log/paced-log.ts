@@ -5,7 +5,7 @@ import type { LogEntry, LogKind } from '../../transcript/log-entry.ts'
 /** Rows of the agent's work arrive in bursts, and are shown one after another so that the user can follow them. */
 const PACED_KINDS: ReadonlySet<LogKind> = new Set(['tool-call', 'tool-result', 'thinking'])
 const PACE_INTERVAL_BEHIND_MS = 110
-/** With more rows than this to catch up on, only the steps show any. */
+/** With more hidden rows than this, every row waits for a step of the timer, even what the agent says. */
 const MAX_BACKLOG = 60
 const BEHIND_MAX_STEP = 2
 const ROWS_A_STEP = 40

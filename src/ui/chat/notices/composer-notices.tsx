@@ -31,7 +31,7 @@ export function ComposerNotices({ panel, notices }: ComposerNoticesProps) {
 interface NoticeBarProps {
   panel: ChatController
   notice: ComposerNotice
-  /** For warnings, which nobody else takes away. */
+  /** Called when the user closes a warning. */
   onClose: () => void
 }
 

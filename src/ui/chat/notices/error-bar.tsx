@@ -29,7 +29,7 @@ export function ErrorBar({ panel, notice }: ErrorBarProps) {
   const trace = extractErrorTrace(raw)
   const canRetry = action === 'retry' && retryTask !== undefined
   const canGoOn = action === 'continue'
-  // A button says enough about what to do.
+  // The button already says what to do, so the advice in words is left out.
   const isResolved = known && (canRetry || canGoOn)
 
   return (

@@ -201,7 +201,7 @@ export function createChatController(options: ChatControllerOptions) {
     ...runEndEvents({ log, live, run, work, session, reviews, problems, starts, reconnect }),
     session(event) {
       session.events.session(event)
-      // The run has paused and asks again. During the pause it took no messages.
+      // A further "session" event: the run goes on after a pause, during which it took no messages.
       if (run.state.get().modelReached) next.offerToRun()
     },
   }
@@ -210,7 +210,8 @@ export function createChatController(options: ChatControllerOptions) {
     {
       dependencies: () => [run.state.get().activeRunId],
       run(before) {
-        // A run that was joined has just been told what it is writing.
+        // Clears what the run before has left. When a run of an earlier page was joined, the live text is already its
+        // own.
         if (before?.[0] !== undefined) live.clear()
         time.reset(log.rows()[0]?.createdAt ?? Date.now())
       },

@@ -48,7 +48,7 @@ export function createCurrentRun() {
   return {
     state,
     begin: (runId: string) => work({ activeRunId: runId, isLive: true, isCutOff: false }),
-    /** After it waited for the user; unless it ended meanwhile. */
+    /** The run works again after it waited for the user, unless it has ended meanwhile. */
     goOn: () => state.get().isLive && work({}),
     /** Joins a run of an earlier page. The model counts as reached, so a Stop does not take the message back. */
     adopt: (runId: string, busy: boolean) =>
@@ -62,7 +62,7 @@ export function createCurrentRun() {
     /** The agent pauses until the user answers. */
     rest: () => change(state, RESTING),
     end: () => change(state, { ...RESTING, isLive: false }),
-    /** Calls as soon as the run has ended, whatever ends it, and before anything follows from that. */
+    /** Calls the listener as soon as the run has ended, before the panel reacts to the end in any other way. */
     onceEnded(listener: () => void) {
       const stop = state.subscribe(look)
       function look() {

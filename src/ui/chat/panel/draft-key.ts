@@ -32,7 +32,7 @@ export function createDraftKey({ chatId, memory }: { chatId?: string; memory: Pa
       memory.openDrafts.delete(unlisted)
       for (const adoptTexts of memory.openDrafts.values()) if (adoptTexts()) return
     },
-    /** New chats that nobody has open any more, and in which something still stands. */
+    /** The names of new chats that no panel has open any more and that still have texts. */
     leftBehind: (): string[] =>
       [...new Set([...rememberedNewChats(), ...[...memory.draftExtras.keys()].filter(isNewChatKey)])].filter(
         (name) => !memory.openDrafts.has(name),

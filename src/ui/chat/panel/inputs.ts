@@ -14,7 +14,7 @@ export interface PanelInputs {
   /** The place that Studio has open. */
   placeKey?: string
   placeName?: string
-  /** By which the same place went before it was published. */
+  /** The keys that the open place had before it was published. */
   formerPlaceKeys?: readonly string[]
   connStatus: ConnectionStatus
   readiness?: Readiness

@@ -34,7 +34,7 @@ export interface QueuedMessage {
 
 export interface QueueState {
   queued: readonly QueuedMessage[]
-  /** Ids of those that were handed to the running agent, which has not answered yet. */
+  /** Ids of the messages that are being handed to the running agent, which has not answered yet. */
   offered: readonly string[]
 }
 
@@ -81,7 +81,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
 
   const storedIds = new Set(state.get().queued.map(({ id }) => id))
-  /** Puts a message that the stored queue lacks back to its place, `behind` so many of those that it holds. */
+  /** Puts back a message that is not in the stored queue. `behind` is the number of stored messages before it. */
   function putBack(message: QueuedMessage, behind = 0) {
     const { queued } = state.get()
     const before = queued.filter(({ id }) => storedIds.has(id))[behind - 1]
@@ -128,11 +128,11 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     isOffered,
 
     add: (message: Message) => set([...state.get().queued, newMessage(message)]),
-    /** The user had sent these before writing what waits now. */
+    /** Adds messages in front of the queue, because the user sent them earlier. */
     addBefore: (messages: readonly Message[]) => set([...messages.map(newMessage), ...state.get().queued]),
-    /** An earlier page has sent this or handed it to the agent, and it did not arrive. */
+    /** Puts back a message that an earlier page sent or handed to the agent, and that did not arrive. */
     restore: ({ text, behind }: OutgoingText) => putBack(restoredMessage(text), behind),
-    /** An earlier page has handed these to the run that is still going. */
+    /** Takes over the messages that an earlier page handed to the run, which is still going. */
     adoptUnread(messages: readonly MidRunMessage[]) {
       if (messages.length === 0) return
       set(state.get().queued.filter((own) => !messages.some(({ id, text }) => id === own.id || text === own.text)))
@@ -185,7 +185,7 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
     },
 
     events: {
-      /** The agent has read so many of the messages that it was handed. */
+      /** The agent has read `count` of the messages that it was handed. */
       'user-message-consumed'({ count }) {
         const { queued } = state.get()
         const taken = [

@@ -44,11 +44,11 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
     /** The text was not stored. The next panel that opens the chat gives it back to the user. */
     markFailed: (id: string) => void movingTexts.delete(id),
 
-    /** The row is about to go, and the text with it; the user gets it after that. */
+    /** The row is about to be removed. After that the user gets its text back. */
     markWithdrawing: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'out' }),
     /** The user has the text back, and its row must go. */
     markReturned: (id: string, text: string) => put({ id, text, chatId: chatId(), way: 'returned' }),
-    /** The stored chat has no such row, or no longer. */
+    /** Stops tracking the text, whichever way it was going. */
     forget,
 
     /** The new chat has got its id. */
@@ -58,9 +58,9 @@ export function createOutbox({ draftKey, chatId, memory: { movingTexts, settleIn
         read().map((text) => ({ ...text, chatId: text.chatId ?? chatId() })),
       ),
 
-    /** From a new chat that is gone. */
+    /** Takes over a text of a new chat that is gone. */
     adopt: (text: OutgoingText) => writeOutgoingTexts(draftKey.current(), [...read(), text]),
-    /** Goes through what was on its way when an earlier page went away, and gives back what is not where it should be. */
+    /** Checks the texts that were on their way when an earlier page went away, and gives back those that got lost. */
     settleLeftBehind: (isLost: (text: OutgoingText) => Promise<boolean>, giveBack: (text: OutgoingText) => void) =>
       settleInTurn(async () => {
         for (const text of read().filter(({ id }) => !movingTexts.has(id))) {

@@ -20,13 +20,19 @@ export interface DraftExtras {
 
 /** What the panels of one page share and a reload forgets. */
 export const createPageMemory = () => ({
-  /** By the name under which a chat's texts are remembered; the one written last is the last. */
+  /** The images and plan mentions of each composer, by its draft key. The one written last is at the end. */
   draftExtras: new Map<string, DraftExtras>(),
-  /** The open panels, by the name that each has while its chat is new. They answer whether they took texts over. */
+  /**
+   * One function for each open panel, by the draft key that it has while its chat is new. It adopts the texts of closed
+   * new chats and returns whether it could.
+   */
   openDrafts: new Map<string, () => boolean>(),
   /** Ids of texts that a panel of this page is moving between composer, queue and chat. */
   movingTexts: new Set<string>(),
-  /** What an earlier page left on its way is settled before a chat is read that it may belong to. */
+  /**
+   * Settles the texts that an earlier page left on their way, for one panel after another. A chat is read only after
+   * that, because some of the texts may belong to it.
+   */
   settleInTurn: createQueue(),
 })
 

@@ -52,7 +52,7 @@ export function createPermissions({ bridge, chatId }: { bridge: Tesselyn; chatId
     read: (id: string) => fetchRunMode(bridge, id),
     /** The last chat that was opened decides how new ones start. */
     loaded(found: RunModeState) {
-      // The user has changed it since it was read.
+      // The user has changed the setting since it was read.
       if (isKnown) return
       show(found)
       writeDefaultRunModeState(found)

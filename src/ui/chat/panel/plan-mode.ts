@@ -29,7 +29,7 @@ export const shouldAppendPlanModeMarker = ({ prev, next, logLength, fromLoad, bu
   !prev && next && logLength > 0 && !fromLoad && !busy
 
 export interface PlanModeState {
-  /** As the agent knows it. */
+  /** Whether plan mode is on for the agent. */
   planMode: boolean
   /** The user switched during a turn; it holds from the next message on. */
   planModeNext?: boolean
@@ -81,7 +81,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
     switched,
     events: { 'plan-mode': ({ on }) => switched(on) } satisfies Partial<EventHandlers>,
 
-    /** True when plan mode is off now. A turn goes on as it began. */
+    /** Returns true when plan mode is off now. During a turn the change waits for the next message. */
     async toggle(on: boolean): Promise<boolean> {
       if (isTurnInProgress({ ...run.state.get(), ...reviews.state.get() })) {
         change(state, { planModeNext: on === state.get().planMode ? undefined : on })

@@ -113,7 +113,7 @@ export function createPlans(options: PlansOptions) {
     )
   }
 
-  /** The steps that were marked in rows which are gone fall back to what the rest of the chat says. */
+  /** Steps that were marked in the removed rows return to the status that the remaining rows give them. */
   function takeBackProgress(removed: readonly LogEntry[]) {
     const plan = findBuiltPlan(planRows())
     if (!plan) return
@@ -184,7 +184,7 @@ export function createPlans(options: PlansOptions) {
       const row = pendingRow()
       // An earlier page may have gone away before it could store the plan.
       if (parked?.kind === 'plan') updated({ type: 'plan-updated', ...parked })
-      // One that was revised waits without a card of its own, so it is found by its row.
+      // A revised plan waits without a card of its own, so it is found by its row.
       else if (planMode.state.get().planMode && row) change(state, { pendingPlanDraft: draftOfRow(row) })
     },
     /** Rows have left the chat, and with them their plans and what was done of an earlier one. */

@@ -1,6 +1,6 @@
 import type { RunEvent } from '../../../shared/agent-events.ts'
 
-/** What becomes of a run's events. Each subject of the panel takes care of its own. */
+/** One handler for each type of event. Each part of the panel handles the types that concern it. */
 export type EventHandlers<Type extends RunEvent['type'] = RunEvent['type']> = {
   [Each in Type]: (event: Extract<RunEvent, { type: Each }>, runId: string) => void
 }

@@ -37,7 +37,10 @@ export function createRunFeed({ bridge, log, run, plans, time, handlers }: RunFe
   return {
     onEvent,
 
-    /** Before the chat is read: it then holds all that its run has done so far. Later events wait for `follow`. */
+    /**
+     * Call this before the chat is read, which then holds all that its run has done so far. Later events wait for
+     * `follow`.
+     */
     async join(chatId: string): Promise<JoinedRun | undefined> {
       held ??= []
       joined = await ipcRetry(() => bridge.joinRun(chatId))
@@ -45,7 +48,7 @@ export function createRunFeed({ bridge, log, run, plans, time, handlers }: RunFe
       return joined
     },
 
-    /** The chat's rows are there. */
+    /** Call this once the chat's rows are loaded. It handles the events that have waited. */
     follow() {
       const waiting = held ?? []
       held = undefined

@@ -43,7 +43,7 @@ const ownTask = (task?: string) => OWN_TASKS.find((own) => own.task === task)
 /** The task of the run that this row began. */
 export const taskOfRow = ({ kind, text }: LogEntry): string => OWN_TASKS.find((own) => own.kind === kind)?.task ?? text
 
-/** A message between the user and the agent. */
+/** A message that is on its way to the agent and not yet a run. */
 interface Start {
   runId: string
   /** Of the row that the message becomes. */
@@ -132,7 +132,10 @@ export function createRunStart(options: RunStartOptions) {
     }
   }
 
-  /** Takes back what the agent has not answered. False when there is already something to keep. */
+  /**
+   * Removes the run's message from the chat and gives it back to the user. False when the agent has already done
+   * something in the run.
+   */
   function revertPreModelUserMessage(runId: string): boolean {
     const rows = log.rows()
     const index = rows.findIndex((row) => row.kind !== 'compaction' && row.runId === runId)

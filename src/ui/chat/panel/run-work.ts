@@ -109,7 +109,7 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
 
   return {
     events,
-    /** What the agent was writing when it was cut off. */
+    /** Adds to the chat what the agent was writing when it was cut off. */
     keepPartialTexts() {
       const { text, startedAt } = live.takeThought()
       const thought = text.trim()

@@ -12,7 +12,7 @@ export interface SendGateState {
   noInternetOpen: boolean
   /** How often a message was refused since Studio went away; 0 when none was. */
   offlineSendBlocked: number
-  /** How often one was refused for want of an API key. */
+  /** How often a message was refused because there is no API key. */
   apiKeySendBlocked: number
 }
 

@@ -76,7 +76,7 @@ export function createSending(options: SendingOptions) {
   /** The composer's text is on its way to the agent. It is removed from the composer once the agent has it. */
   let isAnswering = false
 
-  /** The agent is to revise its plan. */
+  /** Sends the message as feedback, with which the agent revises its plan. */
   async function answerPlan({ toolUseID, runId }: PendingReview, message: Message, isFromComposer: boolean) {
     const { text } = message
     isAnswering = isFromComposer
@@ -166,7 +166,7 @@ export function createSending(options: SendingOptions) {
     trySend,
     retryTurn,
 
-    /** What the shown error offers. */
+    /** Tries the turn again whose error is shown. */
     async retry(): Promise<void> {
       const { composerError } = problems.state.get()
       if (composerError?.retryTask) await retryTurn(composerError)

@@ -66,7 +66,7 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
       sessionConfirmed = false
       return { sessionId: chatSessionId, resumeAt: chatSessionId ? chatResumeAt : undefined }
     },
-    /** What the session holds behind this entry is not in the chat. */
+    /** The next run goes on from this entry, because the chat does not show what the session holds after it. */
     resumeFrom(chainUuid?: string) {
       chatResumeAt = chainUuid
       void store()
@@ -98,7 +98,10 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
       void store()
     },
 
-    /** These rows from the index on have left the chat, and the stored chat has forgotten its session with them. */
+    /**
+     * Called when the rows from this index on are removed. The stored chat forgets its session with them, so it is
+     * stored again.
+     */
     rewind(rows: readonly LogEntry[], index: number) {
       const left = planSessionAfterRemoval(rows, index)
       chatResumeAt = left.resumeAt

@@ -1,13 +1,15 @@
 export interface StandingRule {
   /** What the rule looks at. */
   dependencies(): readonly unknown[]
-  /** Called when any of it has changed, with what was there before; nothing the first time. */
+  /**
+   * Called the first time, and whenever a dependency has changed. `before` holds the former values, if there are any.
+   */
   run(before?: readonly unknown[]): void
 }
 
 /**
- * Keeps what follows from a chat's state. Changes that come together are looked at once, and the rules are asked in
- * their order: one that takes a turn up again, say, before one that sends the next message.
+ * Runs each rule whose dependencies have changed. Changes of the same moment are handled together, and the rules run in
+ * their order, so that a turn is taken up again, for example, before the next message is sent.
  */
 export function createStandingRules(rules: readonly StandingRule[]) {
   const seen = new Map<StandingRule, readonly unknown[]>()

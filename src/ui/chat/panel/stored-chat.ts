@@ -16,7 +16,7 @@ export interface StoredChatOptions {
 
 export interface StoredChatState {
   chatId?: string
-  /** Something of it is not stored yet. */
+  /** A change of the chat is not stored yet. */
   isSaving: boolean
 }
 
@@ -39,7 +39,7 @@ export function createStoredChat({ bridge, chatId, filing, moveIn, onCreated }: 
     }
   }
 
-  /** Everybody who asks while the chat is being made waits for the same one. */
+  /** All callers who ask while the chat is being created get the same one. */
   async function ensureChatId(): Promise<string> {
     const known = state.get().chatId
     if (known) return known

@@ -16,7 +16,7 @@ export function startStatusOf(connection: ConnectionStatus, readiness?: Readines
   if (readiness?.status !== 'needs-setup') return 'ready'
   const left = stepsLeft(readiness)
   const mustAct = (steps: ReadinessStep[]) => steps.some(({ status }) => status === 'action-needed')
-  // Where no step asks for anything, the unverified ones are what is in the way.
+  // If no step needs an action, the steps that could not be verified are in the way.
   return mustAct(left) || (left.length > 0 && !mustAct(readiness.steps)) ? 'setup' : 'ready'
 }
 
@@ -73,7 +73,10 @@ export function StartScreen({ projectName, status, readiness, composer, ...user 
   )
 }
 
-/** Those about the model's key and the choice of a place are told above the composer and in the title bar. */
+/**
+ * The open steps, without those for the model's key and the choice of a place: these are shown above the composer and
+ * in the title bar.
+ */
 const stepsLeft = (readiness?: Readiness): ReadinessStep[] =>
   readiness?.steps.filter(({ id, status }) => status !== 'ok' && id !== 'provider-auth' && id !== 'pick-studio') ?? []
 
