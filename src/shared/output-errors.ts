@@ -20,8 +20,12 @@ export const isWarningLine = (line: string): boolean => WARNING_WORDS.test(line)
 export const hasStackTrace = (index: number, lines: readonly string[]): boolean =>
   STACK_BEGIN.test(lines[index + 1] ?? '')
 
-/** For `filter`: the line below tells, too. */
-export function isErrorLine(line: string, index: number, lines: readonly string[]): boolean {
+/** Whether the game has thrown an error here, or speaks of one by that word. For `filter`: the line below tells, too. */
+export function isThrownError(line: string, index: number, lines: readonly string[]): boolean {
   if (STACK_LINE.test(line) || TEST_REPORT.test(line)) return false
-  return SCRIPT_POSITION.test(line) || ERROR_WORDS.test(line) || (hasStackTrace(index, lines) && !isWarningLine(line))
+  return SCRIPT_POSITION.test(line) || /\berror\b/i.test(line) || (hasStackTrace(index, lines) && !isWarningLine(line))
 }
+
+/** Whoever looks for errors also gets lines that only may be one, such as "Failed to load sound". */
+export const isErrorLine = (line: string, index: number, lines: readonly string[]): boolean =>
+  isThrownError(line, index, lines) || (ERROR_WORDS.test(line) && !STACK_LINE.test(line) && !TEST_REPORT.test(line))

@@ -93,6 +93,7 @@ test.each([
   ["[ORVANE_TEST:1:server] PASS can't pay without coins\nscreenshot at PLAYTEST_SHOT #1 failed: covered", 0],
   ["stack traceback: error\nScript 'Main', Line 3: error\nStack End error\nMain:1: nil", 1],
   ['terror in the mirror', 0],
+  ['You cannot afford this', 0],
   ['Harness scripts removed. An error note', 0],
   [undefined, 0],
 ])('%j holds %i errors', (text, errors) => {

@@ -1,4 +1,4 @@
-import { isErrorLine } from '../../../shared/output-errors.ts'
+import { isThrownError } from '../../../shared/output-errors.ts'
 import { countOf } from '../../../shared/text.ts'
 import { bareToolName } from '../../../shared/tool-names.ts'
 import { outcomeOf } from '../call-outcome.ts'
@@ -46,7 +46,7 @@ const TOOL_LINE =
 export const playtestErrorCount = (resultText = ''): number =>
   resultText
     .split('\n')
-    .filter(isErrorLine)
+    .filter(isThrownError)
     .filter((line) => !TOOL_LINE.test(line)).length
 
 /** How long a playtest ran, in whole seconds. */
