@@ -41,7 +41,7 @@ export function createChannels(shell: Shell) {
         try {
           handler(message as Messages[Channel], from)
         } catch (error) {
-          // Nobody waits for an answer that could tell of it.
+          // A message gets no reply that could report the failure.
           console.error(`[channels] ${channel} failed:`, error)
         }
       })

@@ -29,8 +29,9 @@ import { settingsChannels } from './settings-channels.ts'
 import { createStudioTelemetry } from './studio-telemetry.ts'
 import { createStudioWatch } from './studio-watch.ts'
 
-/** How long the end of the application waits for the backend, and for what else is outside of it. */
+/** How long the end of the application waits for the backend and for the files of deleted chats. */
 const SETTLE_LIMIT_MS = 1500
+/** How long it waits for each of the others: the runs, outside agents and Studio. */
 const OUTSIDE_LIMIT_MS = 5000
 
 export interface AgentBridgeOptions {
@@ -53,7 +54,7 @@ export interface AgentBridge {
   abortRunsForRendererRecovery(): void
   /** The page was loaded anew and knows nothing of the runs. They go on. */
   leaveRuns(page: WebPage): void
-  /** What the runs do is stored without the page until it answers again. */
+  /** The page has stopped responding: until it responds again, the events of its runs are stored without it. */
   pageHangs(page: WebPage): void
   pageAnswers(page: WebPage): void
   startExternalMcp(options: ExternalMcpOptions): void

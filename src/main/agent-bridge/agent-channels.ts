@@ -34,7 +34,7 @@ export interface AgentChannelsOptions {
   showSnapshot(snapshot: AgentSnapshot): void
 }
 
-/** What the page asks of the agent beside its connection. The core answers failures with records. */
+/** The page's requests to the agent, except those about the connection to Studio. Failures are returned, not thrown. */
 export function agentChannels(options: AgentChannelsOptions) {
   const { getCore, runStreams, screenshots, usage, memorySwitch, stack, showSnapshot } = options
 

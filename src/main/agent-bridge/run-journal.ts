@@ -105,7 +105,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       isLive = false
     },
 
-    /** The given page stores nothing any more; by default the present one. */
+    /** This page, by default the run's current one, stores no more events: from now on they are stored here. */
     leave(left = page) {
       if (left === page) takeOver()
     },
@@ -115,7 +115,10 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       takeOver()
       isPageHanging = true
     },
-    /** After it hung. Nothing happens when its document was replaced meanwhile: the new one has to join. */
+    /**
+     * A page that had stopped responding responds again, and stores the events from now on. A document that was loaded
+     * meanwhile has to join the run instead.
+     */
     pageAnswers(answering: WebPage) {
       if (answering !== page || writer !== 'main' || !isPageHanging) return
       isPageHanging = false

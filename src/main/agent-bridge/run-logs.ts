@@ -72,7 +72,7 @@ export function createRunLogs({ usage, stack }: RunLogsOptions) {
       stack()?.telemetry.captureRunStarted({ mode: run.mode, model: run.model, has_images: hasImages })
     },
 
-    /** Reports cards and failures by their kind; what they say stays here. */
+    /** Reports cards by their kind only, and failures as a text without secrets and paths. */
     note(runId: string, event: AgentEvent | ReviewEvent) {
       const { telemetry } = stack() ?? {}
       if (event.type === 'error') {

@@ -80,7 +80,7 @@ export function createRunRecorder(
         return append({ role: type, ...fields })
       }
       case 'tool-result':
-        // The page gives a call whose card was taken away its result by itself.
+        // When a card is taken away, the page may have stored a result for its call already.
         if (event.toolUseId && lastRow((row) => row.toolUseId === event.toolUseId)?.role === 'tool-result') return
         return append(rowOfEvent(event))
       case 'tool-call':
@@ -146,7 +146,7 @@ export function createRunRecorder(
       await chats.setUnread(chatId, true)
     },
 
-    /** The page learns of the run's end after all. It marks the chat itself, unless the chat is on screen. */
+    /** Removes the unread mark set while the page did not respond: from now on the page marks the chat itself. */
     async takeBackUnread() {
       if (hasMarkedUnread) await chats.setUnread(chatId, false)
       hasMarkedUnread = false

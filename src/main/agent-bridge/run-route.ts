@@ -71,7 +71,7 @@ export function createRunRouter(options: RunRouteOptions) {
       { runId, projectKey: projectKey(), chatId, model, mode: mode === 'ask' ? 'ask' : 'agent', signal },
       { isOnline, onWaiting },
     )
-    // The backend may have opened the run without an answer that arrived. It would count among the user's open runs.
+    // The backend may have opened the run although its answer was lost. An open run counts against the user's limit.
     if (signal.aborted || started.ok !== true) void runs.finish(runId, zeroFinish(signal.aborted ? 'aborted' : 'error'))
     if (signal.aborted) return undefined
     if (started.ok === false) throw new Error(started.message)

@@ -185,7 +185,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       for (const { runId } of left) state.stop('user', runId)
     },
 
-    /** This page, or whichever there is, knows nothing of the runs any more. They go on. */
+    /** This page, by default each run's current one, no longer follows its runs. They go on without it. */
     leave(page?: WebPage) {
       for (const journal of journals.values()) journal.leave(page)
     },

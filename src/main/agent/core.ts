@@ -54,7 +54,7 @@ export interface AgentCoreOptions
   dataFolder: string
   /** The user's own endpoint; its key may change while the application runs. */
   provider(): ProviderEnv
-  /** Left out, it speaks to Studio's own program. */
+  /** By default, the client of Studio's own MCP server program. */
   createStudioClient?(): StudioClient
   /** Called after each start or stop of Play that the agent or the user has asked of Orvane. */
   onPlayChange?(): void
@@ -241,7 +241,7 @@ export function createAgentCore(options: AgentCoreOptions) {
       await permissions.forgetChat(chatId)
     },
 
-    /** The steps of the end, of which only the link to Studio may take long. */
+    /** `stop`, `closeStudio` and `flush` end the agent, in this order. Only `closeStudio` may take long. */
     stop: () => state.stop('user'),
     async closeStudio() {
       await play.giveBack()

@@ -2,7 +2,7 @@ import type { ChatKey } from '../keys.ts'
 
 const MAX_CHATS = 50
 
-/** One thing for each of the last chats; the one that was made first gives way. */
+/** Makes one value for each chat and keeps it. Beyond `MAX_CHATS`, the value that was made first is dropped. */
 export function createPerChat<Thing>(make: () => Thing) {
   const things = new Map<ChatKey, Thing>()
   return (chatKey: ChatKey): Thing => {

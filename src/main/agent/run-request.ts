@@ -14,7 +14,7 @@ export interface RunOpts {
   runId: string
   /** The chat's earlier session, to go on with. */
   sessionId?: string
-  /** With a session: drops what it holds behind this entry. */
+  /** The session's entry to go on from. Later entries are dropped. */
   resumeAt?: string
   chatId?: string
   panelId?: string

@@ -23,7 +23,7 @@ const shouldRecoverFromGone = (reason: string): boolean => reason !== 'clean-exi
 export interface PageRuns {
   /** Ends the runs that the lost page was streaming. */
   abortRunsForRendererRecovery(): void
-  /** What the runs do is stored without the page until it answers again. */
+  /** The page has stopped responding: until it responds again, the events of its runs are stored without it. */
   pageHangs(page: WebPage): void
   pageAnswers(page: WebPage): void
 }

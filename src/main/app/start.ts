@@ -33,7 +33,7 @@ export async function start(shell: Shell, failures: FailureEvents = process): Pr
     await putTogether(shell, failures)
   } catch (error) {
     console.error('[app] Orvane cannot start:', error)
-    // Left running without a window, it would keep every later launch from opening one.
+    // An application that runs on without a window would keep every later launch from opening one.
     shell.app.exit(1)
   }
 }
@@ -75,7 +75,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     openExternal,
     env: stackEnvFromDotenv(settings, process.env),
     hasLocalProviderKey: () => Boolean(resolveProviderEnv(settings).authToken || providerKey.readStoredApiKey()),
-    // After the answer to the page that asked for it has left.
+    // The page that asked for the reload gets its reply first.
     requestReload: () => void setImmediate(() => mainWindow.reload()),
   })
 

@@ -37,7 +37,8 @@ export function growToWorkingArea(shell: Shell, window: ShellWindow): void {
   window.setResizable(true)
   if (window.hasOuterTitleBar) {
     if (window.isMaximized()) return
-    // Bounds as large as the work area would push that bar off the screen. These are the ones it is restored to.
+    // The title bar lies above these bounds, and would be off the screen if they were as large as the work area. The
+    // window is maximised below, and returns to this size when it is restored.
     const size = { width: Math.min(FULL_SIZE.width, target.width), height: Math.min(FULL_SIZE.height, target.height) }
     window.setMinimumSize(FULL_MIN)
     window.setBounds(centredIn(target, size))

@@ -32,7 +32,7 @@ interface WindowRequest {
   firstWindow: number
   windows: number
   windowSeconds: number
-  /** Of a whole window. */
+  /** The number of samples in a whole window. The last window may be shorter. */
   samples: number
   endSeconds: number
 }

@@ -95,7 +95,7 @@ export function createGameLookup({ fetch = globalThis.fetch } = {}) {
     return data === undefined ? refuse(`non-JSON: ${cutHead(reply.body, 120)}`) : { ok: true, data: fieldsOf(data) }
   }
 
-  /** For facts that a card can do without. */
+  /** For facts that a card can do without: empty when the request fails. */
   async function getFields(url: string): Promise<Json> {
     const reply = await getJson(url)
     return reply.ok ? reply.data : {}

@@ -89,7 +89,7 @@ export class ConsoleAccumulator {
 
   /** The line of the new read with which it goes on where the previous one ended. */
   #continue(previous: string[], read: string[]): number {
-    // Behind a final line end stands no line yet: what comes next is written there.
+    // After a final line break there is no line yet: the next output begins there.
     const isOpen = previous.length > 1 && previous.at(-1) === ''
     const known = isOpen ? previous.slice(0, -1) : previous
     const start = overlap(known, read)

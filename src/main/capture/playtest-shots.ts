@@ -44,13 +44,13 @@ export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker
     images,
     notes,
 
-    /** Takes those that are due: `requested` counts how often the tests have asked so far. */
+    /** Takes the screenshots that are due: `requested` counts how often the tests have asked for one so far. */
     async takeDue(playedMs: number, requested: number) {
       for (let [time] = times; time !== undefined && time * 1000 <= playedMs; [time] = times) {
         times.shift()
         await takeShot(`${time}s into Play`)
       }
-      // One that fails counts too, or the next look would try it again.
+      // A screenshot that fails counts too, or it would be tried again and again.
       while (onMarker && markersSeen < requested && images.length < MAX_SHOTS) {
         markersSeen += 1
         await takeShot(`PLAYTEST_SHOT #${markersSeen}`)

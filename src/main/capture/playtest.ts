@@ -59,7 +59,7 @@ export interface PlaytestOptions {
 
 export type PlaytestRunResult = Outcome<{ verification: PlaytestVerdict; text: string; images?: ImageBlock[] }>
 
-/** What is installed and waited for. */
+/** A playtest's scripts and time limit, worked out from what the tool was asked for. */
 function planPlaytest(options: PlaytestOptions) {
   const { timeout_seconds = DEFAULT_SECONDS, server_code = '', client_code = '', lint } = options
   const runId = randomUUID()

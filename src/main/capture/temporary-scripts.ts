@@ -35,7 +35,7 @@ export async function clientScriptsName(studio: StudioLink): Promise<Outcome<{ n
   )
 }
 
-/** A crash can leave a script behind, to be published with the game. On the first line, so that line numbers stay. */
+/** Ends a script that a crash left in the published game. On the first line, so that line numbers stay. */
 const ONLY_IN_STUDIO = 'if not game:GetService("RunService"):IsStudio() then return end '
 
 export const createTemporaryScript = (studio: StudioLink, path: string, className: string, source: string) =>

@@ -83,7 +83,7 @@ async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOp
   await pause(Math.round(clamp(waitSeconds, 0, MAX_WAIT_SECONDS) * 1000), signal)
   const captured = await captureScreens()
 
-  // In reverse, so that a screen hidden by both ends as it was.
+  // Undone in reverse order, so that a screen which both steps have hidden ends as it was.
   if (hidden.ok) await inClient(RESTORE_CAPTURE_CHROME_CODE)
   if (names.length > 0) await inClient(RESTORE_SCREEN_GUIS_CODE)
   return captured

@@ -93,7 +93,7 @@ export function createChatArea({ dataFolder, usage, onUnsaved, stack = getStack 
     async flush(): Promise<void> {
       await Promise.all([chats.flush(), projects.flush()])
     },
-    /** For what the window missed of a run. */
+    /** For the areas that store a run's events while the window cannot. */
     store: chats,
     onDelete: (listener: DeleteListener) => void deleteListeners.add(listener),
     /** Says how the agent's memory follows a project that is merged or deleted. */

@@ -9,7 +9,7 @@ import { cleanName, newProject } from './project-store.ts'
 
 const PROJECT_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
-/** The new project of every bucket that is none yet, by the bucket's id. */
+/** The new project for every bucket that is no project yet, by the bucket's id. */
 export function planLegacyMigration(
   chats: readonly ChatRecord[],
   projects: readonly ProjectRecord[],

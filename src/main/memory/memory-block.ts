@@ -17,7 +17,7 @@ export const newestFirst = (entries: Iterable<MemoryEntry>): MemoryEntry[] =>
 export interface MemoryReader {
   /** Place memory needs a place. */
   placeAvailable: boolean
-  /** Who cannot write is not told how. */
+  /** Off in ask mode and for subagents: the block then does not say how to write. */
   canWrite: boolean
 }
 

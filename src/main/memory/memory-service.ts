@@ -21,7 +21,7 @@ type BucketKey = string | null | undefined
 
 export type MemoryWriteResult = Outcome<{ entry: MemoryEntry; created: boolean }>
 
-/** What happened to a topic; it did not exist before, or does not afterwards, where there is no entry. */
+/** One change of a topic: `before` is missing when the topic is new, and `after` when it was deleted. */
 export interface TopicChange {
   scope: MemoryScope
   key: BucketKey
@@ -143,7 +143,7 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
         return moved
       }),
 
-    /** Each of the others gets all that the bucket holds. Without others, the bucket stays. */
+    /** Moves a bucket's topics into each of these buckets. Without any, the bucket stays as it is. */
     moveBucket: (fromKey: string, toKeys: string[]): Promise<void> =>
       store.change((memory, save) => {
         const source = memory.places.get(fromKey)

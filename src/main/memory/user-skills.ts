@@ -54,7 +54,7 @@ export function createPlaceThemes(notes: Pick<ProjectNotesStore, 'getUiTheme' | 
       return USER_SKILLS.filter((skill) => skill.skillName === theme).map((skill) => skill.id)
     },
 
-    /** No skill id takes the look back. */
+    /** Without a skill id, the place goes back to plain Roblox UI. */
     async setPlaceCapability(placeKey: Key, skillId: string | null, projectId?: Key): Promise<Outcome> {
       if (!placeKey) return refuse('Connect a place in Studio first.')
       const keys = themeKeys(placeKey, projectId)

@@ -60,7 +60,7 @@ const nativeNames = (lines: string[]): string[] =>
     return name !== ORVANE_SERVER_NAME && isNativeStudioMcp(command, args) ? name : []
   })
 
-/** Those that have a block of their own, which can be taken out. */
+/** Entries for Studio's own server that have a block of lines to themselves, which can be taken out. */
 function nativeBlocks(lines: string[]): CodexServerBlock[] {
   const names = nativeNames(lines)
   return findBlocks(lines).filter(({ name }) => names.includes(name))

@@ -77,7 +77,7 @@ export async function startSocketServer({ socketPath, openSession, log, onConnec
 
   /** Every open connection, with its clean-up. */
   const sockets = new Map<Socket, () => void>()
-  /** Those that have sent something: the launcher's probe never does. */
+  /** Connections that have sent something: the launcher's probe never does. */
   const counted = new Set<Socket>()
   const closingSessions = new Set<Promise<unknown>>()
 

@@ -17,7 +17,7 @@ export function createChatEphemeralStore() {
       const key = skillKey(name, layout)
       const known = skills.get(key)
       if (known?.text !== text) {
-        // A text that changed is the newest.
+        // A skill whose text has changed moves to the end, as the newest.
         skills.delete(key)
         skills.set(key, { name, ...(layout && { layout }), text })
       }

@@ -49,7 +49,7 @@ export const SKILL_DESCRIPTIONS = {
 
 export type SkillName = keyof typeof SKILL_DESCRIPTIONS
 
-/** A pack of others; it has no text of its own. */
+/** The skill that loads several others at once, and has no text of its own. */
 export const UI_PACK = 'ui-create'
 
 export const SKILL_NAMES = Object.keys(SKILL_DESCRIPTIONS) as SkillName[]

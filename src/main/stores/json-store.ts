@@ -28,7 +28,7 @@ interface JsonStoreOptions<State> {
   parse?(bytes: Buffer): Promise<unknown>
   /** Changes within this time travel to the disk together. */
   joinMs: number
-  /** How the log names its two failures; without it they pass in silence. */
+  /** The log lines for a failed read and a failed write. Left out, neither is logged. */
   log?: { unread: string; unwritten: string }
   /** Called when writes begin to fail, and when they work again. */
   onFailing?(isFailing: boolean): void

@@ -18,7 +18,7 @@ export function createScreenshotStore({ dataFolder }: { dataFolder: string }) {
       if (!ALLOWED_EXTS.includes(ext)) return null
       return { mimeType, base64: await readFile(join(folder, `${id}.${ext}`), 'base64') }
     } catch {
-      // The page shows a picture that is gone as such.
+      // The page handles a picture that no longer exists.
       return null
     }
   }

@@ -18,7 +18,7 @@ export async function whenFree<Result>(attempt: () => Promise<Result>): Promise<
   }
 }
 
-/** The same for callers that cannot await: it blocks the process, for a second at most. */
+/** Like `whenFree`, for callers that cannot await: it blocks the process, for a second at most. */
 export function whenFreeSync<Result>(attempt: () => Result): Result {
   for (let tries = 1; ; tries += 1) {
     try {

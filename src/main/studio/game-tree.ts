@@ -38,7 +38,7 @@ export const gameTreeNodes = (result: StudioResult): GameTreeNode[] | undefined 
 export const isTruncated = (result: StudioResult): boolean =>
   result.ok && (/Output limited to \d+ nodes/i.test(result.text) || (!wholeList(result) && !!cutList(result)))
 
-/** What a line says already. */
+/** Fields that an instance's line shows in another form, or that its path contains. */
 const IMPLIED = ['fullPath', 'name', 'className', 'parentName', 'unexploredChildCount']
 
 function extraFields(node: GameTreeNode): string {

@@ -15,7 +15,7 @@ export function pathMatchesGlob(path: string, pattern: string): boolean {
     const next = new Set<number>()
     for (const end of ends) {
       if (piece.startsWith('*')) {
-        // Where another way has been before, it went on to the same ends.
+        // From a position that is known already, the star was followed before.
         for (let at = end; at <= text.length && !next.has(at); at += 1) {
           next.add(at)
           if (piece === '*' && text[at] === '.') break
@@ -44,7 +44,7 @@ interface GlobSearch {
 export function globSearch(pattern: string): GlobSearch {
   const names = withSlashes(pattern).split('/')
   const firstWild = names.findIndex((name) => /[*?]/.test(name))
-  // The last name is what is looked for.
+  // Without a wildcard the last name is the wanted instance: only the names before it say where to search.
   const [first, ...below] = names.slice(0, firstWild < 0 ? Math.max(names.length - 1, 1) : firstWild)
   // Patterns know no letter case, Studio's paths do.
   const service = CONTENT_SERVICES.find((known) => known.toLowerCase() === first?.toLowerCase()) || first || undefined

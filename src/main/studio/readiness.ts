@@ -113,7 +113,7 @@ const TOOL_ENABLE_HELP =
 export const needsStudioWindowPick = (windows: StudioWindow[]): boolean =>
   windows.length > 1 && !windows.some((window) => window.active)
 
-/** Calls that reach no tool at all will fail in a run, too. One that fails on the way may work the next time. */
+/** Whether every trial call failed on its way to the tool. A run's calls would fail, too; a single failure may pass. */
 export const areAllUnknown = (tools: RequiredToolStatus[]): boolean =>
   tools.length > 0 && tools.every((tool) => tool.status === 'unknown')
 

@@ -103,7 +103,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
     return poll.tree?.nodes
   }
 
-  /** A placeholder is shown only once it has stayed. */
+  /** Whether to show a placeholder such as "Place1": only when Studio names no other in several polls in a row. */
   function allowPlaceholders(windowId: string, names: (string | null)[]): boolean {
     const known = names.filter((name) => name !== null)
     if (known.length === 0 || !known.every(isPlaceholderPlaceName)) {

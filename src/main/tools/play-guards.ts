@@ -13,15 +13,15 @@ export async function withWindow({ resolveStudioId }: Toolbox, purpose: string, 
   return errorResult(`No active Studio place — open a place and reconnect before ${purpose}.`)
 }
 
-/** The same for work that starts Play. It is not begun after a stop, since nobody would end Play then. */
+/** Like `withWindow`, for work that starts Play. It is not begun after a stop, since nobody would end Play then. */
 export const withPlay = (toolbox: Toolbox, purpose: string, signal: AbortSignal, work: Work): Promise<CallToolResult> =>
   withWindow(toolbox, purpose, (studioId) =>
     toolbox.studio.nextPlayUse(async () => (signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId))),
   )
 
 /**
- * The same for work that needs a game of its own, with scripts that are installed before Play. A game that the agent has
- * left running is stopped first; one that the user plays goes on.
+ * Like `withPlay`, for work that needs a game of its own, with scripts that are installed before Play. A game that the
+ * agent has left running is stopped first; one that the user plays goes on.
  */
 export const withNewGame = (
   toolbox: Toolbox,

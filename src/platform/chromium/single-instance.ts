@@ -75,7 +75,7 @@ export function takeSingleInstance(
         }
       })
     })
-    // That the address is taken shows in `listening`, at once.
+    // An address that is taken needs no handling: `listening` is false at once.
     server.on('error', () => {})
     server.listen(socket)
     if (server.listening) process.once('exit', () => server.close())

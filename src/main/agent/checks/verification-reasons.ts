@@ -18,6 +18,6 @@ export const VISUAL_UNSEEN_REASON =
 export const unverifiedReason = (changes: number): string =>
   `You changed the place this turn (${changes} change${changes === 1 ? '' : 's'}) but the result still lacks matching verification evidence. Passive reads and screenshots cannot verify changed script behavior. Use ONE batched playtest with named assertions and PLAYTEST_DONE in each supplied script, or drive real controls in a manual Play session and then read back the resulting state or capture it. A failed or incomplete automated check needs a passing rerun. Geometry-only changes can use a geometry check or returned screenshot. Do not fix and re-run one bug at a time; read the whole result, fix everything it shows, then re-run once. If it cannot be checked from here, say plainly in your final message that it is unverified and what the user should test. Do not report it as fixed from reading code. If you already said it is unverified, or the user told you not to test, do not run anything: reply again with the same short message.`
 
-/** Closes every reason. */
+/** Added to the end of every reason. */
 export const RETRY_SUMMARY_SUFFIX =
   ' Whatever you write next is the message the user reads and it replaces your earlier one, so make it the complete closing message for the whole task (what exists, which stated counts and mechanics you met, what you did not test), not a note about this check.'

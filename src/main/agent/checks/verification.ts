@@ -199,8 +199,8 @@ export class VerificationTracker {
   }
 
   /**
-   * The same, but each reason only once while the place stays as it is: the user may have forbidden tests, and an agent
-   * that has answered "unverified" must be able to end its turn.
+   * Like `reasonToVerify`, but gives each reason only once while the place stays as it is: the user may have forbidden
+   * tests, and an agent that has answered "unverified" must be able to end its turn.
    */
   demandVerification(elapsedMs: number): string | undefined {
     const reason = this.reasonToVerify(elapsedMs)

@@ -27,7 +27,7 @@ export interface EditHistoryOptions {
 export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
-  /** By run: whether none of its edits has been dropped for newer ones. */
+  /** For each run, whether all of its edits are still kept: the oldest make room for newer ones. */
   const completeByRun = new Map<string, boolean>()
 
   const newestOf = (runIds: string[]) => entries.filter(({ runId }) => runIds.includes(runId)).reverse()

@@ -30,7 +30,8 @@ export function createPermissionCallback({ choices, gate, planMode }: Permission
     const { run, name, input } = call
     // A proposal ends the turn, so its other calls must not run past it.
     if (planMode.isProposing(run)) return deny(PLAN_PARKED_MESSAGE)
-    // The hook before the call has done the same. The runtime of today asks only there.
+    // Today's runtime asks no permission for subagents. Another version that asks gets the same input here as from the
+    // hook before the call.
     if (name === SUBAGENT_RUNTIME_TOOL_NAME) return allow(sanitizeAgentToolInput(input))
     if (!tools.has(name)) return denyFaulty(`${name} not allowed in ${run.mode} mode`)
 

@@ -181,7 +181,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
       if (hold?.owner === run) void cleanupOwnedPlay(hold)
     },
 
-    /** The same for a closed session of another agent, which waits for it. */
+    /** Returns Studio to Edit when the closed session of another agent holds Play, and waits until that is done. */
     async giveBackFor(owner: PlayOwner) {
       await Promise.all(playHandlers.get(owner) ?? [])
       if (hold?.owner === owner) await cleanupOwnedPlay(hold)

@@ -65,7 +65,7 @@ export function createReviewGate(options: ReviewGateOptions) {
       newSource,
       diff,
     } as const
-    // "All" are the places that the user has seen. The script may hold others by the time it is written.
+    // "Replace all" means the occurrences on the card. The script may hold more by the time it is written.
     const approvedInput = () =>
       edits.some(({ replaceAll }) => replaceAll) ? { ...input, edits: toSentPairs(oldSource, edits) } : input
     return { ok: true, review: { toolName: STUDIO_TOOL_NAMES.editScript, ...review }, approvedInput }

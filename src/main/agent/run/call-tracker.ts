@@ -46,7 +46,7 @@ const isChange = ({ work, event }: TrackedCall) => work !== undefined && hasSide
  */
 export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   const calls = new Map<string, TrackedCall>()
-  /** The runtime gave the session no result for these, or a wrong one. */
+  /** Changes for which the runtime gave the session no result, or a wrong one. */
   let untold: Required<Pick<UntoldChanges, 'made' | 'unknown'>> = { made: [], unknown: [] }
   let isCut = false
 
@@ -128,7 +128,9 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
       return call.result
     },
 
-    /** The runtime reports a result. Its error counts only where the tool has not done the work all the same. */
+    /**
+     * The runtime reports a result. Its error for a change that has begun may be wrong: the tool's own result counts.
+     */
     async onOutcome(outcome: ToolOutcome): Promise<void> {
       const call = calls.get(outcome.toolUseId ?? '')
       if (!call) return send(await describe(outcome))

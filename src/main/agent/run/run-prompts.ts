@@ -57,7 +57,7 @@ export function createRunPrompts(options: RunPromptsOptions) {
     return themes.themeOf(state.snapshot?.projectKey, projectId)
   }
 
-  /** What the chat's rows say about the knowledge of its session. */
+  /** What the session does not know yet: changes of the place, and that the chat's last plan was never answered. */
   async function readChat({ chatId = '' }: ActiveRun) {
     const { messages = [], untoldChanges } = (await chats.get(chatId)) ?? {}
     return {

@@ -260,7 +260,7 @@ export function createRuns(options: RunsOptions) {
       const conversation = createConversation({
         onMessage: () => controls.get(request.runId as RunId)?.noteUserMessage(),
       })
-      /** However a run ends, a later one can be resumed from where it did. */
+      /** A run that was stopped or has failed reports the session's last entry, from which the next run can go on. */
       function send(event: AgentEvent) {
         const { chainUuid } = reader
         if (!chainUuid || (event.type !== 'stopped' && event.type !== 'error')) return deliver(event)

@@ -33,7 +33,7 @@ export function createToolServers({ state, run, planMode, buildStudioServer }: T
     try {
       const { errors } = await live.setMcpServers({ ...servers, ...planServer() })
       if (Object.keys(errors).length > 0) console.warn('[agent] plan tools not attached', { runId: run.id, errors })
-      // Offered by then, they are in the model's very next request.
+      // Once the server is connected, the model's very next request offers the plan tools.
       await waitForCondition(
         async () => {
           const plan = (await live.mcpServerStatus()).find((server) => server.name === PLAN_SERVER_NAME)

@@ -29,7 +29,7 @@ export interface TurnPromptOptions {
 const continueAfresh = (request: string) =>
   `${AUTO_CONTINUE_PROMPT} You no longer know what you did, so look at what the place holds before you change it. The request was:\n\n${request}`
 
-/** The user's task with what the session does not know yet, and the account of what it knows afterwards. */
+/** Puts what the session does not know yet in front of the user's task, and records what the session was told. */
 export function createTurnPrompt(options: TurnPromptOptions) {
   const { run, task, images, sessionId, rewinds, facts, prompts, planMode, readRequest, onNewsTold } = options
   const skills = () => prompts.skills.list(run.chatKey)
@@ -51,7 +51,7 @@ export function createTurnPrompt(options: TurnPromptOptions) {
       approval: approved && formatPlanApproval(approved),
       resumed: sessionId !== undefined,
     })
-    // So that the agent gets them again when it asks for them.
+    // There was no room for these skills, so the agent must get their texts when it asks for them again.
     for (const skill of turn.omitted) prompts.skills.deactivate(run.chatKey, skill)
     return turn
   }

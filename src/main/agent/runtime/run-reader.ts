@@ -123,7 +123,7 @@ export function createRunReader({ now = Date.now } = {}) {
         case 'user':
           if ('isReplay' in message) {
             const text = textOf(message.message.content)
-            // A compaction ends with its output. A resume at the summary would lose the messages kept behind that.
+            // A compaction's output is its last entry: a resume at the summary would lose the messages kept behind it.
             if (!reader.chainUuid || text.startsWith('<local-command-stdout>')) reader.chainUuid = message.uuid
             return yield { type: 'user-heard', text }
           }

@@ -56,7 +56,7 @@ export function createChangelogFeed({ backend, cachePath }: { backend: BackendCl
     try {
       replaceFileSync(cachePath, JSON.stringify({ version: 1, ...notes }))
     } catch {
-      // The next launch fetches them again.
+      // Without a cached copy, the next launch fetches the notes again.
     }
   }
 
@@ -64,7 +64,7 @@ export function createChangelogFeed({ backend, cachePath }: { backend: BackendCl
     async get({ force = false } = {}): Promise<ChangelogSnapshot> {
       held ??= readCache(cachePath)
       const notes = held
-      // With nothing to show, the page tells the user to open it again, so that must fetch again.
+      // When there are no notes, the page asks the user to open them again, so each opening has to fetch them.
       const hasNothing = stale && notes.entries.length === 0
       const isDue = force || hasNothing || Date.now() - attemptedAtMs >= MIN_REFETCH_MS
       if (isDue || flight.isRunning()) await flight.run(() => refresh(notes))

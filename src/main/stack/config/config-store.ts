@@ -65,7 +65,7 @@ export function createConfigStore(options: ConfigStoreOptions) {
     lastError: null,
   }
   let active = snapshotOf(BUNDLED_CONFIG, 'bundled')
-  /** Held back while a run has the active one pinned. */
+  /** A new configuration, held back while a run has the active one pinned. */
   let pending: ConfigSnapshot | undefined
   let pins = 0
   let etag: string | undefined

@@ -1,6 +1,7 @@
 import { anyOf, NO_RESPONSE, PROGRAM_NOT_STARTED, STEP_LIMIT_REACHED } from '../../../shared/run-failures.ts'
 
-// The text of an error never leaves the machine; its class does. In each table the first rule that matches counts.
+// Of a tool's error only the class leaves the machine. A run's error is also reported as text, without secrets and
+// paths. In each table the first rule that matches counts.
 
 const CLASSIFIER_RULES = {
   // A request that timed out arrives inside a transport error, and is no disconnect.

@@ -67,7 +67,7 @@ function refusalFor(failure: BackendFailure): RunStartResult | undefined {
 /** Opens metered runs at the backend and finishes each once. No operation rejects. */
 export function createRunReporter(options: RunReporterOptions) {
   const { backend, isSignedIn, readKeyUsageMicro = defaultReadKeyUsageMicro } = options
-  /** From the moment that the backend is asked for a run, since it may open the run and its answer get lost. */
+  /** Runs that may be open at the backend, from the request for their start on: its answer may get lost. */
   const open = new Map<string, { stopHeartbeat?: Unsubscribe; finishing?: Promise<void> }>()
 
   /** A user who is signed out can still run on a key of their own. */

@@ -34,7 +34,7 @@ export function normalizeDocUrl(raw: string): DocUrl | undefined {
   return { href: /\.(?:md|txt)$/i.test(page) ? page : `${page}.md`, section: sectionOf(hash) }
 }
 
-/** The same for the documentation site alone. */
+/** Like `normalizeDocUrl`, for the documentation site alone. */
 export function officialDocUrl(raw: string): DocUrl | undefined {
   const url = normalizeDocUrl(raw)
   return url?.href.startsWith(DOCS_ROOT) ? url : undefined

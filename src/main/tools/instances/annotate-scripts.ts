@@ -17,7 +17,7 @@ export interface ScannedScript {
 
 export interface ScriptScan {
   total: number
-  /** The first of them. */
+  /** The first few of these scripts. */
   scripts: ScannedScript[]
   /** Inserted instances that nobody looked into. */
   unscanned: number
