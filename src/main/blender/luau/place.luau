@@ -35,7 +35,7 @@ local function findEarlier(parent: Instance): (Model?, number)
 	for _, inner in parent:GetDescendants() do
 		if inner.Name == input.name and inner:GetAttribute(MARK) then
 			count += 1
-			if inner.Parent == parent and recordOf(inner) then
+			if inner.Parent == parent then
 				table.insert(named, inner)
 			end
 		end
@@ -43,7 +43,7 @@ local function findEarlier(parent: Instance): (Model?, number)
 	if #named > 1 then
 		local standing = {}
 		for _, model in named do
-			if isWhereImported(model) then
+			if recordOf(model) and isWhereImported(model) then
 				table.insert(standing, model)
 			end
 		end
@@ -96,24 +96,51 @@ local function chooseFrame(standing: CFrame?, before: any): (CFrame, CFrame)
 	return frame, asked
 end
 
+local function recordModel(model: Model, frame: CFrame, asked: CFrame, bottom: Vector3)
+	setRecord(model, { frame = text(frame), asked = text(asked), bottom = text(bottom), scale = input.scale })
+end
+
+-- Among the parts of one name, `number` tells them apart.
+local function recordPart(part: MeshPart, number: number, center: { number }, size: { number })
+	setRecord(part, {
+		name = `{part.Name} {number}`,
+		center = table.concat(center, ","),
+		size = table.concat(size, ","),
+		color = tostring(part.Color),
+		material = part.Material.Name,
+		transparency = part.Transparency,
+		isTextured = part:FindFirstChildOfClass("SurfaceAppearance") ~= nil,
+		isRigged = part:FindFirstChildOfClass("Bone") ~= nil,
+	})
+end
+
+-- Earlier versions left no records with their imports, only the pivot at the bottom centre. Of the parts, only those that
+-- the new import has as well are sure to come from Blender.
+local function recordOldImport(model: Model, bottom: Vector3)
+	local frame, scale, expected, found = model.WorldPivot, model:GetScale(), {}, {}
+	for _, result in staging.results do
+		local name = result.part.Name
+		expected[name] = (expected[name] or 0) + 1
+	end
+	for _, part in model:GetChildren() do
+		local number = (found[part.Name] or 0) + 1
+		if part:IsA("MeshPart") and number <= (expected[part.Name] or 0) then
+			found[part.Name] = number
+			recordPart(part, number, xyz(bottom + frame:PointToObjectSpace(part.Position) / scale), xyz(part.Size / scale))
+		end
+	end
+	recordModel(model, frame, frame, bottom)
+end
+
 local function assemble(frame: CFrame, asked: CFrame, bottom: Vector3): Model
 	local model, sameNames = Instance.new("Model"), {}
 	model.Name = input.name
 	model:SetAttribute(MARK, true)
-	setRecord(model, { frame = text(frame), asked = text(asked), bottom = text(bottom), scale = input.scale })
+	recordModel(model, frame, asked, bottom)
 	for number, exported in input.parts do
 		local part = staging.results[number].part
 		sameNames[part.Name] = (sameNames[part.Name] or 0) + 1
-		setRecord(part, {
-			name = `{part.Name} {sameNames[part.Name]}`,
-			center = table.concat(exported.center, ","),
-			size = table.concat(exported.size, ","),
-			color = tostring(part.Color),
-			material = part.Material.Name,
-			transparency = part.Transparency,
-			isTextured = part:FindFirstChildOfClass("SurfaceAppearance") ~= nil,
-			isRigged = input.isRigged,
-		})
+		recordPart(part, sameNames[part.Name], exported.center, exported.size)
 		part.CFrame = frame * CFrame.new(vector(exported.center) - bottom)
 		part.Parent = model
 	end
@@ -129,9 +156,12 @@ elseif next(staging.results) == nil then
 end
 
 local earlier, others = findEarlier(parent)
+local bottom = bottomPoint(earlier and recordOf(earlier))
+if earlier and not recordOf(earlier) then
+	recordOldImport(earlier, bottom)
+end
 local before = earlier and recordOf(earlier)
 local standing = earlier and frameOf(earlier)
-local bottom = bottomPoint(before)
 local frame, asked = chooseFrame(standing, before)
 local model = assemble(frame, asked, bottom)
 local changes

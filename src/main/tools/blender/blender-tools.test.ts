@@ -184,6 +184,25 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     ).toEqual(Array(9).fill(true))
   })
 
+  test('an import of an earlier version is renewed as well', async () => {
+    const { ask } = await openTools()
+    await build('rbox("Body", (4, 2, 2), (0, 0, 1)); rbox("Lid", (4, 2, 1), (0, 0, 2.5))')
+    await ask('blender_import', { name: 'Chest', position: [10, 0, 0] })
+    await place.studio.run(`
+      for _, part in workspace.Chest:GetChildren() do part:SetAttribute("OrvaneBlenderImport", nil) end
+      workspace.Chest:SetAttribute("OrvaneBlenderImport", nil)
+      Instance.new("Script", workspace.Chest.Lid).Name = "Open"
+      workspace.Chest:PivotTo(CFrame.new(30, 0, 0))`)
+    await build('rbox("Body", (4, 2, 2), (0, 0, 1)); rbox("Lid", (4, 2, 3), (0, 0, 3.5), mat("Red", "#ff0000"))')
+    expect(await ask('blender_import', { name: 'Chest' })).toContain('earlier import: Open in Lid.')
+    expect(
+      await read(`
+        local chest = workspace.Chest
+        local at, lid = chest.Body.Position, chest.Lid
+        return { #chest:GetChildren(), math.round(at.X), math.round(lid.Position.Y * 10), lid.Size.Y, lid.Color:ToHex() }`),
+    ).toEqual([2, 30, 35, 3, 'ff0000'])
+  })
+
   const RENEWED = '1 other import of this name stayed as before'
   const NONE_RENEWED = 'This is a new model. 2 other imports of this name stayed as before'
   test.each([
