@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatGroup, ChatRecord } from '../src/shared/chats.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
+import { button, launchForTest } from './test-steps.ts'
 
 const sidebar = async ({ bridge }: Orvane) =>
   ((await bridge('listChatsByProject')) as ChatGroup[]).map(
@@ -27,4 +28,26 @@ test('chats and projects are there again after a quit', async () => {
   } finally {
     await second.kill()
   }
+})
+
+test('a correction that the agent has read outlives the next "Send now"', async () => {
+  const { bridge, page, model } = await launchForTest()
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  const say = async (text: string) => {
+    await composer.fill(text)
+    await composer.press('Enter')
+  }
+  const look = { calls: [{ name: 'mcp__orvane__get_studio_state', input: {} }], pieceMs: 500 }
+  const slow = { text: 'Then I make it a red one, if that is what you want.', pieceMs: 1000 }
+  model.script([look, slow, { text: 'Two red ones.' }])
+  await bridge('connect')
+  await say('Build a lamp')
+  await button(page, 'Stop').waitFor()
+  await say('Make it red instead')
+  // It leaves the queue for the chat once the agent has read it.
+  await page.getByRole('log').getByText('Make it red instead').waitFor()
+  await say('And two of them')
+  await button(page, 'Send queued message now').click()
+  await page.getByRole('log').getByText('Two red ones.').waitFor()
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(/Build a lamp.*Make it red instead.*And two of them/)
 })

@@ -386,6 +386,33 @@ test('a message that waits for the next step at a stop is not sent', async () =>
   expect(events.at(-1)).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
 })
 
+test.each<[string, Turn, boolean]>([
+  ['had begun to answer', { text: 'Red it is, all of it', pieceMs: 1000 }, true],
+  ['had not answered yet', { pieceMs: 1e8 }, false],
+])(
+  'after a stop, a message that the model %s is in the session only if the chat shows it',
+  async (_, answer, isRead) => {
+    const ended = run([RUN_CODE, answer], { chatId: 'c' })
+    await heard('review-requested')
+    core.runs.injectUserMessage('run', 'Make it red', false)
+    core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
+    await vi.waitFor(() => expect(lastRequest()).toContain('Make it red'), PATIENT)
+    if (isRead) await heard('user-message-consumed')
+    core.runs.injectUserMessage('run', 'And two of them', false)
+    core.stop()
+    await ended
+    const end = events.at(-1)
+    expect(end).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
+    expect(events.some(({ type }) => type === 'user-message-consumed')).toBe(isRead)
+
+    const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+    const resumeAt = end?.type === 'stopped' ? end.chainUuid : undefined
+    await run([{ text: 'Fine.' }], { task: 'Two of them', sessionId, resumeAt })
+    expect(lastRequest()).toMatch(/What is in the lobby.*Rejected by user.*Two of them/)
+    expect(lastRequest().includes('Make it red')).toBe(isRead)
+  },
+)
+
 test('a message that the failed request held counts as read, so that it is not sent again', async () => {
   const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
   await heard('review-requested')

@@ -115,9 +115,9 @@ export function createConversation({ onMessage = () => {} }: { onMessage?: () =>
       return channel.messages()
     },
 
-    /** The runtime has put this text before the model; it may join several messages. */
+    /** The runtime has put this text before the model; it may join several messages, each on lines of its own. */
     heard(text: string) {
-      unheard = unheard.filter(({ message }) => !text.includes(String(message.content)))
+      unheard = unheard.filter(({ message }) => !`\n${text}\n`.includes(`\n${message.content}\n`))
     },
 
     hasUnannounced: () => unannounced > 0,

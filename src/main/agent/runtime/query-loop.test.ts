@@ -340,6 +340,7 @@ test('an interrupt opens the next query, followed by what the model had not hear
       calls,
       ({ conversation }) => {
         expect(conversation.say(' Make it blue ', false)).toBe(true)
+        expect(conversation.say('blue', false)).toBe(true)
         expect(conversation.say('No, stop that', true)).toBe(true)
       },
       'silence',
@@ -353,15 +354,19 @@ test('an interrupt opens the next query, followed by what the model had not hear
     [session(), says('Yes'), result(), ({ conversation }) => expect(conversation.say('Too late', false)).toBe(false)],
   ])
   expect(await run.end()).toMatchObject({ type: 'finished' })
-  // Only one of the three has reached the model.
+  // Only one of the four has reached the model.
   expect(run.conversation.takeUnannounced()).toBe(1)
   const interrupt = (text: string) => expect.stringMatching(new RegExp(`^${text}\n\n<system-reminder>The user sent`))
-  expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue'])
-  expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), interrupt('No, stop that')])
+  expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue', 'blue'])
+  expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), 'blue', interrupt('No, stop that')])
 })
 
-test('an interrupt before there is a session waits for the next step like any message', async () => {
-  const run = simulate([[({ conversation }) => conversation.say('Hello?', true), session(), says('Hi'), result()]])
+test.each([
+  ['a new', {}],
+  ['an earlier', { sessionId: 's1', resumeAt: 'entry' }],
+])('an interrupt before %s session has opened waits for the next step like any message', async (_, from) => {
+  const early: Step = ({ conversation }) => conversation.say('Hello?', true)
+  const run = simulate([[early, session(), says('Hi'), result()]], from)
   await run.end()
   expect(await run.starts[0]?.input).toEqual(['Build a shop', 'Hello?'])
 })

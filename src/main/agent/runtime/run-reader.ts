@@ -81,6 +81,8 @@ interface StreamedBlock {
 export function createRunReader({ now = Date.now } = {}) {
   /** The blocks of the model's current message, by their index. */
   const streamed = new Map<number, StreamedBlock>()
+  /** The entry of a message that the runtime has put before the model. A Stop before the answer gives it back. */
+  let heardUuid: string | undefined
 
   const reader = {
     usage: createUsageTally(),
@@ -90,7 +92,7 @@ export function createRunReader({ now = Date.now } = {}) {
     /** The main agent has spoken since its last tool call. */
     finalTextFresh: false,
     contextTokens: 0,
-    /** The last transcript entry of the main agent's work: its message, a tool's result, or else the prompt. */
+    /** The last transcript entry that the chat shows, too: the main agent's message, a tool's result, or the user's. */
     chainUuid: undefined as string | undefined,
     /** The fields below are about the current query only. */
     providerApiError: '',
@@ -122,12 +124,12 @@ export function createRunReader({ now = Date.now } = {}) {
           return yield* readAssistant(message)
         case 'user':
           if ('isReplay' in message) {
-            const text = textOf(message.message.content)
-            // A compaction's output is its last entry: a resume at the summary would lose the messages kept behind it.
-            if (!reader.chainUuid || text.startsWith('<local-command-stdout>')) reader.chainUuid = message.uuid
-            return yield { type: 'user-heard', text }
+            if (!message.isSynthetic) heardUuid = message.uuid
+            if (!reader.chainUuid) moveChain(heardUuid)
+            return yield { type: 'user-heard', text: textOf(message.message.content) }
           }
-          if (!message.parent_tool_use_id) reader.chainUuid = message.uuid ?? reader.chainUuid
+          // A resume at the summary of a compaction would lose the messages that are kept behind it.
+          if (!message.parent_tool_use_id && !message.isSynthetic) moveChain(message.uuid)
           return yield* toolOutcomes(message.message.content, message.parent_tool_use_id)
         case 'result':
           return yield {
@@ -158,10 +160,16 @@ export function createRunReader({ now = Date.now } = {}) {
     },
   }
 
+  function moveChain(uuid: string | undefined) {
+    reader.chainUuid = uuid ?? reader.chainUuid
+    heardUuid = undefined
+  }
+
   function* readStream(event: SDKPartialAssistantMessage['event']): Generator<RunNews> {
     switch (event.type) {
       case 'message_start':
         streamed.clear()
+        moveChain(heardUuid)
         yield { type: 'model-call-started' }
         return
       case 'content_block_start': {
@@ -199,7 +207,7 @@ export function createRunReader({ now = Date.now } = {}) {
     const { id, usage, content } = message.message
     if (id && usage) reader.usage.add(id, usage)
     if (!parentToolUseId) {
-      reader.chainUuid = message.uuid ?? reader.chainUuid
+      moveChain(message.uuid)
       reader.providerApiError = message.error || reader.providerApiError
       const tokens = contextTokensOf(usage)
       if (tokens > 0 && tokens !== reader.contextTokens) {
