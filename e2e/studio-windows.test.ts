@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Turn } from '../stand-ins/model/model.ts'
 import type { ServerForm } from '../stand-ins/studio/server-form.ts'
 import type { Orvane } from './launch.ts'
-import { launchForTest, runToEnd, startRun } from './test-steps.ts'
+import { button, launchForTest, runToEnd, startRun } from './test-steps.ts'
 
 const SHOP = 'ServerScriptService.Shop'
 const place = (name: string, placeId: number, price = 5) => ({
@@ -69,6 +69,39 @@ test.each(FORMS)('a run stays in its place while others are opened and closed (%
   model.script([setPrice(5, 9), { text: 'Nine.' }])
   expect(await runToEnd(orvane)).toBe('done')
   expect(await priceIn(tycoon)).toBe('local price = 9')
+})
+
+test('a message that waits goes into the place for which it was written', async () => {
+  const orvane = await launchForTest({ studio: { places: [place('Obby', 77)] } })
+  const { page, studio, model } = orvane
+  const [obby] = studio.windows
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  const log = page.getByRole('log')
+  await titleBarShows(orvane, 'Obby')
+  model.script([{ text: `${'Thinking. '.repeat(30)}Built.`, pieceMs: 300 }, { text: 'Painted.' }])
+  await composer.fill('Build a gate')
+  await composer.press('Enter')
+  await button(page, 'Stop').waitFor()
+  // A picture does not reach an agent at work.
+  const buffer = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  await page.locator('input[type=file]').setInputFiles({ name: 'gate.png', mimeType: 'image/png', buffer })
+  await composer.fill('Paint it like this')
+  await composer.press('Enter')
+
+  await studio.openPlace(place('Tycoon', 88))
+  if (obby) studio.closeWindow(obby.id)
+  await titleBarShows(orvane, 'Tycoon')
+  await log.getByText('Built.').waitFor()
+  await page.getByRole('list', { name: 'Queued messages' }).getByText('Not sent').waitFor()
+  expect(model.requests).toHaveLength(1)
+
+  const [tycoon] = studio.windows
+  await studio.openPlace(place('Obby', 77))
+  if (tycoon) studio.closeWindow(tycoon.id)
+  await log.getByText('Painted.').waitFor()
 })
 
 test.each(FORMS)('every kind of call reaches the place (%s server)', async (server) => {

@@ -3,7 +3,7 @@ import { IconArrowUp, IconClose, IconEdit } from '../../base/icons.tsx'
 import { useFields } from '../../base/store.ts'
 import { IconButton } from '../../controls/button.tsx'
 import type { ChatController } from '../panel/controller.ts'
-import type { QueuedMessage } from '../panel/message-queue.ts'
+import { isHeld, type QueuedMessage } from '../panel/message-queue.ts'
 import styles from './queued-messages.module.css'
 
 function labelOf({ text, attachments }: QueuedMessage): string {
@@ -12,10 +12,10 @@ function labelOf({ text, attachments }: QueuedMessage): string {
   return images === 0 ? text : `${text} (+${countOf(images, 'image')})`
 }
 
-function noteOf({ delivered, restored, lostImages }: QueuedMessage): string | undefined {
+function noteOf({ delivered, lostImages }: QueuedMessage, isHeld: boolean): string | undefined {
   if (lostImages) return `Not sent · ${countOf(lostImages, 'image')} lost, edit to attach again`
   if (delivered) return 'Next step'
-  return restored ? 'Not sent' : undefined
+  return isHeld ? 'Not sent' : undefined
 }
 
 interface QueuedMessagesProps {
@@ -26,7 +26,7 @@ interface QueuedMessagesProps {
 
 /** What the user wrote while the agent was busy. */
 export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
-  const { queued } = useFields(panel, 'queued')
+  const { queued, ...openPlace } = useFields(panel, 'queued', 'placeKey', 'formerPlaceKeys')
   if (queued.length === 0) return null
   const edit = (id: string) => {
     panel.editQueued(id)
@@ -36,7 +36,7 @@ export function QueuedMessages({ panel, onEdit }: QueuedMessagesProps) {
     <ul className={styles.queue} aria-label="Queued messages">
       {queued.map((message) => {
         const { id, text, attachments, delivered } = message
-        const note = noteOf(message)
+        const note = noteOf(message, isHeld(message, openPlace))
         return (
           <li key={id} className={styles.message}>
             <span className={styles.text}>{labelOf(message)}</span>

@@ -100,7 +100,7 @@ export function createChatController(options: ChatControllerOptions) {
   const models = createModels({ inputs, rows: log.rows })
   const gate = createSendGate({ inputs, models, problems })
   const reviews = createReviews({ bridge, run, draft, problems })
-  const queue = createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox })
+  const queue = createMessageQueue({ bridge, inputs, draftKey, run, reviews, draft, log, outbox })
   const planMode = createPlanMode({ bridge, chatId, log, run, reviews })
   const plans = createPlans({
     bridge,
@@ -189,7 +189,15 @@ export function createChatController(options: ChatControllerOptions) {
     sending,
     isLoaded: () => opening.state.get().isResumed,
   })
-  const reconnect = createReconnect({ inputs, log, run, plans, sending, problems })
+  const reconnect = createReconnect({
+    inputs,
+    log,
+    run,
+    plans,
+    sending,
+    problems,
+    chatPlaceKey: () => opening.state.get().openChatPlaceKey,
+  })
   const work = createRunWork({ log, live, run, time })
   const handlers: EventHandlers = {
     ...work.events,

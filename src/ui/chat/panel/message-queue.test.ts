@@ -117,6 +117,31 @@ test('what waited when the page went away goes only when the user says so, even 
   expect(queued()).toEqual(['one', 'two'])
 })
 
+test('a message for another place than the open one waits, also for the agent that works there, until the user sends it', async () => {
+  const { page, panel, queued } = await startBusy()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await page.say(panel, 'make it red')
+  await page.say(panel, 'and tall')
+  await page.after(() => {
+    panel.update({ placeKey: 'place:2' })
+    page.main.finish(page.run())
+  })
+  expect(panel.get()).toMatchObject({ busy: false, queued: [{ text: 'make it red' }, { text: 'and tall' }] })
+
+  const offers = page.main.asked('agent:injectMessage').length
+  await page.say(panel, 'build a shop here')
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  expect(page.main.asked('agent:injectMessage')).toHaveLength(offers)
+  await page.after(() => panel.sendQueuedNow(panel.get().queued[1]?.id ?? ''))
+  expect(page.run().task).toBe('and tall')
+  expect(queued()).toEqual(['make it red'])
+
+  await page.after(() => page.main.finish(page.run()))
+  // The first place has been published meanwhile.
+  await page.after(() => panel.update({ placeKey: 'place:3', formerPlaceKeys: ['place:1'] }))
+  expect(page.run().task).toBe('make it red')
+})
+
 test('what a run had not read when a new message replaced it goes to the new run', async () => {
   const { page, panel } = await startBusy()
   await page.say(panel, 'make it red')

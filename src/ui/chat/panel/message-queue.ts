@@ -9,11 +9,12 @@ import {
   writeQueuedMessages,
 } from '../../base/chat-memory.ts'
 import { newId } from '../../base/new-id.ts'
-import { change, createStore } from '../../base/store.ts'
+import { change, createStore, type Store } from '../../base/store.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, type Message, messageOf } from './draft.ts'
 import type { DraftKey } from './draft-key.ts'
+import { isOtherPlace, type PanelInputs } from './inputs.ts'
 import type { Outbox } from './outbox.ts'
 import type { ComposerAttachment } from './page-memory.ts'
 import type { Reviews } from './reviews.ts'
@@ -24,6 +25,8 @@ export interface QueuedMessage {
   id: string
   text: string
   attachments: readonly ComposerAttachment[]
+  /** The place that was open when it was written. */
+  placeKey?: string
   /** Left from an earlier page. It is sent only when the user asks for that. */
   restored?: boolean
   /** How many images it had on that page. They are not kept. */
@@ -31,6 +34,12 @@ export interface QueuedMessage {
   /** The running agent has it and will read it with its next step. */
   delivered?: boolean
 }
+
+/** Whether the message does not go by itself: it is from an earlier page, or was written for another place. */
+export const isHeld = (
+  { restored, placeKey }: QueuedMessage,
+  open: Pick<PanelInputs, 'placeKey' | 'formerPlaceKeys'>,
+): boolean => restored === true || isOtherPlace(open, placeKey)
 
 export interface QueueState {
   queued: readonly QueuedMessage[]
@@ -40,6 +49,7 @@ export interface QueueState {
 
 export interface QueueOptions {
   bridge: Tesselyn
+  inputs: Store<PanelInputs>
   draftKey: DraftKey
   run: CurrentRun
   reviews: Reviews
@@ -49,13 +59,22 @@ export interface QueueOptions {
 }
 
 /** What the user wrote while the agent was busy. */
-export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
+export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, draft, log, outbox }: QueueOptions) {
   const state = createStore<QueueState>({
     queued: readQueuedMessages(draftKey.current()).map((text, i) =>
       restoredMessage(text, readQueuedImageCounts(draftKey.current())[i]),
     ),
     offered: [],
   })
+  const newMessage = ({ text, attachments }: Message): QueuedMessage => ({
+    id: `q-${newId(4)}`,
+    text,
+    attachments,
+    placeKey: inputs.get().placeKey,
+  })
+  /** The user wants it to go now, wherever it was written. */
+  const released = () => ({ restored: undefined, placeKey: inputs.get().placeKey })
+
   /** The agent may have taken the message already. */
   const isOffered = (id: string) => state.get().offered.includes(id)
 
@@ -92,16 +111,16 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
 
   /** Hands a message to the agent that works. An urgent one cuts its current step short. */
   async function tryInjectQueued(message: QueuedMessage, interrupt = false): Promise<boolean> {
-    const { id, text, attachments, delivered, restored } = message
+    const { id, text, attachments, delivered } = message
     const { activeRunId, busy } = run.state.get()
     const inject = agentFn(bridge, 'injectMessage')
     const isWords = text !== '' && attachments.length === 0 && text !== COMPACT_COMMAND
     if (!inject || !activeRunId || !busy || reviews.state.get().review || !isWords) return false
-    if (delivered || (restored && !interrupt) || isOffered(id)) return false
+    if (delivered || (isHeld(message, inputs.get()) && !interrupt) || isOffered(id)) return false
     change(state, { offered: [...state.get().offered, id] })
     try {
       const { injected } = await inject(activeRunId, text, interrupt, id)
-      if (injected && find(id)) update(id, { delivered: true, restored: undefined })
+      if (injected && find(id)) update(id, { delivered: true, ...(interrupt && released()) })
       return injected
     } catch {
       return false // The message stays in the queue.
@@ -137,14 +156,17 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
       if (messages.length === 0) return
       set(state.get().queued.filter((own) => !messages.some(({ id, text }) => id === own.id || text === own.text)))
       for (const message of messages) {
-        putBack({ ...message, attachments: [], delivered: true }, outbox.placeInQueue(message.id))
+        putBack(
+          { ...newMessage(messageOf(message.text)), id: message.id, delivered: true },
+          outbox.placeInQueue(message.id),
+        )
       }
     },
-    /** Makes this the next message, also when it is from an earlier page. */
+    /** Makes this the next message, also when it was held. */
     moveToFront(id: string) {
       const message = find(id)
       if (!message) return
-      set([{ ...message, restored: undefined }, ...state.get().queued.filter((other) => other !== message)])
+      set([{ ...message, ...released() }, ...state.get().queued.filter((other) => other !== message)])
     },
 
     removeQueued(id: string) {
@@ -204,8 +226,6 @@ export function createMessageQueue({ bridge, draftKey, run, reviews, draft, log,
 }
 
 export type MessageQueue = ReturnType<typeof createMessageQueue>
-
-const newMessage = ({ text, attachments }: Message): QueuedMessage => ({ id: `q-${newId(4)}`, text, attachments })
 
 const restoredMessage = (text: string, lostImages?: number): QueuedMessage => ({
   id: `q-restored-${newId(4)}`,

@@ -30,10 +30,13 @@ export interface ReconnectOptions {
   plans: Plans
   sending: Sending
   problems: Problems
+  /** The place in which the chat has worked last. The user may have gone to another since. */
+  chatPlaceKey(): string | undefined
 }
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
-export function createReconnect({ inputs, log, run, plans, sending, problems }: ReconnectOptions) {
+export function createReconnect(options: ReconnectOptions) {
+  const { inputs, log, run, plans, sending, problems, chatPlaceKey } = options
   let cutOffTurn: CutOffTurn | undefined
   let noticeTimer: ReturnType<typeof setTimeout> | undefined
   let outageTimer: ReturnType<typeof setTimeout> | undefined
@@ -84,7 +87,7 @@ export function createReconnect({ inputs, log, run, plans, sending, problems }: 
 
     /** What waits in the queue stays there until `connected` has decided about this turn. */
     cutOff(turn: FailedTurn) {
-      cutOffTurn = { ...turn, at: Date.now(), placeKey: inputs.get().placeKey }
+      cutOffTurn = { ...turn, at: Date.now(), placeKey: chatPlaceKey() }
       change(run.state, { isCutOff: true })
       clearTimeout(outageTimer)
       outageTimer = setTimeout(() => isConnected() && connected(), OUTAGE_TOLD_WITHIN_MS)

@@ -271,16 +271,20 @@ test('an undo of a turn that Studio cut off sends nothing that was to follow it'
   expect(panel.get()).toMatchObject({ log: [], queued: [], input: 'build a shop\nthen a door', busy: false })
 })
 
-test('a turn does not go on by itself in another place', async () => {
-  const { page, panel, rows } = await startCutOff(async (page, panel) => {
-    await page.loseStudio(panel)
-    panel.update({ placeKey: 'place:2' })
-    await page.findStudio(panel)
-  })
-  expect(rows.at(-1)).toBe('system: Stopped: Studio disconnected')
-  expect(panel.get()).toMatchObject({ busy: false, composerError: { friendly: 'Studio reconnected' } })
-  expect(page.main.asked('agent:run')).toHaveLength(1)
-})
+test.each(['before', 'after'])(
+  'a turn does not go on by itself in a place that was opened %s the cut',
+  async (when) => {
+    const { page, panel, rows } = await startCutOff(async (page, panel) => {
+      if (when === 'before') panel.update({ placeKey: 'place:2' })
+      await page.loseStudio(panel)
+      panel.update({ placeKey: 'place:2' })
+      await page.findStudio(panel)
+    })
+    expect(rows.at(-1)).toBe('system: Stopped: Studio disconnected')
+    expect(panel.get()).toMatchObject({ busy: false, composerError: { friendly: 'Studio reconnected' } })
+    expect(page.main.asked('agent:run')).toHaveLength(1)
+  },
+)
 
 test('a turn that is stopped before it has gone on stays as it was', async () => {
   const { page, panel, rows } = await startCutOff((page, panel) => page.loseStudio(panel))
