@@ -327,6 +327,21 @@ test('what Studio did after the stop is told with the chat’s next message, onc
   await core.permissions.setAllowAll(chatId, false)
 })
 
+test('what a subagent changed before the stop is told with the chat’s next message', async () => {
+  const { id: chatId } = await chats.create({})
+  await core.permissions.setAllowAll(chatId, true)
+  const delegate = { subagent_type: 'general-purpose', description: 'Build', prompt: 'Build it' }
+  const ended = run([{ calls: [{ name: 'Agent', input: delegate }] }, RUN_CODE, { pieceMs: 1e8 }], { chatId })
+  await vi.waitFor(() => expect(model.requests).toHaveLength(3), PATIENT)
+  core.stop()
+  await ended
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  await run([{ text: 'Fine.' }], { chatId, sessionId, task: 'Go on' })
+  expect(lastRequest()).toMatch(/took effect:.*- execute_luau.*Go on/)
+  // New chats begin with the last choice.
+  await core.permissions.setAllowAll(chatId, false)
+})
+
 test('an agent that was stopped while it planned learns that plan mode is off', async () => {
   const plan = { calls: [{ name: 'mcp__orvane__enter_plan_mode', input: {} }] }
   const ended = run([plan, { pieceMs: 1e8 }], { chatId: 'c' })

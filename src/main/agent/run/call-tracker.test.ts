@@ -7,6 +7,9 @@ import { createCallTracker } from './call-tracker.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
+/** The runtime's word that the subagent's call has ended. */
+const ENDED = { type: 'tool-outcome' as const, toolUseId: 'agent', isError: false, content: [] }
+
 /** A run with one call, whose tool answers when the test says so. */
 function startRun(name: string) {
   const run = { abort: new AbortController() } as ActiveRun
@@ -108,4 +111,21 @@ test.each<[Step[], object | undefined]>([
   const taken = calls.takeUntold()
   await vi.advanceTimersByTimeAsync(2000)
   expect(await taken).toEqual(untold)
+})
+
+test.each<[string, (calls: ReturnType<typeof startRun>['calls']) => unknown, boolean]>([
+  ['reports', (calls) => calls.onOutcome({ ...ENDED, text: 'I have deleted it.' }), true],
+  ['fails', (calls) => calls.onOutcome({ ...ENDED, isError: true, text: 'API Error: 402' }), false],
+  ['is cut off', (calls) => calls.cutQuery(), false],
+])('when a subagent %s, its changes are known to the agent or told later', async (_, end, isKnown) => {
+  const { calls } = startRun('read_instance')
+  const change = { name: 'delete_instance', input: {}, toolUseId: 'change', parentToolUseId: 'agent' }
+  calls.onCall({ type: 'tool-call', name: 'Agent', input: {}, toolUseId: 'agent' })
+  calls.onCall({ type: 'tool-call', ...change })
+  await calls.track(change, async () => textResult('Deleted'))
+  await calls.onOutcome({ ...ENDED, toolUseId: 'change', parentToolUseId: 'agent', text: 'Deleted' })
+  await end(calls)
+  expect(await calls.takeUntold()).toEqual(
+    isKnown ? undefined : { made: ['delete_instance {} → Deleted'], unknown: [] },
+  )
 })

@@ -31,6 +31,13 @@ interface TrackedCall {
   isReported: boolean
 }
 
+interface UntoldChange {
+  text: string
+  isMade: boolean
+  /** The call of the subagent that made it. The agent learns of the change when that call ends with a report. */
+  subagentCallId?: string
+}
+
 export interface CallTrackerOptions {
   run: ActiveRun
   send(event: AgentEvent): void
@@ -46,8 +53,8 @@ const isChange = ({ work, event }: TrackedCall) => work !== undefined && hasSide
  */
 export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
   const calls = new Map<string, TrackedCall>()
-  /** Changes for which the runtime gave the session no result, or a wrong one. */
-  let untold: Required<Pick<UntoldChanges, 'made' | 'unknown'>> = { made: [], unknown: [] }
+  /** Changes for which the runtime gave the agent's session no result, or a wrong one. */
+  let untold: UntoldChange[] = []
   let isCut = false
 
   function callOf(event: CallEvent): TrackedCall {
@@ -58,7 +65,7 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     return call
   }
 
-  /** `isTold` when the session has the same result. */
+  /** `isTold` when whoever made the call, the agent or its subagent, has the same result. */
   function sendResult(call: TrackedCall, result: ResultEvent, { isTold = false } = {}) {
     if (call.isReported) return
     call.isReported = true
@@ -66,8 +73,13 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     if (!call.isShown) send(call.event)
     const { name, input, toolUseId, parentToolUseId } = call.event
     const isUnknown = isChange(call) && result.isError && (result.outcomeUnknown || hasNoAnswer(result.preview))
-    if (isUnknown && !isTold) untold.unknown.push(callText(name, input))
-    if (isChange(call) && !result.isError && !isTold) untold.made.push(callText(name, input, result.preview))
+    const isMade = isChange(call) && !result.isError
+    if ((isMade || isUnknown) && (!isTold || parentToolUseId)) {
+      const text = callText(name, input, isMade ? result.preview : undefined)
+      untold.push({ text, isMade, subagentCallId: isTold ? parentToolUseId : undefined })
+    }
+    const hasReport = isTold && !result.isError && !result.stoppedByUser
+    if (hasReport) untold = untold.filter(({ subagentCallId }) => subagentCallId !== toolUseId)
     send({
       ...result,
       toolUseId,
@@ -142,9 +154,10 @@ export function createCallTracker({ run, send, describe }: CallTrackerOptions) {
     /** The changes that the session does not know of, each once. One that still goes on counts as unknown. */
     async takeUntold(): Promise<UntoldChanges | undefined> {
       await waitForLateResults()
-      const { made } = untold
-      const unknown = [...untold.unknown, ...open().map(({ event }) => callText(event.name, event.input))]
-      untold = { made: [], unknown: [] }
+      const textsOf = (isMade: boolean) => untold.flatMap((change) => (change.isMade === isMade ? change.text : []))
+      const made = textsOf(true)
+      const unknown = [...textsOf(false), ...open().map(({ event }) => callText(event.name, event.input))]
+      untold = []
       return made.length + unknown.length > 0 ? { made, unknown } : undefined
     },
 
