@@ -22,7 +22,7 @@ do
 		element.Size = UDim2.fromOffset(200, 100)
 		element.Position = UDim2.fromOffset(500, 300)
 		element.BackgroundColor3 = Color3.new(1, 1, 1)
-		if class ~= "Frame" and class ~= "ScrollingFrame" then
+		if string.find(class, "Text") then
 			element.Text = ""
 			element.TextSize = 14
 			element.TextColor3 = Color3.new(0, 0, 0)
@@ -69,9 +69,15 @@ const SCREENS: [name: string, code: string, findings: unknown][] = [
   [
     'EmptyBars',
     `local flat = { Position = UDim2.new(), Size = UDim2.fromScale(0, 1) }
-    add("Frame", "Fill", flat, add("Frame", "Track"))
+    local track = add("Frame", "Track")
+    add("Frame", "Fill", flat, track)
+    add("ImageLabel", "Shine", { Image = "rbxassetid://7", Position = UDim2.fromOffset(4, 0), Size = flat.Size }, track)
+    add("Frame", "Divider", { Position = UDim2.fromOffset(0, 40), Size = UDim2.fromScale(1, 0) }, track)
     add("Frame", "Lost", flat, add("Frame", "Group", { BackgroundTransparency = 1, Position = UDim2.fromOffset(500, 500) }))`,
-    ['[ZERO] Menu_EmptyBars.Group.Lost is 0x100 (invisible)'],
+    [
+      '[ZERO] Menu_EmptyBars.Track.Divider is 200x0 (invisible)',
+      '[ZERO] Menu_EmptyBars.Group.Lost is 0x100 (invisible)',
+    ],
   ],
   [
     'OverTheEdge',

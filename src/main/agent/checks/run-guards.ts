@@ -1,9 +1,9 @@
-import { FAILING_CALL_REPEATED } from '../../../shared/run-failures.ts'
 /** Guards that watch one run and push back without the user. Each lives as long as its run. */
 
 import { isCompleted } from '../../../shared/checklist.ts'
 import { isRecord } from '../../../shared/outside-data.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
+import { FAILING_CALL_REPEATED } from '../../../shared/run-failures.ts'
 
 const reminder = (text: string) =>
   `<system-reminder>${text} Do not mention this reminder to the user.</system-reminder>`

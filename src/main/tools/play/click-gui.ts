@@ -43,6 +43,17 @@ local function click()
 	end
 	if not target then return "FAIL: could not resolve path under PlayerGui: " .. path end
 	if not target:IsA("GuiObject") then return "FAIL: target is not a GuiObject (" .. target.ClassName .. ")" end
+
+	local inset = game:GetService("GuiService"):GetGuiInset()
+	local point = target.AbsolutePosition + inset + target.AbsoluteSize / 2
+	local function isPointIn(corner, size)
+		local offset = point - corner
+		return offset.X >= 0 and offset.Y >= 0 and offset.X <= size.X and offset.Y <= size.Y
+	end
+	-- Many menus close by sliding off the screen.
+	if not isPointIn(Vector2.zero, workspace.CurrentCamera.ViewportSize) then
+		return "FAIL: target is off the screen: " .. target:GetFullName()
+	end
 	local shown = target
 	while shown do
 		local isHidden = (shown:IsA("GuiObject") and not shown.Visible) or (shown:IsA("LayerCollector") and not shown.Enabled)
@@ -50,11 +61,13 @@ local function click()
 			local menu = if shown == target then "" else " (" .. shown.Name .. " is hidden; open it first)"
 			return "FAIL: target not Visible: " .. target:GetFullName() .. menu
 		end
+		local clips = shown:IsA("GuiObject") and shown.ClipsDescendants
+		if clips and not isPointIn(shown.AbsolutePosition + inset, shown.AbsoluteSize) then
+			return "FAIL: target is cut off by " .. shown.Name .. ", scroll to it first: " .. target:GetFullName()
+		end
 		shown = shown.Parent
 	end
 
-	local inset = game:GetService("GuiService"):GetGuiInset()
-	local point = target.AbsolutePosition + inset + target.AbsoluteSize / 2
 	local input = game:GetService("UserInputService"):CreateVirtualInput()
 	if not input then return "FAIL: CreateVirtualInput returned nil" end
 	-- The click may destroy its target.

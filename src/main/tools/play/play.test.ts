@@ -32,6 +32,9 @@ local shop = Instance.new("ScreenGui", Menu.Parent)
 shop.Name = "Shop"
 shop.Enabled = false
 button("Sell", shop, 0)
+button("Slid", Menu, -400)
+local list = add("ScrollingFrame", "List", Menu)
+button("Last", list, 200)
 Instance.new("Folder", Menu).Name = "Prices"
 task.delay(1, button, "Late", Menu, 300)
 add("TextBox", "Nickname", Menu).Position = UDim2.fromOffset(300, 100)
@@ -97,6 +100,12 @@ test.each([
   [
     'Shop.Sell',
     'Error: [clickGui] FAIL: target not Visible: Players.Player1.PlayerGui.Shop.Sell (Shop is hidden; open it first)',
+    false,
+  ],
+  ['Menu.Slid', 'Error: [clickGui] FAIL: target is off the screen: Players.Player1.PlayerGui.Menu.Slid', false],
+  [
+    'Menu.List.Last',
+    'Error: [clickGui] FAIL: target is cut off by List, scroll to it first: Players.Player1.PlayerGui.Menu.List.Last',
     false,
   ],
   ['LocalPlayer.PlayerGui.Menu.Prices', 'Error: [clickGui] FAIL: target is not a GuiObject (Folder)', false],
@@ -191,6 +200,13 @@ test('a line is found among others that differ from it only in their numbers', a
   await place.studio.run('for wave = 1, 9 do print("[wave] number " .. wave .. " has begun") end')
   expect(await place.ask('get_console_output', { contains: 'number 5' })).toBe('[wave] number 5 has begun')
   expect(await place.ask('get_console_output', { contains: '[wave]' })).toContain('[x9 similar lines')
+})
+
+test('a search of the Output says when Studio may have left out its oldest lines', async () => {
+  place.studio.faults.tools.get_console_output = { answers: 'Wave\n'.repeat(2000), times: 2 }
+  const note = '(Studio may have left out its oldest output, which may match as well.)'
+  expect(await place.ask('get_console_output', { level: 'error' })).toBe(`(no output lines are errors)\n${note}`)
+  expect(await place.ask('get_console_output')).not.toContain(note)
 })
 
 const NO_PLACE = {
