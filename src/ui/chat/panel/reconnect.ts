@@ -1,4 +1,10 @@
+import { sameItems } from '../../base/same-items.ts'
 import { change, type Store } from '../../base/store.ts'
+import { outcomeOf, rejectionNoteOf } from '../../transcript/call-outcome.ts'
+import type { LogEntry } from '../../transcript/log-entry.ts'
+import { changeKindOf } from '../../transcript/steps/tools.ts'
+import { toolOf } from '../../transcript/tool-call.ts'
+import { resultsIn } from '../../transcript/tool-results.ts'
 import { parseError } from '../errors.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
@@ -9,6 +15,8 @@ import type { FailedTurn, Sending } from './sending.ts'
 
 /** A turn that was cut off longer ago is the user's to take up again. */
 const RESUME_WITHIN_MS = 10 * 60_000
+/** So often in a row a turn goes on although nothing has come of it: each time costs the user another request. */
+const MAX_VAIN_RESUMES = 3
 /**
  * An outage is told within this time after it has cut a run off. When none is told, Studio was back before the run's end
  * arrived here.
@@ -34,10 +42,30 @@ export interface ReconnectOptions {
   chatPlaceKey(): string | undefined
 }
 
+/** What the user has said in these rows, and what was changed. The same change made once more is nothing new. */
+function progressIn(rows: readonly LogEntry[]): string[] {
+  const resultAt = resultsIn(rows)
+  const words: string[] = []
+  const changes = new Set<string>()
+  for (const [i, row] of rows.entries()) {
+    if (row.kind === 'user') words.push(row.text)
+    const result = row.kind === 'tool-call' && resultAt(i)
+    if (!result) continue
+    const tool = toolOf(row)
+    const isDone = outcomeOf(result) === 'done'
+    if (rejectionNoteOf(result) || (isDone && tool === 'ask_question')) words.push(result.text)
+    else if (isDone && changeKindOf(tool)) changes.add(JSON.stringify([tool, row.toolInput]))
+  }
+  return [...words, ...changes]
+}
+
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
 export function createReconnect(options: ReconnectOptions) {
   const { inputs, log, run, plans, sending, problems, chatPlaceKey } = options
   let cutOffTurn: CutOffTurn | undefined
+  let vainResumes = 0
+  /** Of the chat when a turn last went on by itself. */
+  let lastProgress: readonly string[] = []
   let noticeTimer: ReturnType<typeof setTimeout> | undefined
   let outageTimer: ReturnType<typeof setTimeout> | undefined
   /** After a sleep of the computer, Studio is often back before the network. */
@@ -62,6 +90,14 @@ export function createReconnect(options: ReconnectOptions) {
     return isLatest && isSamePlace && isRecent && !plans.isPending() && sending.isFree() && Boolean(turn.retryTask)
   }
 
+  /** Counts how often the chat has gone on without any progress. */
+  function isInVain(): boolean {
+    const progress = progressIn(log.rows())
+    vainResumes = sameItems(progress, lastProgress) ? vainResumes + 1 : 0
+    lastProgress = progress
+    return vainResumes >= MAX_VAIN_RESUMES
+  }
+
   function connected() {
     clearTimeout(outageTimer)
     const turn = cutOffTurn
@@ -69,7 +105,7 @@ export function createReconnect(options: ReconnectOptions) {
     waitsForNetwork = !inputs.get().online
     if (waitsForNetwork) return
     cutOffTurn = undefined
-    if (canResume(turn)) {
+    if (canResume(turn) && !isInVain()) {
       const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
       tell()
       void sending.retryTurn(turn)

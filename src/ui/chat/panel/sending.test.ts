@@ -286,6 +286,52 @@ test.each(['before', 'after'])(
   },
 )
 
+test.each<[string, boolean, (page: ReturnType<typeof startPage>, panel: ChatController, time: number) => unknown]>([
+  ['nothing comes of it', false, () => {}],
+  ['the agent makes the same change again', false, (page) => page.main.applyEdit(page.run())],
+  [
+    'the agent makes another change',
+    true,
+    ({ run }, _, time) => {
+      const call = { name: 'create_instance', input: { name: `Lamp ${time}` }, toolUseId: `lamp ${time}` }
+      run().agent.send(
+        { type: 'tool-call', ...call },
+        { type: 'tool-result', isError: false, preview: 'Created', toolUseId: call.toolUseId },
+      )
+    },
+  ],
+  [
+    'the user adds something',
+    true,
+    async (page, panel, time) => {
+      await page.say(panel, `and lamp ${time}`)
+      page.main.askModel(page.run())
+    },
+  ],
+])('a turn that is cut off again and again while %s goes on by itself: %s', async (_, goesOn, act) => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a shop')
+  for (let time = 0; time < 6; time += 1) {
+    await page.after(() => page.run().agent.send({ type: 'session', sessionId: 's' }))
+    await act(page, panel, time)
+    await page.after(() => {})
+    await page.loseStudio(panel)
+    await page.findStudio(panel)
+    if (!panel.get().busy) break
+  }
+  expect(panel.get()).toMatchObject(
+    goesOn ? { busy: true } : { busy: false, composerError: { friendly: 'Studio reconnected' } },
+  )
+  if (goesOn) return
+  // The first, and three that followed by themselves. With the user's next words it all begins anew.
+  expect(page.main.asked('agent:run')).toHaveLength(4)
+  await page.say(panel, 'try something else')
+  await page.loseStudio(panel)
+  await page.findStudio(panel)
+  expect(panel.get()).toMatchObject({ busy: true })
+})
+
 test('a turn that is stopped before it has gone on stays as it was', async () => {
   const { page, panel, rows } = await startCutOff((page, panel) => page.loseStudio(panel))
   await page.findStudio(panel)
