@@ -41,6 +41,10 @@ test.each([
     'return Color3.fromRGB(255, 128, 0), UDim2.new(0.5, 0, 1, -8), BrickColor.new("Bright red")',
     '1, 0.501961, 0, {0.5, 0}, {1, -8}, Bright red',
   ],
+  [
+    'local model = Instance.new("Model") Instance.new("Part", model).Position = Vector3.one model.WorldPivot = CFrame.identity return model:Clone():GetPivot().Position',
+    '0, 0, 0',
+  ],
 ])('%s', async (code, expected) => {
   expect(await run(code)).toBe(expected)
 })

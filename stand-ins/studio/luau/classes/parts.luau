@@ -77,6 +77,11 @@ local function frameOf(self)
 	return if instances.isA(self, "BasePart") then get(self, "CFrame") else pivotOf(self)
 end
 
+-- Not by "set", which takes the middle of the world for the property's default and ignores it.
+local function setWorldPivot(self, pivot)
+	instances.state(self).WorldPivot = pivot
+end
+
 local function pivotTo(self, target)
 	if instances.isA(self, "BasePart") then
 		set(self, "CFrame", target * get(self, "PivotOffset"):Inverse())
@@ -91,7 +96,7 @@ local function pivotTo(self, target)
 			set(part, "CFrame", move * get(part, "CFrame"))
 		end
 	end)
-	set(self, "WorldPivot", target)
+	setWorldPivot(self, target)
 end
 
 local function modelBounds(model)
@@ -232,6 +237,7 @@ classes.describe({
 	SpawnLocation = { defaults = { Enabled = true, Neutral = true, Duration = 10 } },
 	Model = {
 		read = { WorldPivot = pivotOf },
+		write = { WorldPivot = setWorldPivot },
 		methods = {
 			GetBoundingBox = modelBounds,
 			BreakJoints = breakJoints,
