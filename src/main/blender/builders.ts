@@ -42,12 +42,12 @@ export interface Placement {
   rotationY?: number
   /** Studs per Blender unit. */
   scale: number
-  parts: Pick<BlenderPart, 'center' | 'size'>[]
+  parts: Pick<BlenderPart, 'object' | 'center' | 'size'>[]
   isRigged: boolean
 }
 
 export const placeScript = ({ parts, ...placement }: Placement): string => {
-  const boxes = parts.map(({ center, size }) => ({ center, size }))
+  const boxes = parts.map(({ object, center, size }) => ({ object, center, size }))
   return builder({ ...placement, parts: boxes, services: CONTENT_SERVICES }, 'renew', 'place')
 }
 

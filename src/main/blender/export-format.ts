@@ -14,6 +14,8 @@ export interface BlenderBone {
 /** One object's triangles of one material. */
 export interface BlenderPart {
   name: string
+  /** The object's name. The part's name may have the material's as well. */
+  object: string
   color: number[]
   triangles: number
   center: number[]

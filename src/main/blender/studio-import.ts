@@ -181,7 +181,7 @@ export const importModel = (target: ImportTarget, model: BlenderExport, where: O
     const clipBuilds = bones
       ? await inOrder(model.animations ?? [], (clip, at) => stageClip(steps, clip, at, bones))
       : []
-    // The placement destroys the earlier import, so nothing after it may fail this one.
+    // The placement changes the earlier import, so nothing after it may fail this one.
     const placement = await steps
       .build(placeScript({ ...where, parts: model.parts, isRigged: bones !== undefined }), placementAnswer)
       .catch((cause) =>

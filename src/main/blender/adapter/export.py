@@ -121,7 +121,7 @@ class _Export:
                 material = slots[index] if index < len(slots) else None
                 name = f"{obj.name}_{material.name}" if material and len(groups) > 1 else obj.name
                 shape, vertices = _geometry(mesh, triangles, evaluated.matrix_world, self.scale, self.flat_shading)
-                part = {"name": name, **_appearance(material), **shape}
+                part = {"name": name, "object": obj.name, **_appearance(material), **shape}
                 self.add_maps(part, material, mesh.uv_layers.active is not None)
                 if skin:
                     part["bones"] = _part_bones(self.skeleton, part["center"])

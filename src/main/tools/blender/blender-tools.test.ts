@@ -203,6 +203,84 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     ).toEqual([2, 30, 35, 3, 'ff0000'])
   })
 
+  const CHEST = 'rbox("Body", (4, 2, 2), (0, 0, 1), mat("Wood", "#804000")); rbox("Lid", (4, 2, 1), (0, 0, 2.5))'
+  const IRON_BANDS = `${CHEST}
+body = bpy.data.objects["Body"].data
+body.materials.append(mat("Iron", "#888888"))
+for face in body.polygons[:20]: face.material_index = 1`
+  test.each([
+    {
+      user: 'puts the model into a folder',
+      edit: 'workspace.Chest.Parent = Instance.new("Folder", workspace)',
+      parts: ['Folder.Chest.Body 10 1 0', 'Folder.Chest.Lid 10 2.5 0'],
+    },
+    {
+      user: 'renames the model',
+      edit: 'workspace.Chest.Name = "Box"',
+      input: { name: 'Box' },
+      parts: ['Box.Body 10 1 0', 'Box.Lid 10 2.5 0'],
+    },
+    {
+      user: 'puts a script into a part whose object gets a second material',
+      edit: 'Instance.new("Script", workspace.Chest.Body)',
+      later: IRON_BANDS,
+      parts: ['Chest.Body 10 1 0', 'Chest.Body_Iron 10 1 0', 'Chest.Lid 10 2.5 0'],
+    },
+    {
+      user: 'moves the model and opens its lid, before a lock is added',
+      edit: 'workspace.Chest:PivotTo(CFrame.new(50, 0, 0)) workspace.Chest.Lid.Position += Vector3.new(0, 1, 2)',
+      later: `${CHEST}\nrbox("Lock", (1, 1, 1), (0, 0.5, 1.5))`,
+      parts: ['Chest.Body 50 1 0', 'Chest.Lid 50 3.5 2', 'Chest.Lock 50 1.5 -0.5'],
+    },
+    {
+      user: 'puts a part into the model, which is built elsewhere in Blender and larger',
+      edit: 'local coin = Instance.new("Part", workspace.Chest) coin.Name = "Coin" coin.Position = Vector3.new(11, 1, 0)',
+      later: CHEST.replaceAll('(0, 0,', '(30, 0,'),
+      input: { scale: 2 },
+      parts: ['Chest.Body 10 2 0', 'Chest.Coin 11 1 0', 'Chest.Lid 10 5 0'],
+    },
+    {
+      user: 'copies a part of another import into the model',
+      edit: 'local lid = workspace.Other.Lid:Clone() lid.Parent = workspace.Chest lid.Position = Vector3.new(10, 9, 0)',
+      first: 'rbox("Body", (4, 2, 2), (0, 0, 1))',
+      parts: ['Chest.Body 10 1 0', 'Chest.Lid 10 9 0'],
+    },
+    {
+      user: 'copies a part of a rig, and that part is removed later',
+      edit: 'local arm = workspace.Chest.LeftArm:Clone() arm.Name = "Spare" arm.Position += Vector3.yAxis * 9 arm.Parent = workspace.Chest',
+      first: RIGGED_MODEL,
+      later: `${RIGGED_MODEL}\nbpy.data.objects.remove(arms[0])`,
+      parts: ['Chest.Body 10 2 0', 'Chest.RightArm 12 3 0', 'Chest.Spare 8 12 0'],
+    },
+  ])('later imports neither lose, move nor double anything when the user $user', async (change) => {
+    const { edit, parts, first = CHEST, later = first, input } = change
+    const { ask } = await openTools()
+    const chest = { name: 'Chest', position: [10, 0, 0] }
+    await build(CHEST)
+    await ask('blender_import', { ...chest, name: 'Other' })
+    await build(first)
+    await ask('blender_import', chest)
+    await place.studio.run(`${edit} workspace.Other:Destroy()`)
+    await ask('blender_import', { ...chest, ...input })
+    await build(later)
+    for (const _ of ['changed', 'unchanged']) {
+      await ask('blender_import', { ...chest, ...input })
+      expect(
+        await read(`
+          local found = {}
+          for _, part in workspace:GetDescendants() do
+            if part:IsA("BasePart") and part:FindFirstAncestorOfClass("Model") then
+              local at = part.Position * 10
+              local path = string.gsub(part:GetFullName(), "^Workspace.", "")
+              table.insert(found, \`{path} {math.round(at.X) / 10 + 0} {math.round(at.Y) / 10 + 0} {math.round(at.Z) / 10 + 0}\`)
+            end
+          end
+          table.sort(found)
+          return found`),
+      ).toEqual(parts)
+    }
+  })
+
   const RENEWED = '1 other import of this name stayed as before'
   const NONE_RENEWED = 'This is a new model. 2 other imports of this name stayed as before'
   test.each([

@@ -81,7 +81,7 @@ function renewalLines({ changes, others }: PlacementAnswer) {
     others > 0 &&
       (changes
         ? `${copies} of this name stayed as before: the user may have placed copies. Ask before you replace any.`
-        : `This is a new model. ${copies} of this name stayed as before, because it could not be told which to renew. Ask the user what to do with them.`),
+        : `This is a new model. ${copies} of this name stayed as before, since none is clearly its earlier version. Ask the user what to do with them.`),
   ]
 }
 
