@@ -160,6 +160,13 @@ test('a plan that is proposed while plan mode is off switches it on for as long 
   expect(await control.call(run, names.createInstance).outcome()).toBe('waits')
 })
 
+test('plan mode stays on without its plan once the user has switched it on as well', async () => {
+  await propose()
+  control.planMode.setPlanMode('chat', true)
+  control.planMode.discardPlanDraft('chat')
+  expect(control.planMode.isOn(run.planKey)).toBe(true)
+})
+
 test('a draft that nothing waits for is discarded aloud', async () => {
   const { id, planId } = await propose()
   control.cards.rejectReview(id)

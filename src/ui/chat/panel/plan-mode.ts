@@ -69,17 +69,16 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
     }
   }
 
-  function switched(on: boolean) {
-    change(state, { planModeNext: undefined })
-    show(on)
-  }
-
   return {
     state,
     loaded: (on: boolean) => show(on, { fromLoad: true }),
-    /** The agent or a plan has switched plan mode, and not the user. */
-    switched,
-    events: { 'plan-mode': ({ on }) => switched(on) } satisfies Partial<EventHandlers>,
+    /** The user has approved a plan, which ends plan mode, also for the next message. */
+    planApproved() {
+      change(state, { planModeNext: undefined })
+      show(false)
+    },
+    /** The agent has switched plan mode. What the user has chosen for the next message still holds. */
+    events: { 'plan-mode': ({ on }) => show(on) } satisfies Partial<EventHandlers>,
 
     /** Returns true when plan mode is off now. During a turn the change waits for the next message. */
     async toggle(on: boolean): Promise<boolean> {

@@ -103,6 +103,18 @@ test('plan mode that was switched off during the turn takes the plan along with 
   expect(needsInputLabel(panel.get())).toBeUndefined()
 })
 
+test('plan mode that was switched on during the turn holds for the next message, also after a discarded plan', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a bank')
+  await page.after(() => panel.togglePlanMode(true))
+  await page.after(() => void page.main.proposePlan(page.run()))
+  await page.after(panel.discardPlan)
+  await page.after(() => page.main.finish(page.run()))
+  await page.say(panel, 'a shop')
+  expect(page.main.isPlanning(page.run())).toBe(true)
+})
+
 test('a plan that the application no longer knows does not wait for ever', async () => {
   const { page, panel } = await startWithRevisedPlan()
   page.main.answer({ 'agent:approvePlanDraft': () => ({ ok: false, error: 'no pending plan draft to approve' }) })

@@ -152,7 +152,7 @@ export function createPlans(options: PlansOptions) {
       const answer = await bridge.approvePlanDraft(chatId() ?? '')
       if (answer.ok) {
         reviews.unblock()
-        planMode.switched(false)
+        planMode.planApproved()
         change(state, { pendingPlanDraft: undefined })
         startBuilding()
         return
@@ -203,7 +203,7 @@ export function createPlans(options: PlansOptions) {
       if (!canBuildPlan({ ...reviews.state.get(), ...state.get(), ...run.state.get() })) return
       await reviews.answer(async () => {
         if (!reviews.parkedPlan()) return approveDraft()
-        if (await reviews.approveWith({ planApproved: true })) planMode.switched(false)
+        if (await reviews.approveWith({ planApproved: true })) planMode.planApproved()
       })
     },
 
@@ -221,7 +221,7 @@ export function createPlans(options: PlansOptions) {
         run.rest()
       },
       'plan-approved'(event) {
-        planMode.switched(false)
+        planMode.planApproved()
         change(state, { pendingPlanDraft: undefined })
         changeRows(event)
         showBuiltPlan()
