@@ -4,7 +4,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { MotionStore } from '../stores/motion-clips.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { extractMcpImage } from '../studio/pictures.ts'
-import { ALREADY_PLAYING } from '../studio/play-change.ts'
+import { ALREADY_PLAYING, USER_IS_PLAYING } from '../studio/play-change.ts'
 import { encodeClip, type GifFrame, imageToGifFrame } from './gif.ts'
 import { installCaptureScripts, readCaptureCmd, removeCaptureScripts } from './motion-scripts.ts'
 import { RUN_STOPPED_NO_PLAY } from './viewport.ts'
@@ -121,8 +121,8 @@ async function playAndRecord(
   // That game has none of the scripts that were just installed, and belongs to the user.
   if (started.text === ALREADY_PLAYING) return refuse('Studio is already in Play.')
   const recording = await record(studio, studioId, deadline, options)
-  await studio.stopOwnPlay()
-  return recording
+  const stopped = await studio.stopOwnPlay()
+  return stopped.ok && stopped.text === USER_IS_PLAYING ? refuse(USER_IS_PLAYING) : recording
 }
 
 async function saveClip(frames: GifFrame[], elapsedMs: number, { saveMotionGif }: MotionCaptureOptions) {
@@ -152,7 +152,8 @@ export async function capturePlayMotion(
   }
   const recording = await playAndRecord(studio, studioId, deadline, options)
   const warning = await removeCaptureScripts(studio)
-  if (!recording.ok) return { ...recording, warning }
+  // Studio locks the place during the user's game, so the scripts leave it only after that.
+  if (!recording.ok) return recording.error === USER_IS_PLAYING ? recording : { ...recording, warning }
   const clip = await saveClip(recording.frames, recording.elapsedMs, options)
   if (!clip) return { ...refuse('Too few frames captured to make a clip.'), warning }
   return { ok: true, motionId: clip.id, frameCount: clip.frameCount, warning }

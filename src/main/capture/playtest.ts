@@ -5,6 +5,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { foldRepeats, truncateTextTail } from '../studio/console-text.ts'
 import type { ImageBlock } from '../studio/pictures.ts'
+import { USER_IS_PLAYING } from '../studio/play-change.ts'
 import { okResult, type StudioResult } from '../studio/result.ts'
 import { ConsoleAccumulator } from './console-accumulator.ts'
 import { errorsPushedOut, filterPluginConsoleNoise } from './console-filters.ts'
@@ -161,6 +162,8 @@ export async function runOneShotPlaytest(
 
   const { startedAt, shots, endNote } = await watchGame(studio, studioId, plan, evidence, options)
   const stopped = await studio.stopOwnPlay()
+  // Studio locks the place during the user's game, so the scripts leave it only after that.
+  const isTakenOver = stopped.ok && stopped.text === USER_IS_PLAYING
   const removed = await removeHarness(studio)
   if (stopped.ok && !signal?.aborted) await evidence.readAfterStop()
   const playedSeconds = Math.round((now() - startedAt) / 1000)
@@ -168,7 +171,7 @@ export async function runOneShotPlaytest(
   const verification = evidence.verdict({
     interrupted: signal?.aborted,
     consoleUnavailable: !evidence.isReadable(),
-    cleanupFailed: !stopped.ok || !removed.ok,
+    cleanupFailed: !isTakenOver && (!stopped.ok || !removed.ok),
     lintIncomplete: !evidence.isLintDone(),
   })
   const stopNote = stopped.ok ? ', Play stopped' : ', Play stop FAILED'
@@ -178,7 +181,9 @@ export async function runOneShotPlaytest(
     `playtest (${playedSeconds}s${plan.cappedNote}${endNote}${stopNote}):`,
     evidence.text(),
     ...(shots.notes.length > 0 ? [shots.notes.join('\n')] : []),
-    `${cleanupNote} Do NOT call EndTest — use playtest or start_stop_play(false) to exit Play.`,
+    isTakenOver
+      ? USER_IS_PLAYING
+      : `${cleanupNote} Do NOT call EndTest — use playtest or start_stop_play(false) to exit Play.`,
   ].join('\n\n')
   return { ok: true, verification, text, ...(shots.images.length > 0 && { images: shots.images }) }
 }

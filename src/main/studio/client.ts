@@ -5,7 +5,7 @@ import { waitForCondition } from '../../shared/timing.ts'
 import { createCapturePause } from './capture-pause.ts'
 import { createStudioConnection, type StudioCallOptions, type StudioConnectionOptions } from './connection.ts'
 import { createLastGames, type LastGames } from './last-games.ts'
-import { createPlayChange, type OwnGames } from './play-change.ts'
+import { createPlayChange, type OwnGames, USER_IS_PLAYING } from './play-change.ts'
 import {
   isNoStudioMessage,
   isPlayState,
@@ -191,7 +191,7 @@ export function createStudioClient({
       async stopOwnPlay() {
         const { state } = await getStudioState(windowId)
         const isUsers = state !== undefined && isPlayState(state) && !play.hasStarted(windowId)
-        return isUsers ? okResult('The game was stopped before.') : callWindow('start_stop_play', { is_start: false })
+        return isUsers ? okResult(USER_IS_PLAYING) : callWindow('start_stop_play', { is_start: false })
       },
 
       ensureEditMode: () =>

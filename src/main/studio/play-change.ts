@@ -10,6 +10,10 @@ import { failedResult, isPlayState, okResult, parseStudioState, type StudioResul
 /** The result of a start when Play was started by somebody else. */
 export const ALREADY_PLAYING = 'Already in Play mode.'
 
+/** The result of `stopOwnPlay` when the game that runs is not Orvane's any more. */
+export const USER_IS_PLAYING =
+  'The user stopped this game and started one of their own, which is running. Leave it running, and try again once they have stopped it.'
+
 /** Studio reports Edit a moment before it can start Play again. */
 const STOP_UNFINISHED = /stop play hasn.t finished/i
 

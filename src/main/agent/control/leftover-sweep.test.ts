@@ -26,7 +26,7 @@ test("a game that the user starts during a playtest goes on, and the test's scri
     }
     await clock.sleep(ms)
   }
-  await runOneShotPlaytest(client, studioId, {
+  const tested = await runOneShotPlaytest(client, studioId, {
     ...clock,
     sleep,
     lint: false,
@@ -34,6 +34,12 @@ test("a game that the user starts during a playtest goes on, and the test's scri
     timeout_seconds: 3,
   })
   expect(await game?.ask('sides')).toContain('Server')
+  expect(tested).toMatchObject({
+    verification: { status: 'incomplete' },
+    text: expect.stringMatching(/Leave it running/),
+  })
+  // That call would end the user's game.
+  expect(tested).not.toMatchObject({ text: expect.stringContaining('start_stop_play') })
 
   await poll()
   await game?.stop()
