@@ -118,7 +118,7 @@ async function startStory(seed: number) {
     'stop at a card': [1, inTurn(untilCard, stop)],
     'stop while Studio is slow': [3, inTurn(() => approve({ delayMs: chance.is(0.8) ? 400 : 2500 }), stop)],
     'queue and stop': [2, inTurn(() => approve({ delayMs: 400 }), say, stop)],
-    'send now': [1, inTurn(say, () => window.press(/^(Stop and send|Send) now$/))],
+    'send now': [1, inTurn(say, () => window.press('Send queued message now'))],
     retry: [2, () => window.press('Retry')],
     undo: [2, inTurn(rest, () => window.undo(chance.is(0.7)))],
     reload: [2, () => reload(chance.among([0, 300]))],
