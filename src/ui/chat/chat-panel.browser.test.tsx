@@ -2,6 +2,7 @@ import '../base/tokens.css'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
+import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
 import { realCard } from '../demo/samples.ts'
 import { createTestBridge, DONE } from '../testing/bridge-fixture.ts'
 import { openChatPage } from '../testing/chat-page-fixture.tsx'
@@ -153,6 +154,24 @@ test.each([1200, 765, 500])('the answer stands exactly over the composer in %i p
     return [left, right]
   }
   expect(sides(answer.element())).toEqual(sides(field.element().closest('[class*="composer"]')))
+})
+
+test('in the smallest window the card of Python for Blender shows code as well as what it can reach', async () => {
+  await page.viewport(440, 260)
+  const { say } = await openChatPage(createTestBridge())
+  const detail = 'import os\n'.repeat(20)
+  const toolName = STUDIO_TOOL_NAMES.blenderRunPython
+  void (await say('Build a chair')).ask('card', {
+    kind: 'action',
+    permission: 'execute',
+    toolName,
+    title: 'Run',
+    detail,
+  })
+  await expect.element(page.getByText(/^Python in Blender reaches your computer/)).toBeVisible()
+  const height = (role: 'region' | 'note', name?: string) => page.getByRole(role, { name }).element().clientHeight
+  expect(height('region', 'Details')).toBeGreaterThan(36)
+  expect(height('note')).toBeGreaterThan(20)
 })
 
 test('a line names the subagents at work, and a press shows them', async () => {
