@@ -5,9 +5,9 @@ import { derivePlanList, type PlanListItem } from '../transcript/cards/plan-list
 import type { ChatPanelProps, RailPlace } from './chat-panel-props.ts'
 import { focusField } from './composer/focus.ts'
 import { RightRailPanel } from './lazy-transcript.ts'
+import { canBuildPlan } from './panel/activity.ts'
 import type { ChatController } from './panel/controller.ts'
 import { hasWords } from './panel/draft.ts'
-import { canBuildPlan } from './panel/plans.ts'
 import { takesAnswer } from './panel/reviews.ts'
 
 interface ChatRailProps extends Pick<ChatPanelProps, 'panelActive' | 'rail' | 'theme' | 'onPlansChange'> {

@@ -1,6 +1,7 @@
+import { isTurnInProgress } from '../panel/activity.ts'
 import type { ChatPanelState } from '../panel/controller.ts'
 import { shownPlanMode } from '../panel/panel-state.ts'
-import { isMutatingReview, isTurnInProgress } from '../panel/reviews.ts'
+import { isMutatingReview } from '../panel/reviews.ts'
 
 /** The text in the empty field. */
 export function placeholderOf(state: ChatPanelState, isFirstRun: boolean): string {

@@ -4,9 +4,9 @@ import { PlanCard } from '../../transcript/cards/plan-card.tsx'
 import { PlanCreatedCard } from '../../transcript/cards/plan-created-card.tsx'
 import { WorkingChecklist } from '../../transcript/cards/working-checklist.tsx'
 import { planCopyText } from '../../transcript/turns/log-groups.ts'
+import { canBuildPlan } from '../panel/activity.ts'
 import type { ChatController, ChatPanelState } from '../panel/controller.ts'
 import { hasWords } from '../panel/draft.ts'
-import { canBuildPlan } from '../panel/plans.ts'
 import { takesAnswer } from '../panel/reviews.ts'
 
 /** The agent's progress: its checklist or, while it works without one, the plan that it builds. */

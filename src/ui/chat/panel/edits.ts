@@ -13,6 +13,7 @@ import { change, createStore } from '../../base/store.ts'
 import { collectPendingEditPeeks, type PendingEdit } from '../../transcript/edits/pending-edits.ts'
 import { type PlaceChanges, placeChangesIn } from '../../transcript/edits/place-changes.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
+import { type ChatActivity, isIdle } from './activity.ts'
 import type { ChatLog } from './chat-log.ts'
 import { type Draft, messageOf } from './draft.ts'
 import type { Outbox } from './outbox.ts'
@@ -61,8 +62,7 @@ export interface EditsOptions {
   outbox: Outbox
   reviews: Reviews
   problems: Problems
-  /** No run works on the chat. One may wait for an answer to its plan. */
-  isIdle(): boolean
+  activity(): ChatActivity
   /** Stops a run that waits for an answer to its plan, and returns queued messages to the composer. */
   giveUpTurn(): Promise<void>
 }
@@ -78,7 +78,7 @@ const turnOf = (rows: readonly LogEntry[]): ReplacedTurn => ({ runIds: runIdsOf(
 
 /** The agent's edits, as the user keeps or undoes them. */
 export function createEdits(options: EditsOptions) {
-  const { bridge, chatId, log, draft, outbox, reviews, problems, isIdle, giveUpTurn } = options
+  const { bridge, chatId, log, draft, outbox, reviews, problems, activity, giveUpTurn } = options
   const keptKey = () => `editsKeptAt.${chatId()}`
   const readKeptAt = () => (chatId() ? Number(readPref<unknown>(keptKey(), 0)) || 0 : 0)
   const state = createStore<EditsState>({ editsKeptAt: readKeptAt(), autoKeepOfferOpen: false, lostRunIds: [] })
@@ -206,7 +206,7 @@ export function createEdits(options: EditsOptions) {
     },
     /** Keeps the pending edits when auto keep is on and the chat is idle. */
     autoKeep() {
-      if (isIdle() && readAutoKeep() && pendingEdits().length > 0) keep()
+      if (isIdle(activity()) && readAutoKeep() && pendingEdits().length > 0) keep()
     },
     /** Called when the chat has been stored and so has an id. */
     readBoundary: () => change(state, { editsKeptAt: readKeptAt() }),
@@ -220,7 +220,7 @@ export function createEdits(options: EditsOptions) {
     async undo(): Promise<void> {
       const { undoTarget } = state.get()
       change(state, { undoTarget: undefined })
-      if (!undoTarget || !isIdle()) return
+      if (!undoTarget || !isIdle(activity())) return
       const seen = new Set(log.rows().map(({ id }) => id))
       await reviews.decide(async () => {
         await giveUpTurn()

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { hasMoreToSend } from './activity.ts'
 import { flush, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
-import { hasMoreToSend } from './panel-state.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)

@@ -1,5 +1,6 @@
 import type { ReviewRecord } from '../../../shared/reviews.ts'
 import type { PanelStatus } from '../panel-status.ts'
+import { hasMoreToSend, isAtWork } from './activity.ts'
 import type { ChatPanelState } from './controller.ts'
 
 const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
@@ -20,13 +21,6 @@ export function needsInputLabel({
   if (review) return REVIEW_LABELS[review.review.kind]
   return pendingPlanDraft && 'Build plan'
 }
-
-const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: ChatPanelState): boolean =>
-  isLive || sending || mutating || isSaving || isInheriting
-
-/** Whether the chat goes on without the user. Such a chat must not be closed. */
-export const hasMoreToSend = (state: ChatPanelState): boolean =>
-  isAtWork(state) || state.isCutOff || state.queued.some(({ restored }) => !restored)
 
 /** Only system rows are left. Such a chat is not listed, so its panel must hand its draft on. */
 const isEmptied = (state: ChatPanelState): boolean =>

@@ -1,9 +1,9 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
+import { type ChatActivity, isTurnInProgress } from './activity.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
-import { isTurnInProgress, type Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
 
 /** The text of the row that marks where plan mode was turned on. */
@@ -40,11 +40,11 @@ export interface PlanModeOptions {
   chatId(): string | undefined
   log: ChatLog
   run: CurrentRun
-  reviews: Reviews
+  activity(): ChatActivity
 }
 
 /** Whether the agent plans before it changes anything. */
-export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOptions) {
+export function createPlanMode({ bridge, chatId, log, run, activity }: PlanModeOptions) {
   const state = createStore<PlanModeState>({ planMode: false })
 
   function show(on: boolean, { fromLoad = false } = {}) {
@@ -82,7 +82,7 @@ export function createPlanMode({ bridge, chatId, log, run, reviews }: PlanModeOp
 
     /** Returns true when plan mode is off now. During a turn the change waits for the next message. */
     async toggle(on: boolean): Promise<boolean> {
-      if (isTurnInProgress({ ...run.state.get(), ...reviews.state.get() })) {
+      if (isTurnInProgress(activity())) {
         change(state, { planModeNext: on === state.get().planMode ? undefined : on })
         return false
       }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { hasMoreToSend } from './activity.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
-import { hasMoreToSend, needsInputLabel } from './panel-state.ts'
+import { needsInputLabel } from './panel-state.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)

@@ -10,11 +10,12 @@ import { outcomeOf } from '../../transcript/call-outcome.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
 import { toolOf } from '../../transcript/tool-call.ts'
 import { resultsIn } from '../../transcript/tool-results.ts'
+import { type ChatActivity, canBuildPlan, isPlanPending } from './activity.ts'
 import type { ChatLog } from './chat-log.ts'
-import type { CurrentRun, CurrentRunState } from './current-run.ts'
+import type { CurrentRun } from './current-run.ts'
 import type { PlanMode } from './plan-mode.ts'
 import type { Problems } from './problems.ts'
-import type { Reviews, ReviewsState } from './reviews.ts'
+import type { Reviews } from './reviews.ts'
 import type { EventHandlers } from './run-events.ts'
 
 /** A proposed plan that waits for Build or Discard. */
@@ -34,18 +35,6 @@ export interface PlansState {
   pendingPlanDraft?: PendingPlanDraft
   activePlan?: ActivePlan
 }
-
-/** A proposed plan has been neither built nor discarded, whether a run waits for that or not. */
-const isPlanPending = ({ review, pendingPlanDraft }: ReviewsState & PlansState): boolean =>
-  review?.review.kind === 'plan' || pendingPlanDraft !== undefined
-
-/** A revised plan can be built only once its run has ended: until then the agent may still be changing it. */
-export const canBuildPlan = ({
-  review,
-  pendingPlanDraft,
-  isLive,
-}: ReviewsState & PlansState & Pick<CurrentRunState, 'isLive'>): boolean =>
-  review?.review.kind === 'plan' || (pendingPlanDraft !== undefined && !isLive)
 
 const draftOf = ({ planSummary, planDescription, planBody, planSteps }: Partial<PlanDocument>): PendingPlanDraft => ({
   summary: planSummary ?? '',
@@ -78,15 +67,15 @@ export interface PlansOptions {
   reviews: Reviews
   planMode: PlanMode
   problems: Problems
+  activity(): ChatActivity
   /** Sets the agent to work on a plan for which no run waits. */
   startBuilding(): void
 }
 
 /** The chat's plans: proposed, revised, built or discarded. */
 export function createPlans(options: PlansOptions) {
-  const { bridge, chatId, log, run, reviews, planMode, problems, startBuilding } = options
+  const { bridge, chatId, log, run, reviews, planMode, problems, activity, startBuilding } = options
   const state = createStore<PlansState>({})
-  const isPending = () => isPlanPending({ ...reviews.state.get(), ...state.get() })
 
   const planRows = () => log.rows().filter(({ kind }) => kind === 'plan')
   const pendingRow = (): LogEntry | undefined => {
@@ -172,7 +161,6 @@ export function createPlans(options: PlansOptions) {
 
   return {
     state,
-    isPending,
     /** Whether the plan is one of this chat. */
     holds: (planId: string): boolean => planRows().some(({ toolUseId }) => toolUseId === planId),
 
@@ -200,7 +188,7 @@ export function createPlans(options: PlansOptions) {
     },
 
     async approvePlanBuild(): Promise<void> {
-      if (!canBuildPlan({ ...reviews.state.get(), ...state.get(), ...run.state.get() })) return
+      if (!canBuildPlan(activity())) return
       await reviews.answer(async () => {
         if (!reviews.parkedPlan()) return approveDraft()
         if (await reviews.approveWith({ planApproved: true })) planMode.planApproved()
@@ -208,7 +196,7 @@ export function createPlans(options: PlansOptions) {
     },
 
     async discardPlan(): Promise<void> {
-      if (isPending()) await reviews.answer(() => giveUp(discardDraft))
+      if (isPlanPending(activity())) await reviews.answer(() => giveUp(discardDraft))
     },
 
     proposed: (plan: Partial<PlanDocument>) => change(state, { pendingPlanDraft: draftOf(plan) }),

@@ -6,10 +6,10 @@ import { changeKindOf } from '../../transcript/steps/tools.ts'
 import { toolOf } from '../../transcript/tool-call.ts'
 import { resultsIn } from '../../transcript/tool-results.ts'
 import { parseError } from '../errors.ts'
+import { type ChatActivity, canResumeTurn } from './activity.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { isOtherPlace, type PanelInputs } from './inputs.ts'
-import type { Plans } from './plans.ts'
 import type { Problems } from './problems.ts'
 import type { FailedTurn, Sending } from './sending.ts'
 
@@ -35,7 +35,7 @@ export interface ReconnectOptions {
   inputs: Store<PanelInputs>
   log: ChatLog
   run: CurrentRun
-  plans: Plans
+  activity(): ChatActivity
   sending: Sending
   problems: Problems
   /** The place in which the chat has worked last. The user may have gone to another since. */
@@ -61,7 +61,7 @@ function progressIn(rows: readonly LogEntry[]): string[] {
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
 export function createReconnect(options: ReconnectOptions) {
-  const { inputs, log, run, plans, sending, problems, chatPlaceKey } = options
+  const { inputs, log, run, sending, problems, activity, chatPlaceKey } = options
   let cutOffTurn: CutOffTurn | undefined
   let vainResumes = 0
   /** Of the chat when a turn last went on by itself. */
@@ -86,8 +86,7 @@ export function createReconnect(options: ReconnectOptions) {
     const isLatest = run.state.get().activeRunId === turn.runId
     const isSamePlace = !isOtherPlace(inputs.get(), turn.placeKey)
     const isRecent = Date.now() - turn.at < RESUME_WITHIN_MS
-    // A plan that the user still reads would be worked out anew.
-    return isLatest && isSamePlace && isRecent && !plans.isPending() && sending.isFree() && Boolean(turn.retryTask)
+    return isLatest && isSamePlace && isRecent && canResumeTurn(activity()) && Boolean(turn.retryTask)
   }
 
   /** Counts how often the chat has gone on without any progress. */

@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/reviews.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
-import type { CurrentRun, CurrentRunState } from './current-run.ts'
+import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
 import type { Problems } from './problems.ts'
 
@@ -37,10 +37,6 @@ export const takesAnswer = ({ mutating, justAnswered }: ReviewsState): boolean =
 /** Whether the call would change the place or run code in it. */
 export const isMutatingReview = (review?: PendingReview): boolean =>
   review !== undefined && 'permission' in review.review
-
-/** The agent works, or asks in the middle of its work; what is written now goes to this turn. */
-export const isTurnInProgress = ({ busy, review }: Pick<CurrentRunState, 'busy'> & ReviewsState): boolean =>
-  busy && review?.review.kind !== 'plan' && !isMutatingReview(review)
 
 export interface ReviewsOptions {
   bridge: Tesselyn

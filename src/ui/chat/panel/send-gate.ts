@@ -25,15 +25,20 @@ export interface SendGateOptions {
 /** Why a message can't be sent right now. */
 export type SendRefusal = 'no-internet' | 'no-studio' | 'no-api-key' | 'no-images'
 
+type StudioInputs = Pick<PanelInputs, 'connStatus' | 'stack'>
+const isStudioAway = ({ connStatus }: StudioInputs) => connStatus !== 'connected'
+/** For development only. */
+const allowsSendWithoutStudio = ({ stack }: StudioInputs) => stack?.isPackaged === false && readAllowSendWithoutStudio()
+
+export const goesWithoutStudio = (inputs: StudioInputs): boolean =>
+  isStudioAway(inputs) && allowsSendWithoutStudio(inputs)
+
 /** Decides whether a message can be sent, and shows the user why not. */
 export function createSendGate({ inputs, models, problems }: SendGateOptions) {
   const state = createStore<SendGateState>({ noInternetOpen: false, offlineSendBlocked: 0, apiKeySendBlocked: 0 })
 
-  const isStudioAway = () => inputs.get().connStatus !== 'connected'
-  /** For development only. */
-  const allowsSendWithoutStudio = () => inputs.get().stack?.isPackaged === false && readAllowSendWithoutStudio()
   /** No message can be sent until Studio is connected. */
-  const isStudioMissing = () => isStudioAway() && !allowsSendWithoutStudio()
+  const isStudioMissing = () => isStudioAway(inputs.get()) && !allowsSendWithoutStudio(inputs.get())
 
   const refuseImages = () => problems.tell(IMAGES_NOT_SUPPORTED_NOTICE)
 
@@ -63,7 +68,6 @@ export function createSendGate({ inputs, models, problems }: SendGateOptions) {
   return {
     state,
     isStudioMissing,
-    goesWithoutStudio: () => isStudioAway() && allowsSendWithoutStudio(),
     refuseImages,
     refusalOf,
     /** Whether the message can't be sent. The user is shown why. */
