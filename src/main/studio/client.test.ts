@@ -240,7 +240,6 @@ test.each([
   const window = studio.windows[0]
   studio.faults.tools = tools
   await play(true)
-  await own.getStudioState()
   expect(own.hasStartedPlay()).toBe(true)
   await window?.place.stop()
   await window?.place.start()
@@ -252,6 +251,13 @@ test.each([
   await play(true)
   await own.stopOwnPlay()
   expect(await mode()).toBe('Edit')
+})
+
+test('Orvane polls the state of Studio with a single call, also during a game that it has started', async () => {
+  await play(true)
+  studio.requests.length = 0
+  await client.getStudioState()
+  expect(studio.requests.map(({ tool }) => tool)).toEqual(['get_studio_state'])
 })
 
 test('a start or stop that Studio refuses is not told as a change, since whoever hears of it may try again', async () => {

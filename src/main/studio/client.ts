@@ -67,7 +67,7 @@ export interface StudioLink {
    * and one would stop the game in which another tests.
    */
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
-  /** Whether Orvane has started the game that runs, and not the user, as of the last `getStudioState`. */
+  /** Whether the window still has a game that Orvane has started, as far as Orvane has noticed. */
   hasStartedPlay(): boolean
   /** Stops a game that Orvane has started. One that the user has started meanwhile goes on. */
   stopOwnPlay(): Promise<StudioResult>
@@ -151,13 +151,9 @@ export function createStudioClient({
     return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 
-  async function getStudioState(windowId?: string) {
-    const result = await call('get_studio_state', {}, undefined, windowId)
-    if (!result.ok) return { result }
-    const state = parseStudioState(result.text)
-    // Games are kept by the id of their window. A state that was read without an id is that of the active window.
-    if (play.hasOwnGames()) await play.noteReportedState(isPlayState(state), windowId ?? (await activeStudioId()))
-    return { result, state }
+  /** Games are kept by the id of their window. A state that was read without an id is that of the active window. */
+  async function noteEdit(windowId?: string) {
+    if (play.hasOwnGames()) await play.noteReportedEdit(windowId ?? (await activeStudioId()))
   }
 
   function linkTo(windowId?: string): StudioLink {
@@ -177,7 +173,13 @@ export function createStudioClient({
         return { result, content }
       },
 
-      getStudioState: () => getStudioState(windowId),
+      async getStudioState() {
+        const result = await callWindow('get_studio_state', {})
+        if (!result.ok) return { result }
+        const state = parseStudioState(result.text)
+        if (!isPlayState(state)) void noteEdit(windowId)
+        return { result, state }
+      },
 
       getActiveStudioId: async () => windowId ?? (await activeStudioId()),
 
@@ -186,11 +188,16 @@ export function createStudioClient({
 
       nextPlayUse,
       hasStartedPlay: () => play.hasStarted(windowId),
-      lastGame: async () => lastGames.of(windowId ?? (await activeStudioId())),
+
+      async lastGame() {
+        const studioId = windowId ?? (await activeStudioId())
+        // Notices a game that has followed on Orvane's own.
+        await play.isOwnGame(studioId)
+        return lastGames.of(studioId)
+      },
 
       async stopOwnPlay() {
-        const { state } = await getStudioState(windowId)
-        const isUsers = state !== undefined && isPlayState(state) && !play.hasStarted(windowId)
+        const isUsers = !(await play.isOwnGame(windowId)) && (await play.readPlayState(windowId)) === true
         return isUsers ? okResult(USER_IS_PLAYING) : callWindow('start_stop_play', { is_start: false })
       },
 

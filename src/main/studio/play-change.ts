@@ -78,17 +78,19 @@ export function createPlayChange(options: PlayChangeOptions) {
     return (await waitForCondition(set, { timeoutMs: timing.gameIdMs, signal: connection.gone })) ? gameId : undefined
   }
 
-  /** Studio has told that a game runs in the window: it may be one of the user that followed on Orvane's. */
-  async function notePlay(windowId?: string) {
+  /** Whether Orvane has started the game that runs. Asks the game, since the user may have started another meanwhile. */
+  async function isOwnGame(windowId?: string): Promise<boolean> {
     const gameId = ownGames.get(windowId)
-    if (!gameId) return
+    if (!gameId) return ownGames.has(windowId)
     const code = `return if game:GetService("ServerStorage"):GetAttribute("OrvaneGame") == "${gameId}" then "same" else "other"`
     const reply = await inServer(code, windowId)
     const isOther = reply.ok && returnedString(reply.text).trim() === 'other'
     // Orvane may have started the next game meanwhile.
-    if (!isOther || ownGames.get(windowId) !== gameId) return
-    ownGames.delete(windowId)
-    lastGames.noteStart(windowId)
+    if (isOther && ownGames.get(windowId) === gameId) {
+      ownGames.delete(windowId)
+      lastGames.noteStart(windowId)
+    }
+    return ownGames.has(windowId)
   }
 
   /** Studio has told that the window is in Edit: the user may have stopped the game that Orvane had started. */
@@ -144,10 +146,10 @@ export function createPlayChange(options: PlayChangeOptions) {
 
   return {
     readPlayState,
-    /** For states that others have read. Edit that is read during a start or stop of Play may be outdated. */
-    async noteReportedState(isPlaying: boolean, windowId?: string) {
-      if (isPlaying) await notePlay(windowId)
-      else if (!isChanging) await noteEdit(windowId)
+    isOwnGame,
+    /** For states that others have read. One that is read during a start or stop of Play may be outdated. */
+    async noteReportedEdit(windowId?: string) {
+      if (!isChanging) await noteEdit(windowId)
     },
     /** The same for Studio's list of windows. Since August 2026 it holds the state of each. */
     noteReportedWindows(list: StudioResult) {

@@ -1,5 +1,6 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { RUN_STOPPED_NO_PLAY } from '../capture/viewport.ts'
+import { USER_IS_PLAYING } from '../studio/play-change.ts'
 import { isPlayState } from '../studio/result.ts'
 import { errorResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
@@ -33,13 +34,13 @@ export const withNewGame = (
     const studio = toolbox.studio.forWindow(studioId)
     const { state } = await studio.getStudioState()
     if (!state || !isPlayState(state)) return work(studioId)
-    if (!studio.hasStartedPlay()) {
+    const stopped = await studio.stopOwnPlay()
+    if (stopped.ok && stopped.text === USER_IS_PLAYING) {
       toolbox.context.leavePlayToUser?.()
       return errorResult(
         `${purpose} did not run: a game is already running in Studio, and the user started it. Ask the user to press Stop, or look at that game with get_console_output and execute_luau.`,
       )
     }
-    const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
     if (!stopped.ok)
       return errorResult(`${purpose} did not run: the game that was running did not stop. ${stopped.error}`)
     const result = await work(studioId)

@@ -86,8 +86,8 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     const studioId = windowId || (await studio.getActiveStudioId())
     if (!studioId) return refuse('No Studio window id. Open one place, then try Exit Play again.')
-    if (owner && !client.forWindow(studioId).hasStartedPlay()) return { ok: true }
-    const stopped = await studio.call('start_stop_play', { is_start: false, studio_id: studioId })
+    const window = client.forWindow(studioId)
+    const stopped = await (owner ? window.stopOwnPlay() : window.call('start_stop_play', { is_start: false }))
     return stopped.ok ? { ok: true } : refuse(stopped.error || 'Could not exit Play. Press Stop in Studio, then retry.')
   }
 

@@ -189,7 +189,6 @@ test('an error that the user meets again in the next game is told again', async 
     // The user takes over so quickly that Orvane sees no end of the agent's game.
     await shop.studio.windows[0]?.place.stop()
     await shop.studio.windows[0]?.place.start({ clearsConsole: true })
-    await shop.client.getStudioState()
     expect(await news()).toContain(error)
   } finally {
     await shop.close()
