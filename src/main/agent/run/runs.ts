@@ -182,6 +182,7 @@ export function createRuns(options: RunsOptions) {
           prompt,
           options: {
             ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
+            // The session would keep a plain text, and ignore that of a later query.
             systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
             agents,
             mcpServers: tools.servers.forQuery(),
