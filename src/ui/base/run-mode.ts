@@ -18,7 +18,7 @@ export const permissionLabel = (kind: PermissionKind): string => KIND_LABELS[kin
 
 /** Shown under the permission switches, and on the card that asks before Python runs. */
 export const PYTHON_NOTE =
-  'Python in Blender reaches your computer. Even “Run everything” asks until you approve a call in a chat. Later calls count as commands.'
+  'Python in Blender reaches your computer. Each chat asks until you approve a call, even under “Run everything”. Later calls count as commands.'
 
 export function runModeOf({ kinds, allowAll }: RunModeState): RunMode {
   if (allowAll) return 'all'

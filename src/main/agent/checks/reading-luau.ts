@@ -1,3 +1,4 @@
+/** In this order: comments, strings, names and numbers, operators and all other signs. */
 const TOKENS = new RegExp(
   [
     /--\[(?<comment>=*)\[.*?\]\k<comment>\]|--[^\n]*/,

@@ -27,7 +27,7 @@ export interface Card {
   review: ReviewRecord
   /** The user's yes counts only while this window is the active one. */
   windowId?: StudioWindowId | null
-  /** Waits for what may only hold up the call for a moment. */
+  /** Waits for what would refuse the approval only for a moment, such as a game that is being stopped. */
   beforeAccept?(): Promise<void>
   /** Prepares the approved call without changing anything. When it refuses, the card stays. */
   accept(options: ApproveReviewOptions): Acceptance

@@ -12,10 +12,10 @@ function labelOf({ text, attachments }: QueuedMessage): string {
   return images === 0 ? text : `${text} (+${countOf(images, 'image')})`
 }
 
-function noteOf({ delivered, lostImages }: QueuedMessage, isHeld: boolean): string | undefined {
+function noteOf({ delivered, lostImages }: QueuedMessage, waitsForUser: boolean): string | undefined {
   if (lostImages) return `Not sent · ${countOf(lostImages, 'image')} lost, edit to attach again`
   if (delivered) return 'Next step'
-  return isHeld ? 'Not sent' : undefined
+  return waitsForUser ? 'Not sent' : undefined
 }
 
 interface QueuedMessagesProps {
