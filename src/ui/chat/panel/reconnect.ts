@@ -89,12 +89,12 @@ export function createReconnect(options: ReconnectOptions) {
     return isLatest && isSamePlace && isRecent && canResumeTurn(activity()) && Boolean(turn.retryTask)
   }
 
-  /** Counts how often the chat has gone on without any progress. */
-  function isInVain(): boolean {
+  /** How often in a row the turn has gone on without any progress. To be called once for each time. */
+  function countVainResumes(): number {
     const progress = progressIn(log.rows())
     vainResumes = sameItems(progress, lastProgress) ? vainResumes + 1 : 0
     lastProgress = progress
-    return vainResumes >= MAX_VAIN_RESUMES
+    return vainResumes
   }
 
   function connected() {
@@ -104,7 +104,7 @@ export function createReconnect(options: ReconnectOptions) {
     waitsForNetwork = !inputs.get().online
     if (waitsForNetwork) return
     cutOffTurn = undefined
-    if (canResume(turn) && !isInVain()) {
+    if (canResume(turn) && countVainResumes() < MAX_VAIN_RESUMES) {
       const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
       tell()
       void sending.retryTurn(turn)
