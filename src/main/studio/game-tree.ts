@@ -38,6 +38,9 @@ export const gameTreeNodes = (result: StudioResult): GameTreeNode[] | undefined 
 export const isTruncated = (result: StudioResult): boolean =>
   result.ok && (/Output limited to \d+ nodes/i.test(result.text) || (!wholeList(result) && !!cutList(result)))
 
+/** Studio refuses to look deeper. */
+export const MAX_TREE_DEPTH = 10
+
 /** Fields that an instance's line shows in another form, or that its path contains. */
 const IMPLIED = ['fullPath', 'name', 'className', 'parentName', 'unexploredChildCount']
 
@@ -58,7 +61,7 @@ function lineOf(node: GameTreeNode): string {
 /** One line an instance. Without a path (`scoped`) the engine's own services are left out. */
 export function formatGameTree(
   nodes: GameTreeNode[],
-  { scoped, limit, truncated }: { scoped: boolean; limit: number; truncated: boolean },
+  { scoped, limit, truncated, depth }: { scoped: boolean; limit: number; truncated: boolean; depth?: number },
 ): string {
   const instances = nodes.filter((node) => node.fullPath && node.className !== 'DataModel')
   const shown = scoped ? instances : instances.filter((node) => isContentPath(node.fullPath ?? ''))
@@ -70,5 +73,6 @@ export function formatGameTree(
     notes.push('Results truncated: narrow with path, keywords or instance_type, or raise head_limit.')
   }
   if (shown.length > 0) return [...shown.slice(0, limit).map(lineOf), ...notes].join('\n')
-  return notes.length > 0 ? ['No content instances matched.', ...notes].join('\n') : 'No instances matched.'
+  if (notes.length > 0) return ['No content instances matched.', ...notes].join('\n')
+  return `No instances matched${depth ? ` down to ${depth} levels below the start; pass a deeper path to look further` : ''}.`
 }

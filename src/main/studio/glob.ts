@@ -1,3 +1,4 @@
+import type { GameTreeNode } from './game-tree.ts'
 import { belowGame, CONTENT_SERVICES } from './paths.ts'
 
 // "Workspace/**/*Tree" and "Workspace.**.*Tree" are one pattern: both "/" and "." part the names of a path.
@@ -31,6 +32,20 @@ export function pathMatchesGlob(path: string, pattern: string): boolean {
     ends = next
   }
   return ends.has(text.length)
+}
+
+/**
+ * Names may hold dots themselves, as "Cube.001" does after an import, and "Cube*" means it too. The result replaces them,
+ * so that only dots between the names are left.
+ */
+export function undottedPaths(nodes: GameTreeNode[]): (path: string) => string {
+  const names = new Map(nodes.map(({ fullPath, name }) => [fullPath, name]))
+  const undotted = (path: string): string => {
+    const name = names.get(path)
+    if (!name || !path.endsWith(`.${name}`)) return path
+    return `${undotted(path.slice(0, -name.length - 1))}.${name.replace(/[./]/g, '_')}`
+  }
+  return undotted
 }
 
 interface GlobSearch {

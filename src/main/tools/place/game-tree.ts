@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { formatGameTree, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
+import { formatGameTree, gameTreeNodes, isTruncated, MAX_TREE_DEPTH } from '../../studio/game-tree.ts'
 import { belowGame } from '../../studio/paths.ts'
 import { prefixResultPaths } from '../game-paths.ts'
 import { tool, wholeNumber } from '../tool.ts'
@@ -7,8 +7,6 @@ import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
 const GAME_TREE_DEFAULT_LIMIT = 200
-/** Studio refuses to look deeper. */
-const MAX_DEPTH = 10
 /** Without a path the engine's own services come too and are dropped afterwards. */
 const GAME_TREE_UNSCOPED_SCAN = 800
 
@@ -35,23 +33,25 @@ export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
       instance_type,
       keywords,
       // A search that ended at Studio's own default of 3 would answer that there is no such instance.
-      max_depth = instance_type || keywords ? MAX_DEPTH : undefined,
+      max_depth: depth = instance_type || keywords ? MAX_TREE_DEPTH : undefined,
       head_limit = GAME_TREE_DEFAULT_LIMIT,
       datamodel_type: wanted,
     }) =>
       inDataModel(wanted, async (datamodel_type) => {
         const path = belowGame(given)
         const limit = Math.max(head_limit, 1)
+        const max_depth = depth && Math.min(depth, MAX_TREE_DEPTH)
         const reply = await studio.call('search_game_tree', {
           datamodel_type,
           ...(path && { path }),
           ...(instance_type && { instance_type }),
           ...(keywords && { keywords }),
-          ...(max_depth !== undefined && { max_depth: Math.min(max_depth, MAX_DEPTH) }),
+          ...(max_depth !== undefined && { max_depth }),
           head_limit: path ? limit : Math.min(limit * 3, GAME_TREE_UNSCOPED_SCAN),
         })
         const nodes = gameTreeNodes(reply)
         if (!nodes) return toToolResult(prefixResultPaths(reply))
-        return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated: isTruncated(reply) }))
+        const truncated = isTruncated(reply)
+        return textResult(formatGameTree(nodes, { scoped: Boolean(path), limit, truncated, depth: max_depth }))
       }),
   })

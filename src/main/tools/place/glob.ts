@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { clamp } from '../../../shared/numbers.ts'
-import { type GameTreeNode, gameTreeNodes, isTruncated } from '../../studio/game-tree.ts'
-import { globSearch, pathMatchesGlob } from '../../studio/glob.ts'
+import { type GameTreeNode, gameTreeNodes, isTruncated, MAX_TREE_DEPTH } from '../../studio/game-tree.ts'
+import { globSearch, pathMatchesGlob, undottedPaths } from '../../studio/glob.ts'
 import { fromGame } from '../../studio/paths.ts'
 import type { StudioResult } from '../../studio/result.ts'
 import { tool, wholeNumber } from '../tool.ts'
@@ -14,6 +14,11 @@ const scanNote = ({ length }: GameTreeNode[], root?: string) =>
   `\nOnly the first ${length} instances${root ? ` under ${root}` : ''} were scanned, so this list may be incomplete. Start the pattern with a deeper path (e.g. "Workspace/Map/**") to scan the rest.`
 
 const isPartial = (reply: StudioResult, { length }: GameTreeNode[]) => length >= GLOB_SCAN_LIMIT || isTruncated(reply)
+
+/** Whether instances that fit the pattern may stand deeper than Studio looks. */
+const mayGoDeeper = (pattern: string, nodes: GameTreeNode[]) =>
+  (pattern.includes('**') || pattern.split(/[./]/).length > MAX_TREE_DEPTH) &&
+  nodes.some(({ unexploredChildCount = 0 }) => unexploredChildCount > 0)
 
 export const globTool = ({ studio, inDataModel }: Toolbox) =>
   tool({
@@ -33,14 +38,14 @@ export const globTool = ({ studio, inDataModel }: Toolbox) =>
     run: ({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type: wanted }) =>
       inDataModel(wanted, async (datamodel_type) => {
         const limit = clamp(max_results, 1, 100)
-        const scope = { datamodel_type, max_depth: 10, head_limit: GLOB_SCAN_LIMIT }
+        const scope = { datamodel_type, max_depth: MAX_TREE_DEPTH, head_limit: GLOB_SCAN_LIMIT }
         const scan = (where: Record<string, string>) => studio.call('search_game_tree', { ...scope, ...where })
 
         const { service, closer } = globSearch(pattern)
         const reply = await scan(service ? { path: service } : {})
         let nodes = gameTreeNodes(reply)
         if (!nodes) return toToolResult(reply)
-        let note = isPartial(reply, nodes) ? scanNote(nodes, service) : ''
+        let note = isPartial(reply, nodes) || mayGoDeeper(pattern, nodes) ? scanNote(nodes, service) : ''
         if (note && closer) {
           const closerReply = await scan({ ...closer })
           const found = gameTreeNodes(closerReply) ?? []
@@ -49,10 +54,11 @@ export const globTool = ({ studio, inDataModel }: Toolbox) =>
           nodes = [...found, ...nodes.filter(({ fullPath }) => !known.has(fullPath))]
         }
 
+        const undotted = undottedPaths(nodes)
         const isMatch = ({ fullPath, className = '' }: GameTreeNode) =>
           fullPath &&
           className !== 'DataModel' &&
-          pathMatchesGlob(fullPath, pattern) &&
+          (pathMatchesGlob(fullPath, pattern) || pathMatchesGlob(undotted(fullPath), pattern)) &&
           (!className || className.includes(wantedClass))
         const matches = nodes.filter(isMatch)
         if (matches.length === 0) {

@@ -48,6 +48,11 @@ test.each([
   )
 })
 
+test('properties are read by a path in any letter case, as the summary is', async () => {
+  const read = await place.ask('read_instance', { path: 'workspace.map.twin.leaf', properties: ['Transparency'] })
+  expect(read).toMatch(/directly\):\nTransparency = 0\.8/)
+})
+
 test('the properties of Lighting are read without being asked for', async () => {
   expect(await place.ask('read_instance', { path: 'Lighting' })).toMatch(
     /directly\):\nAmbient = .*\n(?:.*\n){9}EnvironmentSpecularScale = \d+$/,
@@ -75,6 +80,8 @@ test.each([
   ['workspace/map/Tw*/*', 'game.Workspace.Map.Twin.Leaf (Part)'],
   ['game.Work*.Map.S*', 'game.Workspace.Map.Say "hi" ]] (Part)'],
   ['**/Leaf', 'game.Workspace.Map.Twin.Leaf (Part)'],
+  ['Workspace/Map/Cube*', 'game.Workspace.Map.Cube (Part)\ngame.Workspace.Map.Cube.002 (Part)'],
+  ['Workspace/Map/*.002', 'game.Workspace.Map.Cube.002 (Part)'],
   [
     'Wart*',
     'No matches for "Wart*". Segments are separated by / or ., * is one segment, ** is any depth; check the parent with game_tree.',
@@ -85,6 +92,35 @@ test.each([
   ],
 ])('glob %s', async (pattern, expected) => {
   expect(await place.ask('glob', { pattern })).toBe(expected)
+})
+
+test('what stands deeper than Studio looks does not pass for missing', async () => {
+  await place.studio.run(`
+    local parent = Instance.new("Folder", workspace)
+    parent.Name = "Deep"
+    for _ = 1, 10 do parent = Instance.new("Folder", parent) end
+    Instance.new("Part", parent).Name = "Bottom"`)
+  const found = [
+    await place.ask('glob', { pattern: 'Workspace/**/Bottom' }),
+    await place.ask('game_tree', { keywords: 'Bottom' }),
+    await place.ask('game_tree', { keywords: 'Bottom', path: 'Workspace.Deep.Folder.Folder' }),
+  ]
+  await place.studio.run('workspace.Deep:Destroy()')
+  expect(found).toEqual([
+    expect.stringMatching(/^No matches .*\nOnly the first \d+ instances under Workspace were scanned/),
+    'No instances matched down to 10 levels below the start; pass a deeper path to look further.',
+    expect.stringMatching(/\.Bottom \(Part\)$/),
+  ])
+})
+
+test('an instance is described in the game that runs, and the result says so', async () => {
+  await place.studio.run('Instance.new("Folder", game.ServerStorage).Name = "Vault"')
+  const play = (is_start: boolean) => place.client.call('start_stop_play', { is_start, studio_id: place.studioId })
+  await play(true)
+  const text = await place.ask('read_instance', { path: 'ServerStorage.Vault' })
+  await play(false)
+  await place.studio.run('game.ServerStorage:ClearAllChildren()')
+  expect(text).toMatch(/Could not find any instances.*\n\(The game is running, so this call worked in its Client/)
 })
 
 test('glob keeps to its limit and its class', async () => {

@@ -30,7 +30,10 @@ const isBareLighting = (text: string) => text.includes('"className":"Lighting"')
 const isPropertyName = (name: string) => /^[a-z_]\w*$/i.test(name)
 
 export const buildReadPropertiesCode = (path: string, names: string[]) => `${PATH_WALK}
-local found = instancesAt(${pathLiteral(path)})
+local path = ${pathLiteral(path)}
+local found = instancesAt(path)
+-- Studio's own summary takes the path in any letter case.
+if #found == 0 then found = instancesAt(path, true) end
 local instance = found[1]
 if not instance then return "NOT_FOUND" end
 local lines = if #found > 1 then { "Of" .. noteOnFirst(#found) .. ":" } else {}
@@ -59,22 +62,22 @@ export function readInstanceTool(toolbox: Toolbox) {
           'Property names to read directly, e.g. ["Ambient","Brightness"]. Use it when the summary shows an empty property list, as it does for Lighting and other services.',
         ),
     },
-    async run({ path: given, properties = [] }) {
-      const path = belowGame(given)
-      const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
-      if (!summary.ok) return toToolResult(summary)
-      const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
-      const result = (properties = '') =>
-        textResult(truncateTextTail(summary.text + properties, INSPECT_MAX_CHARS).text)
-      if (names.length === 0) return result()
-      return inDataModel(undefined, async (datamodel_type) => {
+    run: ({ path: given, properties = [] }) =>
+      // A running game has other instances than the saved place, and the client's copy has no server scripts.
+      inDataModel(undefined, async (datamodel_type) => {
+        const path = belowGame(given)
+        const summary = await annotateModelBoundingBox(await studio.call('inspect_instance', { path }), path)
+        if (!summary.ok) return toToolResult(summary)
+        const names = properties.length > 0 ? properties : isBareLighting(summary.text) ? LIGHTING_PROPERTIES : []
+        const result = (properties = '') =>
+          textResult(truncateTextTail(summary.text + properties, INSPECT_MAX_CHARS).text)
+        if (names.length === 0) return result()
         const read = await studio.call('execute_luau', { code: buildReadPropertiesCode(path, names), datamodel_type })
         return result(
           read.ok
             ? `\n\nproperties (read directly):\n${returnedString(read.text).trim()}`
             : `\n\n(direct property read failed: ${read.error})`,
         )
-      })
-    },
+      }),
   })
 }
