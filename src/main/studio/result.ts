@@ -43,6 +43,11 @@ const NO_STUDIO_PHRASES = [
   /unable to (?:reach roblox studio|find an active studio instance)/i,
 ]
 
+/** Studio cuts longer replies without reporting it. */
+const MAX_REPLY_BYTES = 100_000
+
+export const mayBeCut = (reply: string): boolean => Buffer.byteLength(reply) >= MAX_REPLY_BYTES
+
 export const okResult = (text: string): StudioResult => ({ ok: true, text, json: undefined, raw: undefined })
 
 export const failedResult = (channel: StudioErrorChannel, error: string, raw?: unknown): StudioFailure => ({
@@ -94,6 +99,9 @@ export const isAbsentTool = ({ channel, error }: StudioFailure): boolean =>
 export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
 
+/** They return what the game printed or a chunk returned, such as "Failed: 0". Studio flags the failures of these. */
+const TOOLS_WITH_THE_GAMES_WORDS = ['get_console_output', 'execute_luau']
+
 /** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
 export function normalize(reply: Record<string, unknown>, tool?: string): StudioResult {
   const text = extractText(reply.content)
@@ -105,8 +113,7 @@ export function normalize(reply: Record<string, unknown>, tool?: string): Studio
     return failedResult('isError', stripInternalFrame(text) || 'tool reported isError', reply)
   }
   const success: StudioResult = { ok: true, text, json, raw: reply }
-  // The console holds the game's own words, and games print "Error: …" too.
-  if (tool === 'get_console_output') return success
+  if (tool && TOOLS_WITH_THE_GAMES_WORDS.includes(tool)) return success
   if (isRecord(json) && json.status === 'error') {
     return failedResult('json', stripInternalFrame(String(json.message ?? json.error ?? text)), reply)
   }

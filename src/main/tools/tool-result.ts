@@ -2,7 +2,7 @@ import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import type { Outcome } from '../../shared/outcome.ts'
 import { cutHead, cutTail } from '../../shared/text.ts'
 import type { ImageBlock } from '../studio/pictures.ts'
-import type { StudioFailure, StudioResult } from '../studio/result.ts'
+import { mayBeCut, type StudioFailure, type StudioResult } from '../studio/result.ts'
 
 const TOOL_RESULT_MAX_CHARS = 40_000
 const HEAD_SHARE = 0.7
@@ -40,6 +40,10 @@ export function capToolText(text: string, maxChars = TOOL_RESULT_MAX_CHARS): str
 /** Names where the call failed, so that the model can tell a dead link from a refusal. */
 export const studioError = (result: StudioFailure): string => `Error (${result.channel}): ${result.error}`
 
+const CUT_NOTE = '\n\n[Studio cuts its replies at 100,000 characters, so the end of this one may be missing.]'
+
 /** Studio's own reply for the model. */
 export const toToolResult = (result: StudioResult): CallToolResult =>
-  result.ok ? textResult(capToolText(result.text)) : { ...textResult(studioError(result)), isError: true }
+  result.ok
+    ? textResult(capToolText(result.text) + (mayBeCut(result.text) ? CUT_NOTE : ''))
+    : { ...textResult(studioError(result)), isError: true }

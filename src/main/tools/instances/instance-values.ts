@@ -35,7 +35,6 @@ const isTriple = (value: unknown): value is number[] =>
   Array.isArray(value) && value.length === 3 && value.every((part) => typeof part === 'number')
 
 function encodeText(key: string, text: string): string | undefined {
-  if (key === 'BrickColor') return `BrickColor.new(${luauString(text)})`
   const type = ENUM_PROPERTY_TYPES.get(key)
   if (!type) return luauString(text)
   if (/^Enum\.[a-z_]\w*\.[a-z_]\w*$/i.test(text)) return text
@@ -61,8 +60,23 @@ export function encodePropertyValue(key: string, value: unknown): string | undef
   return typeof min === 'number' && typeof max === 'number' ? `NumberRange.new(${min}, ${max})` : undefined
 }
 
-/** A name only hints at a type: Lighting.Ambient is a colour, and an emitter's Shape has an enum of its own. */
-const SET_PROPERTY = `local function setProperty(name, given, assignGuess)
+/**
+ * `change` makes one change. What was changed before one that fails stays so, and the error names it; a new instance
+ * is not in the place yet.
+ * `setProperty`: a name only hints at a type. Lighting.Ambient is a colour, and an emitter's Shape has an enum of its own.
+ */
+const SET_VALUES = `local changed = {}
+local function change(name, assign)
+	local succeeded, problem = pcall(assign)
+	if succeeded then
+		table.insert(changed, name)
+	elseif #changed > 0 and inst.Parent then
+		error(tostring(problem) .. "\\nChanged before this error: " .. table.concat(changed, ", "), 0)
+	else
+		error(problem, 0)
+	end
+end
+local function setProperty(name, given, assignGuess)
 	local fits, problem = pcall(assignGuess)
 	if fits then return end
 	local current = inst[name]
@@ -74,12 +88,17 @@ const SET_PROPERTY = `local function setProperty(name, given, assignGuess)
 		elseif kind == "BrickColor" then value = BrickColor.new(color)
 		elseif kind == "Vector3" then value = Vector3.new(unpack(given))
 		elseif kind == "CFrame" then value = CFrame.new(unpack(given)) * current.Rotation end
-	elseif kind == "BrickColor" then value = BrickColor.new(given)
+	elseif kind == "BrickColor" then
+		value = BrickColor.new(given)
+		-- Roblox takes grey for a name that it does not know.
+		if value.Name ~= given then error('There is no BrickColor "' .. given .. '"', 0) end
 	elseif kind == "EnumItem" then value = current.EnumType[string.match(given, "[^.]*$")]
 	elseif kind == "string" then value = given end
 	if value == nil then error(problem, 0) end
 	inst[name] = value
 end`
+
+const changeLine = (name: string, line: string) => `change(${luauString(name)}, function() ${line} end)`
 
 function propertyLine(name: string, value: unknown): Outcome<{ line: string }> {
   if (name === 'Source') return refuse('Property "Source" is the text of a script. Change it with edit_script.')
@@ -96,13 +115,14 @@ function propertyLine(name: string, value: unknown): Outcome<{ line: string }> {
       ? `inst.CFrame = ${expression} * inst.CFrame.Rotation`
       : `inst.${name} = ${expression}`
   const given = typeof value === 'string' ? luauString(value) : isTriple(value) && `{ ${value.join(', ')} }`
-  return { ok: true, line: given ? `setProperty("${name}", ${given}, function() ${line} end)` : line }
+  return { ok: true, line: changeLine(name, given ? `setProperty("${name}", ${given}, function() ${line} end)` : line) }
 }
 
 function attributeLine(name: string, value: unknown): Outcome<{ line: string }> {
   const isPlain = typeof value === 'number' || typeof value === 'boolean'
   if (!isPlain && typeof value !== 'string') return refuse(`Attribute "${name}" must be string|number|boolean`)
-  return { ok: true, line: `inst:SetAttribute(${luauString(name)}, ${isPlain ? value : luauString(value)})` }
+  const line = `inst:SetAttribute(${luauString(name)}, ${isPlain ? value : luauString(value)})`
+  return { ok: true, line: changeLine(name, line) }
 }
 
 export interface InstanceValues {
@@ -123,5 +143,5 @@ export function encodePropertiesAndAttributes({
   const errors = encoded.flatMap((result) => (result.ok ? [] : result.error))
   if (errors.length > 0) return refuse(errors.join('; '))
   const lines = encoded.flatMap((result) => (result.ok ? result.line : []))
-  return { ok: true, lines: lines.length > 0 ? [SET_PROPERTY, ...lines] : [] }
+  return { ok: true, lines: lines.length > 0 ? [SET_VALUES, ...lines] : [] }
 }

@@ -53,6 +53,7 @@ test.each([
   [{ Anchored: [1, 2, 3] }, {}, 'Anchored'],
   [{ Material: 'Cheese' }, {}, 'Cheese'],
   [{ Wheels: 4 }, {}, 'Wheels is not a valid member of Part'],
+  [{ Anchored: true, BrickColor: 'Reddish' }, {}, 'There is no BrickColor "Reddish"'],
 ])('nothing is created with %j', async (properties, attributes, complaint) => {
   const input = { description, parent_path: 'Workspace', class_name: 'Part', name: 'Bad', properties, attributes }
   const { isError, content } = await place.call('create_instance', input)
@@ -82,6 +83,27 @@ test('an instance with a hard name is changed, moved and destroyed', async () =>
   expect(await place.ask('delete_instance', sword)).toBe(
     "Error (isError): path not found: no child named 'Sword' under Workspace.Box. Check the path with glob or game_tree.",
   )
+})
+
+test('a change that fails half way says what it has changed', async () => {
+  await place.studio.run('Instance.new("Part", workspace).Name = "Half"')
+  const half = { properties: { Anchored: true, Wheels: 4, Transparency: 1 }, attributes: { Old: true } }
+  expect(await place.ask('update_instance', { description, path: 'Workspace.Half', ...half })).toMatch(
+    /Wheels is not a valid member of Part .*\nChanged before this error: Anchored$/,
+  )
+  expect(await place.studio.run('return `{workspace.Half.Anchored} {workspace.Half.Transparency}`')).toBe('true 0')
+})
+
+test.each(['return "Failed: 0, moved: 12"', 'return "Error: none"', 'return { status = "error", count = 3 }'])(
+  'what a chunk returns is no failure of the call: %s',
+  async (code) => {
+    expect((await place.call('execute_luau', { description, code })).isError).toBeUndefined()
+  },
+)
+
+test('a returned text whose end Studio has cut off says so', async () => {
+  const code = 'return string.rep("12 ", 50000)'
+  expect(await place.ask('execute_luau', { description, code })).toMatch(/so the end of this one may be missing\.\]$/)
 })
 
 test('a call without its summary runs, for the user may have said yes to it', async () => {

@@ -1,5 +1,5 @@
 import { cutHead } from '../../../shared/text.ts'
-import { OPEN_END } from '../../studio/script-source.ts'
+import { OPEN_END, type ScriptPart } from '../../studio/script-source.ts'
 
 /** Studio returns a script as lines of "<number>→<text>", with now and then a remark of its own between them. */
 
@@ -35,7 +35,7 @@ function requestedRange(input: ScriptReadInput): LineRange | undefined {
 }
 
 /** The input of "script_read" for the range; undefined when the whole script is wanted. */
-export function scriptReadCallArgs(input: ScriptReadInput): Record<string, unknown> | undefined {
+export function scriptReadCallArgs(input: ScriptReadInput): ScriptPart | undefined {
   const range = requestedRange(input)
   return (
     range && {

@@ -14,6 +14,7 @@ beforeAll(async () => {
       script('Long', lines(1200, 'local a')),
       script('Wide', lines(600, 'x'.repeat(100))),
       script('Endless', 'y'.repeat(50_000)),
+      script('Huge', lines(3000, 'z'.repeat(50))),
       script('Door', '-- door\n\n\nlocal function open()\nend\n\nopen()\nprint("Path: x")\nprint("a|b")'),
       script('Pay', 'coins.Value = 0\ncoins.Value += 50'),
     ],
@@ -34,6 +35,7 @@ test.each([
   ],
   ['Wide', {}, 361, '\n\n[Cut at line 361 of 500: too long for one read. '],
   ['Endless', {}, 1, '\n\n[Cut at line 1 of 1: too long for one read. '],
+  ['Huge', { start_line_one_indexed: 2 }, 657, '\n\n[Cut at line 658 of 3000: too long for one read. '],
 ])('%s read with %j', async (name, range, count, note) => {
   const text = await place.ask('script_read', { target_file: `game.ServerScriptService.${name}`, ...range })
   expect(text.match(/^ *\d+→/gm) ?? []).toHaveLength(count)

@@ -53,10 +53,7 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
       },
       async run({ target_file, ...range }) {
         const path = await findScriptPath(studio, target_file)
-        const asked = scriptReadCallArgs(range)
-        const reply = asked
-          ? await studio.call('script_read', { target_file: path, ...asked })
-          : await readScriptListing(studio, path)
+        const reply = await readScriptListing(studio, path, scriptReadCallArgs(range))
         // Beyond the script's end Studio returns an error or no lines; the whole script tells where that end is.
         const hasNoLines = reply.ok ? !hasLines(reply.text) : isBeyondEnd(reply)
         const whole = hasNoLines ? await readWhole(path) : undefined
