@@ -85,11 +85,10 @@ export function createSessionEdits(options: SessionEditsOptions) {
     if (files.length === 0 && !stop) return errorResult(NOTHING_TO_UNDO)
 
     const list = files.join(', ')
+    const note = studio.takePlayStoppedNote()
     const result = stop
-      ? errorResult(files.length > 0 ? `Reverted ${files.length} (${list}), then stopped: ${stop}` : stop)
-      : textResult(
-          `Reverted ${files.length} edit${files.length === 1 ? '' : 's'}: ${list}.${studio.takePlayStoppedNote()}`,
-        )
+      ? errorResult((files.length > 0 ? `Reverted ${files.length} (${list}), then stopped: ${stop}` : stop) + note)
+      : textResult(`Reverted ${files.length} edit${files.length === 1 ? '' : 's'}: ${list}.${note}`)
     return verification.finish(result, { name: EXTERNAL_UNDO_TOOL, input: {}, scope })
   }
 

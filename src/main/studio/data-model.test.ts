@@ -27,6 +27,7 @@ async function playingStudio() {
       return 'Game Stopped'
     }
     if (isPlaying === (datamodel_type === 'Edit')) return { error: `${datamodel_type} datamodel is not available` }
+    if (String(code).includes('Locked')) return { error: 'locked' }
     if (tool === 'search_game_tree') return JSON.stringify(TREE)
     return String(code).includes('GetChildren()') ? '' : '7\trbxassetid://8'
   })
@@ -41,6 +42,13 @@ test.each<[string, boolean, (studio: Playing) => Promise<unknown>, unknown]>([
     false,
     async (studio) => (await connectTools(studio)).ask('delete_instance', { description: 'a', path: 'Workspace.Door' }),
     expect.stringContaining('(Play was running, so it was stopped first'),
+  ],
+  [
+    'an instance tool that fails',
+    false,
+    async (studio) =>
+      (await connectTools(studio)).ask('delete_instance', { description: 'a', path: 'Workspace.Locked' }),
+    expect.stringMatching(/^Error \(isError\): locked\n\(Play was running, so it was stopped first/),
   ],
   [
     'the undo of a created script',

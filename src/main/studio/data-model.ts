@@ -35,11 +35,14 @@ export async function inSavedPlace(
   return change()
 }
 
-/** Tells the model when the change had to stop Play. */
+/** Tells the model when the change had to stop Play, also when it failed afterwards. */
 export const withPlayStoppedNote = (
   studio: Pick<StudioLink, 'takePlayStoppedNote'>,
   result: StudioResult,
-): StudioResult => (result.ok ? { ...result, text: result.text + studio.takePlayStoppedNote() } : result)
+): StudioResult => {
+  const note = studio.takePlayStoppedNote()
+  return result.ok ? { ...result, text: result.text + note } : { ...result, error: result.error + note }
+}
 
 /** Runs Luau that changes the saved place. */
 export const changeSavedPlace = (

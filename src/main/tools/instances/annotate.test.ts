@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { StudioResult } from '../../studio/result.ts'
+import { openTestPlace } from '../../studio/studio-fixture.ts'
 import { openStudioTools, toolContext } from '../tool-fixture.ts'
 import { createToolbox } from '../toolbox.ts'
 import { createAnnotations } from './annotate.ts'
@@ -94,6 +95,26 @@ test('a generated model is found in the place', async () => {
     /^Path: Workspace\.Crate/,
   )
   expect(await noteOf(annotations.annotateGeneratedModel(reply({}), 'a box'))).toBe('')
+})
+
+test('an asset that was inserted while an earlier Studio plays is looked into where it is', async () => {
+  const earlier = await openTestPlace({}, 'older')
+  onTestFinished(earlier.close)
+  await earlier.client.call('start_stop_play', { is_start: true, studio_id: earlier.studioId })
+  await earlier.studio.run('Instance.new("Script", Instance.new("Model", workspace)).Source = ""')
+  const { annotateInsertedScripts } = createAnnotations(createToolbox(earlier.client, toolContext(earlier.client), {}))
+  expect(await noteOf(annotateInsertedScripts(inserted('Model')))).toMatch(/contains 1 script\./)
+})
+
+test('of several models with its name, the new one is described', async () => {
+  await place.studio.run(`for _, size in { 3, 1 } do
+    local house = Instance.new("Model", workspace)
+    house.Name = "House"
+    for _ = 1, size do Instance.new("Part", house) end
+  end`)
+  expect(await noteOf(annotations.annotateGeneratedModel(reply({}), 'house'))).toBe(
+    'Path: Workspace.House (1 child (1 Part))',
+  )
 })
 
 test('a result that failed stays as it is', async () => {

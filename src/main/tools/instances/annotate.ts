@@ -1,4 +1,5 @@
 import { fieldsOf, isFilledText, recordsIn, trimmedText } from '../../../shared/outside-data.ts'
+import { readableModel } from '../../studio/data-model.ts'
 import { gameTreeNodes } from '../../studio/game-tree.ts'
 import { returnedString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
@@ -26,8 +27,7 @@ return string.format("%.3f,%.3f,%.3f|%.3f,%.3f,%.3f", frame.X, frame.Y, frame.Z,
  * Notes on a Studio result that save the model its next question. A note that cannot be made is left out.
  */
 export function createAnnotations({ studio, preferredDataModel }: Pick<Toolbox, 'studio' | 'preferredDataModel'>) {
-  const runLuau = async (code: string) =>
-    studio.call('execute_luau', { code, datamodel_type: await preferredDataModel() })
+  const runLuau = (code: string, datamodel_type: string) => studio.call('execute_luau', { code, datamodel_type })
 
   return {
     /** Where a generated model stands in the place. */
@@ -36,9 +36,10 @@ export function createAnnotations({ studio, preferredDataModel }: Pick<Toolbox, 
       const { name, Name, title } = answerOf(result)
       const wanted = trimmedText(name || Name || title || prompt).toLowerCase()
       if (!wanted) return result
-      const search = { datamodel_type: await preferredDataModel(), path: 'Workspace', max_depth: 1 }
+      const search = { datamodel_type: await readableModel(studio), path: 'Workspace', max_depth: 1 }
       const nodes = gameTreeNodes(await studio.call('search_game_tree', search)) ?? []
-      const model = nodes.find((node) => trimmedText(node.name).toLowerCase() === wanted)
+      // The new one stands behind others of its name.
+      const model = nodes.findLast((node) => trimmedText(node.name).toLowerCase() === wanted)
       if (!model?.fullPath) return result
       return withNote(result, `Path: ${model.fullPath}${model.childSummary ? ` (${model.childSummary})` : ''}`)
     },
@@ -62,14 +63,14 @@ export function createAnnotations({ studio, preferredDataModel }: Pick<Toolbox, 
       const inserted = recordsIn(answerOf(result).insertedInstances).map(({ fullPath }) => fullPath)
       const paths = inserted.filter(isFilledText)
       if (!result.ok || paths.length === 0) return result
-      const reply = await runLuau(buildScriptScanCode(paths))
+      const reply = await runLuau(buildScriptScanCode(paths), await readableModel(studio))
       const scan = reply.ok && parseScriptScan(reply.text)
       return scan ? withNote(result, formatScriptScanNote(scan)) : result
     },
 
     async annotateModelBoundingBox(result: StudioResult, path: string): Promise<StudioResult> {
       if (!result.ok || answerOf(result).className !== 'Model' || pathSegments(path).length === 0) return result
-      const reply = await runLuau(buildBoundingBoxCode(path))
+      const reply = await runLuau(buildBoundingBoxCode(path), await preferredDataModel())
       const numbers = reply.ok ? returnedString(reply.text).trim().split(/[,|]/) : []
       if (numbers.length !== 6 || !numbers.every((number) => /^-?[\d.]+$/.test(number))) return result
       const [x, y, z, width, height, depth] = numbers

@@ -125,10 +125,13 @@ test('blanks at the end of a path belong to the name when there is such a script
   expect(await place.ask('script_read', { target_file: `${DOOR} ` })).toBe('     1→warn(2)')
 })
 
-test('a running Play is stopped for an edit, and the result says so once', async () => {
+test.each([
+  ['speed = 1', /^Applied.*\n\(Play was running, so it was stopped first: .*\)$/s],
+  ['speed = 7', /^Error: edit 1\/1: old_string not found.*\n\(Play was running, so it was stopped first: .*\)$/s],
+])('a running Play is stopped for an edit of %j, and the result says so once', async (from, expected) => {
   const studioId = await place.client.getActiveStudioId()
   await place.client.call('start_stop_play', { is_start: true, studio_id: studioId })
   const change = (from: string, to: string) => place.ask('edit_script', { target_file: DOOR, edits: [edit(from, to)] })
-  expect(await change('1', '2')).toMatch(/\n\(Play was running, so it was stopped first: .*\)$/)
-  expect(await change('2', '3')).toMatch(/diff lines\)\.$/)
+  expect(await change(from, 'speed = 2')).toMatch(expected)
+  expect(await change('print', 'warn')).toMatch(/diff lines\)\.$/)
 })

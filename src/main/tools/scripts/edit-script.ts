@@ -67,7 +67,7 @@ export const editScriptTool = (toolbox: Toolbox) =>
     async run(input) {
       const { studio } = toolbox
       const written = await writeScript(toolbox, readScriptEdit(input), REFUSALS)
-      if (!written.ok) return errorResult(written.error)
+      if (!written.ok) return errorResult(written.error + studio.takePlayStoppedNote())
 
       const { proposal, validation, lines, mismatchNote } = written
       const { targetFile, edits, create, diff } = proposal

@@ -54,7 +54,7 @@ export const layoutTemplateTool = (toolbox: Toolbox) =>
         },
         REFUSALS,
       )
-      if (!written.ok) return errorResult(written.error)
+      if (!written.ok) return errorResult(written.error + studio.takePlayStoppedNote())
       const { targetFile } = written.proposal
       const notes = written.mismatchNote + studio.takePlayStoppedNote()
       return textResult(`Deployed "${layout}" layout as ${targetFile}.${notes}`)
