@@ -22,8 +22,11 @@ export interface RunMeter {
 /** Where in its session a run ended that was stopped or failed. */
 export interface EarlyEnd {
   chainUuid?: string
-  /** After `chainUuid` the session may hold a message that the chat does not show as read. */
-  hasUnreadMessages?: true
+  /**
+   * The next run has to go on from `chainUuid`. After it, the session may hold a message that the chat does not show as
+   * read, or the report of a failed request.
+   */
+  isResumePoint?: true
 }
 
 /** One event of a run's stream. The last one is "done", "stopped" or "error"; an "error" may be followed by "done". */

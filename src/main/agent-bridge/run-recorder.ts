@@ -64,8 +64,8 @@ export function createRunRecorder(
       await append({ role: 'system', text })
     }
 
-    async function storeResumePoint({ chainUuid, hasUnreadMessages }: EarlyEnd) {
-      if (hasUnreadMessages) await chats.setAgentSessionId(chatId, chat?.agentSessionId ?? null, chainUuid)
+    async function storeResumePoint({ chainUuid, isResumePoint }: EarlyEnd) {
+      if (isResumePoint) await chats.setAgentSessionId(chatId, chat?.agentSessionId ?? null, chainUuid)
       const row = lastRow((message) => message.role !== 'error' && message.runId === runId)
       if (row && chainUuid) await chats.setMessageChainUuid(chatId, row.id, chainUuid)
     }

@@ -398,7 +398,7 @@ test('a message that waits for the next step at a stop is not sent', async () =>
   await ended
   await vi.waitFor(() => expect(programs[0]?.exitCode).not.toBeNull(), PATIENT)
   expect(model.requests).toHaveLength(1)
-  expect(events.at(-1)).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
+  expect(events.at(-1)).toMatchObject({ type: 'stopped', isResumePoint: true })
 })
 
 test.each<[string, Turn, boolean]>([
@@ -417,7 +417,7 @@ test.each<[string, Turn, boolean]>([
     core.stop()
     await ended
     const end = events.at(-1)
-    expect(end).toMatchObject({ type: 'stopped', hasUnreadMessages: true })
+    expect(end).toMatchObject({ type: 'stopped', isResumePoint: true })
     expect(events.some(({ type }) => type === 'user-message-consumed')).toBe(isRead)
 
     const { sessionId } = events.find((event) => event.type === 'session') ?? {}
@@ -428,14 +428,21 @@ test.each<[string, Turn, boolean]>([
   },
 )
 
-test('a message that the failed request held counts as read, so that it is not sent again', async () => {
+test('messages that the failed request held count as read, and the model gets the next one behind them', async () => {
   const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
   await heard('review-requested')
   core.runs.injectUserMessage('run', 'Make it red', false)
+  core.runs.injectUserMessage('run', 'And tall', false)
   core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await ended
-  expect(lastRequest()).toContain('Make it red')
+  expect(lastRequest()).toMatch(/Make it red.*And tall/)
   expect(events.slice(-3).map(({ type }) => type)).toEqual(['user-message-consumed', 'error', 'done'])
+
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  const error = events.find((event) => event.type === 'error')
+  const resumeAt = error?.isResumePoint && error.chainUuid
+  await run([{ text: 'Fine.' }], { task: 'No, blue', sessionId, resumeAt })
+  expect(lastRequest()).toMatch(/Rejected by user.*Make it red.*And tall.*No, blue/)
 })
 
 test('a pick that nobody answers takes the recommended asset', async () => {

@@ -265,7 +265,7 @@ export function createRuns(options: RunsOptions) {
       function send(event: AgentEvent) {
         const { chainUuid } = reader
         if (!chainUuid || (event.type !== 'stopped' && event.type !== 'error')) return deliver(event)
-        deliver({ ...event, chainUuid, ...(conversation.hasUnannounced() && { hasUnreadMessages: true }) })
+        deliver({ ...event, chainUuid, ...(conversation.hasUnannounced() && { isResumePoint: true }) })
       }
       if (request.allowWithoutStudio && !state.studio) await link.connect()
       const provider = request.provider ?? options.provider()

@@ -172,10 +172,15 @@ export async function runQueries({
       // After a transient failure, a tool result that awaits the model leads to an automatic continuation.
       if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitingModelAfterTool))) {
         resultFailed = true
-        // These messages were part of the failed request, so the session has them.
+        // These messages were part of the failed request, so the session has them. Behind the runtime's report of the
+        // failure, the next message would reach the model before them.
         const count = conversation.takeUnannounced()
-        if (count > 0) send({ type: 'user-message-consumed', count })
-        send({ type: 'error', message: failureMessage(news, reader.providerApiError) })
+        if (count > 0) {
+          reader.keepHeard()
+          send({ type: 'user-message-consumed', count })
+        }
+        const message = failureMessage(news, reader.providerApiError)
+        send({ type: 'error', message, ...(count > 0 && { isResumePoint: true }) })
       }
       outcome.usage = news.usage
       outcome.costDollars = news.costDollars

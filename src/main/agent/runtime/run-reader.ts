@@ -111,6 +111,9 @@ export function createRunReader({ now = Date.now } = {}) {
       reader.isCompacting = false
     },
 
+    /** The chat shows the messages that the runtime has put before the model, so a later run goes on behind them. */
+    keepHeard: () => moveChain(heardUuid),
+
     *read(message: SDKMessage): Generator<RunNews> {
       switch (message.type) {
         case 'stream_event':
@@ -169,7 +172,7 @@ export function createRunReader({ now = Date.now } = {}) {
     switch (event.type) {
       case 'message_start':
         streamed.clear()
-        moveChain(heardUuid)
+        reader.keepHeard()
         yield { type: 'model-call-started' }
         return
       case 'content_block_start': {
@@ -207,7 +210,8 @@ export function createRunReader({ now = Date.now } = {}) {
     const { id, usage, content } = message.message
     if (id && usage) reader.usage.add(id, usage)
     if (!parentToolUseId) {
-      moveChain(message.uuid)
+      // With an error, the message is the runtime's own report of it, which answers nothing.
+      if (!message.error) moveChain(message.uuid)
       reader.providerApiError = message.error || reader.providerApiError
       const tokens = contextTokensOf(usage)
       if (tokens > 0 && tokens !== reader.contextTokens) {

@@ -35,7 +35,7 @@ export function runEndEvents(options: RunEndOptions) {
   }
 
   return {
-    error({ message, reason, chainUuid, hasUnreadMessages }, runId) {
+    error({ message, reason, chainUuid, isResumePoint }, runId) {
       const turn = turnOf(runId)
       if (reason === 'refused') {
         run.end()
@@ -55,11 +55,11 @@ export function runEndEvents(options: RunEndOptions) {
       }
       problems.recordError(message, turn)
       log.setChainUuid(runId, chainUuid)
-      if (hasUnreadMessages) session.resumeFrom(chainUuid)
+      if (isResumePoint) session.resumeFrom(chainUuid)
       run.end()
     },
 
-    stopped({ chainUuid, hasUnreadMessages }, runId) {
+    stopped({ chainUuid, isResumePoint }, runId) {
       // The end returns queued messages to the composer, so it comes before the return of the request that they follow.
       run.end()
       if (!run.state.get().modelReached && starts.revertPreModelUserMessage(runId)) {
@@ -69,7 +69,7 @@ export function runEndEvents(options: RunEndOptions) {
         log.appendLog('system', RUN_STOPPED)
         settleCalls(CALL_STOPPED)
         log.setChainUuid(runId, chainUuid)
-        if (hasUnreadMessages) session.resumeFrom(chainUuid)
+        if (isResumePoint) session.resumeFrom(chainUuid)
       }
     },
 
