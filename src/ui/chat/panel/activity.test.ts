@@ -51,6 +51,11 @@ test.each<[string, Partial<answers.ChatActivity>, string]>([
   ['saving', { isSaving: true }, 'isIdle isFree takesNextMessage canResumeTurn isAtWork hasMoreToSend'],
   ['left with a message', { queued: [{}] }, 'isIdle isFree takesNextMessage canResumeTurn hasMoreToSend'],
   [
+    'left with a message for another place',
+    { queued: [{ placeKey: 'place:1' }], placeKey: 'place:2' },
+    'isIdle isFree takesNextMessage canResumeTurn waitsForPlace',
+  ],
+  [
     'left with a message of an earlier page',
     { queued: [{ restored: true }] },
     'isIdle isFree takesNextMessage canResumeTurn',

@@ -1,10 +1,12 @@
 import type { PendingReview } from '../../../shared/reviews.ts'
 import type { PanelInputs } from './inputs.ts'
+import { isHeld, type QueuedMessage } from './message-queue.ts'
 import { isMutatingReview } from './reviews.ts'
 import { goesWithoutStudio } from './send-gate.ts'
 
 /** All that can go on in a chat. Each field is kept by the module that changes it. */
-export interface ChatActivity extends Pick<PanelInputs, 'isLeaving' | 'connStatus' | 'stack'> {
+export interface ChatActivity
+  extends Pick<PanelInputs, 'isLeaving' | 'connStatus' | 'stack' | 'placeKey' | 'formerPlaceKeys'> {
   /** The chat's rows, its run, its card and its plan are loaded. */
   isResumed: boolean
   /** A message is on its way to become a run. */
@@ -23,7 +25,7 @@ export interface ChatActivity extends Pick<PanelInputs, 'isLeaving' | 'connStatu
   mutating: boolean
   isSaving: boolean
   isInheriting: boolean
-  queued: readonly { restored?: boolean }[]
+  queued: readonly Pick<QueuedMessage, 'restored' | 'placeKey'>[]
 }
 
 // Every question of whether a chat is free for something is answered here.
@@ -66,4 +68,8 @@ export const isAtWork = ({ isLive, sending, mutating, isSaving, isInheriting }: 
 
 /** The chat goes on without the user. Such a chat must not be closed. */
 export const hasMoreToSend = (chat: ChatActivity): boolean =>
-  isAtWork(chat) || chat.isCutOff || chat.queued.some(({ restored }) => !restored)
+  isAtWork(chat) || chat.isCutOff || chat.queued.some((message) => !isHeld(message, chat))
+
+/** A message waits for its place to be opened. If the chat were closed, it would lose its images and not go by itself. */
+export const waitsForPlace = (chat: ChatActivity): boolean =>
+  chat.queued.some((message) => !message.restored && isHeld(message, chat))

@@ -37,7 +37,7 @@ export interface QueuedMessage {
 
 /** Whether the message does not go by itself: it is from an earlier page, or was written for another place. */
 export const isHeld = (
-  { restored, placeKey }: QueuedMessage,
+  { restored, placeKey }: Pick<QueuedMessage, 'restored' | 'placeKey'>,
   open: Pick<PanelInputs, 'placeKey' | 'formerPlaceKeys'>,
 ): boolean => restored === true || isOtherPlace(open, placeKey)
 

@@ -48,7 +48,7 @@ export function useChatController(props: ChatPanelProps): ChatController {
   useEffect(() => panel.open(), [panel])
 
   const statuses = { get: () => panelStatusOf(panel.get()), subscribe: panel.subscribe }
-  const status = useFields(statuses, 'busy', 'hasMoreToSend', 'needsInput', 'label', 'isEmptied')
+  const status = useFields(statuses, 'busy', 'hasMoreToSend', 'waitsForPlace', 'needsInput', 'label', 'isEmptied')
   useEffect(() => onStatusChange(status), [status, onStatusChange])
 
   return panel

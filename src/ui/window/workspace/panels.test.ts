@@ -14,7 +14,13 @@ import {
   waitingChats,
 } from './panels.ts'
 
-const idle: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false, isEmptied: false }
+const idle: PanelStatus = {
+  busy: false,
+  hasMoreToSend: false,
+  waitsForPlace: false,
+  needsInput: false,
+  isEmptied: false,
+}
 const busy = { ...idle, busy: true }
 
 const report = (list: PanelList, chatId: string, status: PanelStatus) =>
@@ -72,6 +78,12 @@ test.each([
   expect(look(results.list)).toBe(closes ? 'new [b]' : 'new a [b]')
   // On screen it stays, whatever it reports.
   expect(reports.reduce((list, status) => report(list, 'b', status).list, open).panels).toHaveLength(3)
+})
+
+test('a hidden chat whose next message waits for its place tells its end, and stays open for that message', () => {
+  const open = showChat(showChat(firstPanels(), 'a'), 'b')
+  const { list, finished } = report(report(open, 'a', busy).list, 'a', { ...idle, waitsForPlace: true })
+  expect([finished?.chatId, look(list)]).toEqual(['a', 'new a [b]'])
 })
 
 test.each([

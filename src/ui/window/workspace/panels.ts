@@ -16,7 +16,13 @@ export interface PanelList {
   activePanelId: string
 }
 
-const IDLE: PanelStatus = { busy: false, hasMoreToSend: false, needsInput: false, isEmptied: false }
+const IDLE: PanelStatus = {
+  busy: false,
+  hasMoreToSend: false,
+  waitsForPlace: false,
+  needsInput: false,
+  isEmptied: false,
+}
 
 const newPanel = (id: string, chatId: string | null): ChatPanelEntry => ({ id, chatId, status: IDLE })
 const newDraft = () => newPanel(`draft-${newId()}`, null)
@@ -63,7 +69,10 @@ const change = (list: PanelList, panelId: string, changes: Partial<ChatPanelEntr
 export const giveChat = (list: PanelList, panelId: string, chatId: string): PanelList =>
   change(list, panelId, { chatId })
 
-/** Takes over what a panel reports. One that has done its work unseen and wants nothing from the user closes. */
+/**
+ * Takes over what a panel reports. One that has done its work unseen and wants nothing from the user closes, unless a
+ * message in it waits for its place.
+ */
 export function reportStatus(
   list: PanelList,
   panelId: string,
@@ -72,8 +81,9 @@ export function reportStatus(
   const panel = list.panels.find(({ id }) => id === panelId)
   if (!panel) return { list }
   const isFinished = isWorking(panel.status) && !isWorking(status) && !status.needsInput
-  if (!isFinished || panelId === list.activePanelId) return { list: change(list, panelId, { status }) }
-  return { list: { ...list, panels: list.panels.filter((other) => other !== panel) }, finished: panel }
+  const finished = isFinished && panelId !== list.activePanelId ? panel : undefined
+  if (!finished || status.waitsForPlace) return { list: change(list, panelId, { status }), finished }
+  return { list: { ...list, panels: list.panels.filter((other) => other !== panel) }, finished }
 }
 
 export const markLeaving = (list: PanelList, chatId: string, isLeaving: boolean): PanelList => ({

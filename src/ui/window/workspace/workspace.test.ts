@@ -58,6 +58,7 @@ async function openWindow(chats: ChatRecord[] = [], projects: ProjectRecord[] = 
       workspace.panelReported(panelId, {
         busy: false,
         hasMoreToSend: false,
+        waitsForPlace: false,
         needsInput: false,
         isEmptied: false,
         ...status,
