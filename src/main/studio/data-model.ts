@@ -17,6 +17,9 @@ export function wholePlaceModel(state?: StudioState): 'Edit' | 'Server' {
 export const readableModel = async (studio: Pick<StudioLink, 'getStudioState'>): Promise<string> =>
   wholePlaceModel((await studio.getStudioState()).state)
 
+export const PLACE_LOCKED =
+  'Nothing was changed: the game is running in Studio and could not be stopped. Call start_stop_play({ is_start: false }), then try again.'
+
 /**
  * Makes a change of the saved place. Where Studio has locked that, Play is stopped first, and `withPlayStoppedNote` tells
  * so. When Play goes on, nothing is changed: what a call adds to the running game is lost with it.
@@ -27,10 +30,7 @@ export async function inSavedPlace(
 ): Promise<StudioResult> {
   const isLocked = async () => (await readableModel(studio)) !== 'Edit'
   if ((await isLocked()) && !(await studio.ensureEditMode()) && (await isLocked())) {
-    return failedResult(
-      'text',
-      'Nothing was changed: the game is running in Studio and could not be stopped. Call start_stop_play({ is_start: false }), then try again.',
-    )
+    return failedResult('text', PLACE_LOCKED)
   }
   return change()
 }

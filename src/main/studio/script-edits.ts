@@ -4,6 +4,7 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { ScriptEditOp } from '../../shared/reviews.ts'
 import { checkLuau, formatDiagnostics, hasBlockingErrors } from '../lsp/luau-validation.ts'
 import type { StudioLink } from './client.ts'
+import { PLACE_LOCKED, readableModel } from './data-model.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath } from './paths.ts'
 import { stripScriptReadLineNumbers } from './result.ts'
@@ -96,6 +97,8 @@ async function proposeEdit(studio: EditLink, request: ScriptEditRequest) {
   if (edits.length === 0) return refuse('edits must contain at least one {old_string, new_string} pair.')
   const read = await readRawSource(studio, targetFile)
   if (!read.ok) {
+    // A running game hides the saved scripts, which must not pass for missing.
+    if ((await readableModel(studio)) !== 'Edit') return refuse(PLACE_LOCKED)
     const createHint = /not found/i.test(read.error)
       ? ' If you meant to CREATE it, call again with class_name (Script, LocalScript or ModuleScript) and one edit whose old_string is empty.'
       : ''

@@ -5,6 +5,7 @@ import { sequencedPlay } from './play-switch.ts'
 const ASK_USER =
   'Studio did not accept the Play change. Do not keep retrying: ask the user to press Play and then Stop once in Studio (this resets it), then try again.'
 const busy = failedResult('transport', 'busy')
+const closed = failedResult('isError', 'The requested `studio_id` is not connected')
 
 /** What the switch answers, how often it was tried and how long it waited. */
 async function change(isStart: boolean, replies: StudioResult[], modes: (boolean | undefined)[], isStopped = false) {
@@ -39,6 +40,7 @@ test.each([
   ],
   ['a start refused twice', [busy], [EDIT], [`text: busy. ${ASK_USER}`, 2, 0]],
   ['a start that nobody saw', [busy], [SILENT], [`text: busy. ${ASK_USER}`, 1, 10]],
+  ['a start in a window that was closed', [closed], [SILENT], [`isError: ${closed.error}`, 1, 0]],
 ] as const)('%s', async (_, replies, modes, expected) => {
   expect(await change(true, [...replies], [...modes])).toEqual(expected)
 })
@@ -49,6 +51,7 @@ test.each([
   ['a stop', [stopped], [PLAY, EDIT], false, ['Stopped', 1, 1]],
   ['a refused stop that worked', [busy], [EDIT], false, ['Game Stopped', 1, 0]],
   ['a stop that nobody saw', [stopped], [SILENT], false, [NOT_STOPPED, 1, 10]],
+  ['a stop in a window that was closed', [closed], [SILENT], false, [`isError: ${closed.error}`, 1, 0]],
   ['a stop after the run has ended', [stopped], [PLAY], true, [NOT_STOPPED, 1, 0]],
 ] as const)('%s', async (_, replies, modes, isStopped, expected) => {
   expect(await change(false, [...replies], [...modes], isStopped)).toEqual(expected)

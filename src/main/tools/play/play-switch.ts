@@ -1,5 +1,5 @@
 import { sleep } from '../../../shared/timing.ts'
-import { failedResult, okResult, type StudioResult } from '../../studio/result.ts'
+import { failedResult, isWindowRefusal, okResult, type StudioResult } from '../../studio/result.ts'
 
 const EDIT_WAIT_MS = 10_000
 const EDIT_POLL_MS = 1000
@@ -31,6 +31,8 @@ export async function waitForEdit(
 /** Starts or stops Play. A start that Studio refuses while it is still in Edit gets a second chance. */
 export async function sequencedPlay(control: PlayControl, isStart: boolean): Promise<StudioResult> {
   const first = await control.setPlay(isStart)
+  // Where there is no such window, the user has nothing to press Play in.
+  if (!first.ok && isWindowRefusal(first.error)) return first
   if (!isStart) {
     if (await waitForEdit(control)) return first.ok ? first : okResult('Game Stopped')
     const error = `Stop was sent but Studio did not report Edit mode within 10s. ${ASK_USER_PLAY_STOP}`

@@ -104,6 +104,16 @@ test('an edit that Studio lost is reported', async () => {
   )
 })
 
+test('a script that a game hides which does not stop does not pass for missing', async () => {
+  const play = (is_start: boolean) => place.client.call('start_stop_play', { is_start, studio_id: place.studioId })
+  await play(true)
+  place.studio.faults.tools.start_stop_play = { refuses: 'Busy' }
+  const answer = await place.ask('edit_script', { target_file: DOOR, edits: [edit('1', '2')] })
+  place.studio.faults.tools.start_stop_play = undefined
+  await play(false)
+  expect(answer).toMatch(/^Error: Nothing was changed: the game is running in Studio and could not be stopped\./)
+})
+
 test('two edits of one script side by side both land', async () => {
   const change = (from: string, to: string) => place.ask('edit_script', { target_file: DOOR, edits: [edit(from, to)] })
   const answers = await Promise.all([
