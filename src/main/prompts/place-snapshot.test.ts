@@ -28,6 +28,7 @@ scripts (1):
   game.Workspace.Door (Script)`)
   expect(renderProjectContext({ ...PLACE, scripts: [] })).toMatch(/scripts \(0\):\n$/)
   expect(renderProjectContext({ ...PLACE, isPublished: false })).toMatch(/^place: Obby \(never published\)$/m)
+  expect(renderProjectContext({ ...PLACE, datamodelType: 'Server' })).toMatch(/ edit_datamodel: locked while the game /)
 })
 
 test('a name cannot pass for more than a name', () => {

@@ -21,9 +21,11 @@ export function renderProjectContext(manifest: ProjectManifest): string {
     truncated,
     warnings,
   } = manifest
+  // Named as the one to edit, the running game's copy would get changes that end with Play.
+  const editable = datamodelType === 'Edit' ? 'Edit' : `locked while the game runs (read from ${datamodelType})`
   const header = [
     `place: ${place ?? 'unknown'}${isPublished === false ? ' (never published)' : ''}`,
-    `studio_mode: ${studioMode}   available_datamodels: ${availableDataModels.join(', ') || 'unknown'}   edit_datamodel: ${datamodelType}`,
+    `studio_mode: ${studioMode}   available_datamodels: ${availableDataModels.join(', ') || 'unknown'}   edit_datamodel: ${editable}`,
     ...(containers.length > 0 ? ['', 'services:'] : []),
     ...containers.map(({ path, children }) => `  ${path} — ${children}`),
     ...(warnings.length > 0 ? ['', 'warnings:'] : []),
