@@ -74,5 +74,5 @@ export function formatGameTree(
   }
   if (shown.length > 0) return [...shown.slice(0, limit).map(lineOf), ...notes].join('\n')
   if (notes.length > 0) return ['No content instances matched.', ...notes].join('\n')
-  return `No instances matched${depth ? ` down to ${depth} levels below the start; pass a deeper path to look further` : ''}.`
+  return `No instances matched${depth ? ` down to a depth of ${depth}; pass a deeper path to look further` : ''}.`
 }

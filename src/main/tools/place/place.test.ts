@@ -108,7 +108,7 @@ test('what stands deeper than Studio looks does not pass for missing', async () 
   await place.studio.run('workspace.Deep:Destroy()')
   expect(found).toEqual([
     expect.stringMatching(/^No matches .*\nOnly the first \d+ instances under Workspace were scanned/),
-    'No instances matched down to 10 levels below the start; pass a deeper path to look further.',
+    'No instances matched down to a depth of 10; pass a deeper path to look further.',
     expect.stringMatching(/\.Bottom \(Part\)$/),
   ])
 })
