@@ -428,15 +428,19 @@ test.each<[string, Turn, boolean]>([
   },
 )
 
-test('messages that the failed request held count as read, and the model gets the next one behind them', async () => {
-  const ended = run([RUN_CODE, { status: 402 }], { chatId: 'c' })
+test.each<[string, Turn[]]>([
+  ['failed', [{ status: 402 }]],
+  ['failed after its answer had broken off', [{ text: 'Red it', fault: 'breaks', pieceMs: 50 }, { status: 402 }]],
+])('messages of a request that %s count as read, and the next one reaches the model behind them', async (_, script) => {
+  const ended = run([RUN_CODE, ...script], { chatId: 'c' })
   await heard('review-requested')
   core.runs.injectUserMessage('run', 'Make it red', false)
   core.runs.injectUserMessage('run', 'And tall', false)
   core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await ended
   expect(lastRequest()).toMatch(/Make it red.*And tall/)
-  expect(events.slice(-3).map(({ type }) => type)).toEqual(['user-message-consumed', 'error', 'done'])
+  const ending = events.filter(({ type }) => ['user-message-consumed', 'error', 'done'].includes(type))
+  expect(ending.map(({ type }) => type)).toEqual(['user-message-consumed', 'error', 'done'])
 
   const { sessionId } = events.find((event) => event.type === 'session') ?? {}
   const error = events.find((event) => event.type === 'error')

@@ -172,15 +172,13 @@ export async function runQueries({
       // After a transient failure, a tool result that awaits the model leads to an automatic continuation.
       if (news.subtype !== 'success' || (news.isError && !(isPassing && reader.awaitingModelAfterTool))) {
         resultFailed = true
-        // These messages were part of the failed request, so the session has them. Behind the runtime's report of the
-        // failure, the next message would reach the model before them.
+        // These messages were part of the failed request, so the session has them.
         const count = conversation.takeUnannounced()
-        if (count > 0) {
-          reader.keepHeard()
-          send({ type: 'user-message-consumed', count })
-        }
+        if (count > 0) send({ type: 'user-message-consumed', count })
+        // Behind the runtime's report of the failure, the next message would reach the model before unanswered ones.
+        const isResumePoint = reader.keepHeard()
         const message = failureMessage(news, reader.providerApiError)
-        send({ type: 'error', message, ...(count > 0 && { isResumePoint: true }) })
+        send({ type: 'error', message, ...(isResumePoint && { isResumePoint }) })
       }
       outcome.usage = news.usage
       outcome.costDollars = news.costDollars

@@ -81,7 +81,10 @@ interface StreamedBlock {
 export function createRunReader({ now = Date.now } = {}) {
   /** The blocks of the model's current message, by their index. */
   const streamed = new Map<number, StreamedBlock>()
-  /** The entry of a message that the runtime has put before the model. A Stop before the answer gives it back. */
+  /**
+   * The entry of a message that the runtime has put before the model, until that has said something. A Stop before the
+   * answer gives it back.
+   */
   let heardUuid: string | undefined
 
   const reader = {
@@ -111,8 +114,14 @@ export function createRunReader({ now = Date.now } = {}) {
       reader.isCompacting = false
     },
 
-    /** The chat shows the messages that the runtime has put before the model, so a later run goes on behind them. */
-    keepHeard: () => moveChain(heardUuid),
+    /**
+     * The chat shows the messages that the runtime has put before the model, so a later run goes on behind them. Returns
+     * whether one of them is still unanswered.
+     */
+    keepHeard(): boolean {
+      reader.chainUuid = heardUuid ?? reader.chainUuid
+      return heardUuid !== undefined
+    },
 
     *read(message: SDKMessage): Generator<RunNews> {
       switch (message.type) {
