@@ -32,6 +32,15 @@ test.each([
 })
 
 test.each([
+  ['Failed to parse command code: expected identifier', false],
+  ['Error: attempt to index nil', false],
+  ['Failed: 0, moved: 12', true],
+  ['{"status":"error","count":3}', true],
+])('code that was run and returned %s: %s', (returned, ok) => {
+  expect(normalize({ content: [text(returned)] }, 'execute_luau').ok).toBe(ok)
+})
+
+test.each([
   [Object.assign(new Error('x'), { code: -32601 }), true],
   [new Error('Tool handler not found: upload_image'), true],
   [new Error('The tool `upload_image` is not enabled in Studio'), true],

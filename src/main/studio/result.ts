@@ -99,8 +99,10 @@ export const isAbsentTool = ({ channel, error }: StudioFailure): boolean =>
 export const isAbsentToolThrow = (error: unknown): boolean =>
   (error as { code?: unknown } | undefined)?.code === -32601 || isAbsentToolMessage(errorMessage(error))
 
-/** They return what the game printed or a chunk returned, such as "Failed: 0". Studio flags the failures of these. */
-const TOOLS_WITH_THE_GAMES_WORDS = ['get_console_output', 'execute_luau']
+/** How a failure may begin that Studio does not flag as one. */
+const UNFLAGGED_FAILURE = /^\s*(?:error:|failed\b)/i
+/** Code may return "Failed: 0", while Studio's own words are "Failed to parse command code". */
+const UNFLAGGED_LUAU_FAILURE = /^\s*(?:error:|failed to\b)/i
 
 /** Sorts a reply of Studio's MCP server: it has several ways to say that a call failed. */
 export function normalize(reply: Record<string, unknown>, tool?: string): StudioResult {
@@ -113,11 +115,15 @@ export function normalize(reply: Record<string, unknown>, tool?: string): Studio
     return failedResult('isError', stripInternalFrame(text) || 'tool reported isError', reply)
   }
   const success: StudioResult = { ok: true, text, json, raw: reply }
-  if (tool && TOOLS_WITH_THE_GAMES_WORDS.includes(tool)) return success
-  if (isRecord(json) && json.status === 'error') {
+  // The console holds the game's own words, and games print "Error: …" too.
+  if (tool === 'get_console_output') return success
+  const isLuau = tool === 'execute_luau'
+  // Code may also return a table with a status.
+  if (!isLuau && isRecord(json) && json.status === 'error') {
     return failedResult('json', stripInternalFrame(String(json.message ?? json.error ?? text)), reply)
   }
-  if (/^\s*(?:error:|failed\b)/i.test(text)) return failedResult('text', stripInternalFrame(text.trim()), reply)
+  if ((isLuau ? UNFLAGGED_LUAU_FAILURE : UNFLAGGED_FAILURE).test(text))
+    return failedResult('text', stripInternalFrame(text.trim()), reply)
   return success
 }
 

@@ -94,13 +94,6 @@ test('a change that fails half way says what it has changed', async () => {
   expect(await place.studio.run('return `{workspace.Half.Anchored} {workspace.Half.Transparency}`')).toBe('true 0')
 })
 
-test.each(['return "Failed: 0, moved: 12"', 'return "Error: none"', 'return { status = "error", count = 3 }'])(
-  'what a chunk returns is no failure of the call: %s',
-  async (code) => {
-    expect((await place.call('execute_luau', { description, code })).isError).toBeUndefined()
-  },
-)
-
 test('a returned text whose end Studio has cut off says so', async () => {
   const code = 'return string.rep("12 ", 50000)'
   expect(await place.ask('execute_luau', { description, code })).toMatch(/so the end of this one may be missing\.\]$/)
