@@ -86,6 +86,14 @@ test('before an undo, the scripts that prevent it are named', async () => {
   expect(await history.rollbackToRuns(['one', 'two'])).toEqual({ ok: true, rolledBack: 4 })
 })
 
+test('the next edit does not tell of the game that an undo has stopped', async () => {
+  await edit('one', 'a', 'b')
+  control.studio.mode = 'Play'
+  expect(await history.checkRollback(['one'])).toEqual({ ok: true })
+  expect(await history.rollbackToRuns(['one'])).toEqual({ ok: true, rolledBack: 1 })
+  expect([control.studio.mode, control.state.studio?.takePlayStoppedNote()]).toEqual(['Edit', ''])
+})
+
 test('nothing is taken back in another place', async () => {
   await edit('one', 'a', 'b')
   control.studio.windows = ['w2']

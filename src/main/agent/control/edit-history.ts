@@ -66,6 +66,10 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
     return [...obstacles]
   }
 
+  /** Without this, the agent's next edit, in whichever chat, would tell of the game that the user's undo has stopped. */
+  const queueUndo = <Result>(undoing: () => Promise<Result>): Promise<Result> =>
+    state.queueEdit(() => undoing().finally(() => state.studio?.takePlayStoppedNote()))
+
   return {
     add(runId: string, applied: AppliedScriptEdit) {
       if (!completeByRun.has(runId)) completeByRun.set(runId, true)
@@ -80,7 +84,7 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
     isEmpty: (): boolean => entries.length === 0,
 
     rollbackLastEdit: (): Promise<Outcome> =>
-      state.queueEdit(async () => {
+      queueUndo(async () => {
         if (!state.studio) return refuse('not connected')
         const last = entries.at(-1)
         return last ? undo(last) : refuse('no applied edit to roll back')
@@ -88,7 +92,7 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
 
     /** Whether everything that these runs changed fits the scripts as they are now; writes nothing. */
     checkRollback: (runIds: string[]): Promise<Outcome> =>
-      state.queueEdit(async () => {
+      queueUndo(async () => {
         if (!state.studio) return refuse('not connected')
         const obstacles = await findObstacles(newestOf(runIds).map(({ applied }) => applied))
         return obstacles.length > 0 ? refuse(NOTHING_UNDONE + obstacles.join('; ')) : { ok: true }
@@ -96,7 +100,7 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
 
     /** Takes back everything that these runs changed, the newest first, and stops where one cannot be undone. */
     rollbackToRuns: (runIds: string[]): Promise<{ ok: boolean; rolledBack: number; error?: string }> =>
-      state.queueEdit(async () => {
+      queueUndo(async () => {
         if (!state.studio) return { ok: false, error: 'not connected', rolledBack: 0 }
         let rolledBack = 0
         for (const entry of newestOf(runIds)) {
