@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatGroup, ChatRecord } from '../src/shared/chats.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
-import { button, launchForTest } from './test-steps.ts'
+import { button, launchForTest, runToEnd } from './test-steps.ts'
 
 const sidebar = async ({ bridge }: Orvane) =>
   ((await bridge('listChatsByProject')) as ChatGroup[]).map(
@@ -50,4 +50,28 @@ test('a correction that the agent has read outlives the next "Send now"', async 
   await button(page, 'Send queued message now').click()
   await page.getByRole('log').getByText('Two red ones.').waitFor()
   expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(/Build a lamp.*Make it red instead.*And two of them/)
+})
+
+test('a new chat is told of the scripts that are there now, whatever another one or an undo has just changed', async () => {
+  const orvane = await launchForTest()
+  const { bridge, model } = orvane
+  const isToldOf = async (script: string) => {
+    await runToEnd(orvane)
+    return JSON.stringify(model.requests.at(-1)?.messages).includes(script)
+  }
+  const change = async (tool: string, input: Record<string, unknown>) => {
+    model.script([{ calls: [{ name: `mcp__orvane__${tool}`, input }] }])
+    await runToEnd(orvane)
+  }
+  const coins = 'ServerScriptService.CoinPickup'
+  expect(await isToldOf(coins)).toBe(true)
+  await change('delete_instance', { path: coins })
+  expect(await isToldOf(coins)).toBe(false)
+
+  const lamp = 'game.ReplicatedStorage.Lamp'
+  const edits = [{ old_string: '', new_string: 'return 1' }]
+  await change('edit_script', { target_file: lamp, class_name: 'ModuleScript', edits })
+  expect(await isToldOf(lamp)).toBe(true)
+  expect(await bridge('rollbackLastEdit')).toEqual({ ok: true })
+  expect(await isToldOf(lamp)).toBe(false)
 })

@@ -140,7 +140,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   const manifests = createManifestCache({ state })
   const buckets = createMemoryBuckets({ ...options, state, memory, notes })
   const topicChanges = createTopicChanges({ dataFolder, revert: buckets.revert })
-  const history = createEditHistory({ state, topicChanges })
+  const history = createEditHistory({ state, topicChanges, onUndone: manifests.outdate })
   const buildPrompts = createRunPrompts({
     ...options,
     state,

@@ -24,7 +24,7 @@ export interface SessionEditsOptions {
   activePlace(): Promise<string | undefined>
   sessionBlocked(): string | undefined
   playModeConflict(): boolean
-  onScriptCreated(): void
+  onUndone(): void
 }
 
 /** The script edits of one session: applied in turn with those of the chats, and kept so that they can be undone. */
@@ -48,7 +48,6 @@ export function createSessionEdits(options: SessionEditsOptions) {
       queueEdit(() => applyProposedEdit(studio, proposal, () => placeEditBlocked(proposal.placeId))),
     onApplied(applied) {
       history = [...history, asHistoryEntry(history, applied)].slice(-UNDO_HISTORY_MAX)
-      if (applied.kind === 'create') options.onScriptCreated()
     },
   }
 
@@ -62,6 +61,7 @@ export function createSessionEdits(options: SessionEditsOptions) {
     const undone = await rollbackAppliedEdit(studio, edit, commitBlocked)
     if (!undone.ok) return refuse(`could not revert ${edit.targetFile}: ${undone.error}`)
     history = history.filter((other) => other !== edit)
+    options.onUndone()
     return { ok: true, file: edit.targetFile }
   }
 

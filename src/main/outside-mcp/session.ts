@@ -127,7 +127,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     activePlace,
     sessionBlocked,
     playModeConflict: () => play.playModeConflict(owner, STUDIO_TOOL_NAMES.editScript),
-    onScriptCreated: core.outdateManifest,
+    onUndone: core.outdateManifest,
   })
 
   async function listMemory() {
@@ -146,6 +146,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     // What the client still has in its context is not known here, so a skill always comes whole.
     registerActiveSkill: () => ({ first: true }),
     onFindings() {},
+    onPlaceChange: core.outdateManifest,
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
   }
 

@@ -1,5 +1,12 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
-import { bareToolName, type RunCaps, SERVER_TOOL_ORDER, toolsForMode } from '../../shared/tool-names.ts'
+import {
+  bareToolName,
+  MUTATING_TOOL_KINDS,
+  type RunCaps,
+  SERVER_TOOL_ORDER,
+  STUDIO_SERVER,
+  toolsForMode,
+} from '../../shared/tool-names.ts'
 import { speakingOf } from '../prompts/offered.ts'
 import { createSkillLibrary, type SkillLibrary } from '../skills/skill-library.ts'
 import type { StudioLink } from '../studio/client.ts'
@@ -100,11 +107,17 @@ export function buildStudioToolServer({
       return result
     }
 
+  /** Also a call that has failed may have changed something. */
+  const tellingOfChange =
+    (run: ToolRunner): ToolRunner =>
+    (input, signal) =>
+      run(input, signal).finally(() => context.onPlaceChange?.())
+
   // An outside client decides itself when to load the schemas: most of its conversations are not about Roblox.
   const listing = (name: string) => outside && { alwaysLoad: false, readOnly: outside.readOnlyToolNames.includes(name) }
 
   for (const [name, tool] of offered) {
-    const run = runnerOf(tool)
+    const run = MUTATING_TOOL_KINDS.has(STUDIO_SERVER + name) ? tellingOfChange(runnerOf(tool)) : runnerOf(tool)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
     const handle = keepFindings(wrap?.(name, run) ?? run)

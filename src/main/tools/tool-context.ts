@@ -43,6 +43,8 @@ export interface ToolServerContext {
   /** What a check found, for the core alone: the model reads the result's text. */
   onFindings(toolUseId: string, findings: Record<string, unknown>): void
   onShapeEvent?: RunHooks['onShapeEvent']
+  /** Called after each call that may have changed the place. */
+  onPlaceChange?(): void
   /** True when the place is as it was when this check last ran well. */
   unchangedSinceLastRun?(tool: string): boolean
   /** Runs each call, so that the run knows which ones began and what they answered. */

@@ -116,7 +116,7 @@ export async function userControl() {
   })
 
   const checklists = createChecklists({ state })
-  const history = createEditHistory({ state, topicChanges: { revertRuns: async () => {} } })
+  const history = createEditHistory({ state, topicChanges: { revertRuns: async () => {} }, onUndone() {} })
   const cards = createCards({ state })
   const play = createPlayOwnership({ state, refreshSnapshot: async () => {} })
   const planMode = createPlanMode({ state, cards })

@@ -18,13 +18,15 @@ interface HistoryEntry {
 export interface EditHistoryOptions {
   state: CoreState
   topicChanges: Pick<TopicChanges, 'revertRuns'>
+  /** Called after each edit that was taken back. */
+  onUndone(): void
 }
 
 /**
  * The script edits that Orvane applied, so that the user can take them back; kept until the application quits. What the
  * agent has noted of a run in its memory goes back together with the run.
  */
-export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
+export function createEditHistory({ state, topicChanges, onUndone }: EditHistoryOptions) {
   /** The newest is the last. */
   let entries: HistoryEntry[] = []
   /** For each run, whether all of its edits are still kept: the oldest make room for newer ones. */
@@ -42,7 +44,9 @@ export function createEditHistory({ state, topicChanges }: EditHistoryOptions) {
     const link = await linkTo(entry.applied)
     if (!link.ok) return link
     const undone = await rollbackAppliedEdit(link.studio, entry.applied)
-    if (undone.ok) entries = entries.filter((other) => other !== entry)
+    if (!undone.ok) return undone
+    entries = entries.filter((other) => other !== entry)
+    onUndone()
     return undone
   }
 

@@ -51,7 +51,7 @@ export function createManifestCache({ state, collect = collectManifest, now = Da
       return { ...known.manifest, isPublished: isPublished(snapshot.robloxPlaceId) }
     },
 
-    /** After a change that the manifest shows: the next run reads it anew. */
+    /** After a change of the place: the next run reads it anew. */
     outdate() {
       changedAt = now()
     },

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { STUDIO_TOOL_NAMES as names } from '../../../shared/tool-names.ts'
 import { proposeScriptEdit, type ScriptEditProposal } from '../../studio/script-edits.ts'
 import { VerificationTracker } from '../checks/verification.ts'
@@ -12,15 +12,13 @@ let run: ActiveRun
 let tools: RunContext
 let proposal: ScriptEditProposal
 const reader = { finalTextFresh: false }
-const outdate = vi.fn()
 
 beforeEach(async () => {
   control = await userControl()
   run = control.startRun('chat')
   reader.finalTextFresh = false
-  outdate.mockClear()
   const verification = new VerificationTracker({ canSee: true })
-  tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, manifests: { outdate } })
+  tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, manifests: { outdate() {} } })
   const { studio } = control.state
   if (!studio) throw new Error('no Studio')
   const edits = [{ oldString: 'open()', newString: 'shut()' }]
@@ -60,14 +58,12 @@ test('an applied edit can be taken back, and its lines are told once', async () 
   expect(tools.takeEditStat('Applied 1 edit to game.Workspace.Other (+1/-1, ~4 diff lines).')).toBeUndefined()
   expect(tools.takeEditStat(result)).toEqual({ targetFile: DOOR, added: 1, removed: 2, editCount: 1 })
   expect(tools.takeEditStat(result)).toBeUndefined()
-  expect(outdate).not.toHaveBeenCalled()
   expect(await control.history.rollbackToRuns([run.id])).toEqual({ ok: true, rolledBack: 1 })
 
   tools.context.edits.onApplied(
     { kind: 'create', targetFile: DOOR, source: '', className: 'Script' },
     { added: 1, removed: 0 },
   )
-  expect(outdate).toHaveBeenCalledOnce()
   expect(control.history.isEmpty()).toBe(false)
 })
 

@@ -114,7 +114,6 @@ export function createRunContext({
         history.add(run.id, applied)
         const editCount = applied.kind === 'create' ? 1 : applied.edits.length
         editStats.push({ targetFile: applied.targetFile, ...lines, editCount })
-        if (applied.kind === 'create') manifests.outdate()
       },
     },
     chat: {
@@ -141,6 +140,7 @@ export function createRunContext({
     },
     onFindings: (toolUseId, found) => findings.set(toolUseId, found),
     onShapeEvent: (kind, extra) => state.account((hooks) => hooks.onShapeEvent(kind, extra)),
+    onPlaceChange: manifests.outdate,
     unchangedSinceLastRun: (tool) => verification.unchangedSinceLastRun(tool),
     leavePlayToUser: () => play.leaveToUser(run),
     wrapHandler: (tool, handler) => play.wrapHandler(run, tool, handler, errorResult),
