@@ -207,7 +207,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
   const IRON_BANDS = `${CHEST}
 body = bpy.data.objects["Body"].data
 body.materials.append(mat("Iron", "#888888"))
-for face in body.polygons[:20]: face.material_index = 1`
+for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
   test.each([
     {
       user: 'puts the model into a folder',
