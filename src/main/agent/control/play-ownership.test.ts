@@ -20,8 +20,7 @@ const settled = () => new Promise((next) => setTimeout(next, 5))
 
 async function startPlay(owner: PlayOwner = run) {
   control.play.markPlayModeIfNeeded(owner, names.startStopPlay, START)
-  const { studio } = control.state
-  await control.play.whilePlayIsUsed(owner, async () => studio?.call('start_stop_play', { ...START, studio_id: 'w1' }))
+  await control.state.studio?.call('start_stop_play', { ...START, studio_id: 'w1' })
   expect(control.studio.mode).toBe('Play')
 }
 
@@ -45,19 +44,15 @@ function playTool(of = run) {
   return { finish, answer }
 }
 
-test.each([
-  ['a run', () => run],
-  ['the session of another agent', () => ({ id: 'outside', windowId: 'w1', end: async () => {} })],
-])('%s holds Play while its tools use it or its game runs', async (_, createOwner) => {
-  const owner: PlayOwner = createOwner()
-  control.play.markPlayModeIfNeeded(owner, names.playtest, {})
-  expect(isBlocked()).toBe(true)
-  const tested = control.play.whilePlayIsUsed(owner, settled)
+test('the session of another agent holds Play while its tools use it or its game runs', async () => {
+  const session = { id: 'outside', windowId: 'w1', end: async () => {} }
+  control.play.markPlayModeIfNeeded(session, names.playtest, {})
+  const tested = control.play.whilePlayIsUsed(session, settled)
   expect([control.play.isFree(), isBlocked()]).toEqual([false, true])
   await tested
   expect([control.play.isFree(), isBlocked()]).toEqual([true, false])
 
-  await startPlay(owner)
+  await startPlay(session)
   expect(isBlocked()).toBe(true)
   // The user presses Stop.
   control.studio.mode = 'Edit'

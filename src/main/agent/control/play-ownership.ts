@@ -21,8 +21,6 @@ export interface PlayOwner {
 
 interface Hold {
   readonly owner: PlayOwner
-  /** Set once the admitted tool runs: until then there is no game yet. */
-  isUsed?: boolean
   /** Set while the game of an ended owner is stopped. Resolves to whether none is left. */
   cleanup?: Promise<boolean>
   /** Set when the owner has ended and Studio did not confirm that its game has. */
@@ -56,17 +54,17 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
     return !studio || linkToWindow(studio, windowId).hasStartedPlay()
   }
 
-  /** Play is held only while it is used: a run may go on for long after its last test, and a session for days. */
+  /** A run holds Play until it ends; the session of another agent, which may stay open for days, only while it uses it. */
   function currentHold(): Hold | undefined {
-    const isIdle = hold?.isUsed && !hold.cleanup && !playHandlers.has(hold.owner)
-    return hold && isIdle && !hasGame(hold.owner) ? undefined : hold
+    const isIdleSession = hold?.owner.end && !hold.cleanup && !playHandlers.has(hold.owner)
+    if (hold && isIdleSession && !hasGame(hold.owner)) hold = undefined
+    return hold
   }
 
   /** The game of a run that was stopped is over within moments, once its Play tools and Studio have followed. */
   function isBeingStopped(): boolean {
-    const held = currentHold()
-    const run = held && state.runs.get(held.owner.id as RunId)
-    return exiting !== undefined || held?.cleanup !== undefined || run?.abort.signal.aborted === true
+    const run = hold && state.runs.get(hold.owner.id as RunId)
+    return exiting !== undefined || hold?.cleanup !== undefined || run?.abort.signal.aborted === true
   }
 
   /** With an owner, stops only a game that Orvane has started: the one that runs may be the user's own. */
@@ -131,7 +129,6 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
   async function whilePlayIsUsed<Result>(owner: PlayOwner, use: () => Promise<Result>): Promise<Result> {
     const uses = playHandlers.get(owner) ?? new Set()
     playHandlers.set(owner, uses)
-    if (hold?.owner === owner) hold.isUsed = true
     const work = use()
     const settled = work.catch(() => {})
     uses.add(settled)
@@ -181,8 +178,7 @@ export function createPlayOwnership({ state, refreshSnapshot }: PlayOwnershipOpt
 
     /** Returns Studio to Edit when the ended run holds Play. */
     runEnded(run: ActiveRun) {
-      const held = currentHold()
-      if (held?.owner === run) void cleanupOwnedPlay(held)
+      if (hold?.owner === run) void cleanupOwnedPlay(hold)
     },
 
     /** Returns Studio to Edit when the closed session of another agent holds Play, and waits until that is done. */
