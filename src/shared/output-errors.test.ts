@@ -6,6 +6,7 @@ const STACK = ['Stack Begin', "Script 'Workspace.Error Handler', Line 3 - functi
 test.each([
   ['a thrown text', 'ServerScriptService.Shop:4: The shop is closed'],
   ['a thrown text without a position', 'The shop is closed', ...STACK],
+  ['a repeated text', 'The shop is closed', '  [x5 similar lines, identical; repeated]', ...STACK],
   ['a failed assertion', 'assertion failed!', ...STACK],
   ['a failed assertion with a text', 'Nothing was chosen', ...STACK],
   ['a wrong argument', "Workspace.Coin Shop.Main:12: invalid argument #1 to 'ipairs' (table expected, got nil)"],

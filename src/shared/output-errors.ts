@@ -7,6 +7,8 @@ const WARNING_WORDS = /\b(?:warn|warning|infinite yield|deprecated)\b/i
 /** An error in a script begins with its place, as in "Workspace.Coin Shop.Main:12: ". Names may hold blanks. */
 const SCRIPT_POSITION = /^[a-z_]\w*(?:\.\S[^:]*)?:\d+: /i
 
+/** Stands below a line in place of its repetitions. */
+const FOLD_NOTE = /^ {2}\[x\d+ similar lines/
 const STACK_BEGIN = /^\s*Stack Begin\s*$/
 /** Belongs to the error above it. Scripts and functions may be named after errors. */
 const STACK_LINE = /^\s*(?:Stack (?:Begin|End)\b|Script '.*', Line \d|stack traceback)/
@@ -17,8 +19,10 @@ const TEST_REPORT = /\[ORVANE_TEST:[^\]]*\] (?!ERROR\b)/
 export const isWarningLine = (line: string): boolean => WARNING_WORDS.test(line)
 
 /** Studio prints a stack trace below errors, and below some warnings. */
-export const hasStackTrace = (index: number, lines: readonly string[]): boolean =>
-  STACK_BEGIN.test(lines[index + 1] ?? '')
+function hasStackTrace(index: number, lines: readonly string[]): boolean {
+  const [below = '', next = ''] = lines.slice(index + 1, index + 3)
+  return STACK_BEGIN.test(FOLD_NOTE.test(below) ? next : below)
+}
 
 /** Whether the game has thrown an error here, or speaks of one by that word. For `filter`: the line below tells, too. */
 export function isThrownError(line: string, index: number, lines: readonly string[]): boolean {

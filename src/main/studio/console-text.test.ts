@@ -22,7 +22,6 @@ test.each([
   ['too few', 'Loaded item 1\nLoaded item 2\nLoaded item 3'],
   ['too short', 'tick 1\ntick 2\ntick 3\ntick 4'],
   ['of a call stack', lines(...Array(5).fill("Script 'Workspace.Door', Line 12"))],
-  ['above a stack trace', lines(...Array(5).fill('The shop is closed\nStack Begin\nStack End'))],
   ['indented', lines(...Array(5).fill('  value of the field: nil'))],
 ])('lines that are %s stay', (_, log) => {
   expect(foldRepeats(log)).toEqual({ text: log, folded: 0 })

@@ -1,4 +1,3 @@
-import { hasStackTrace } from '../../shared/output-errors.ts'
 import { cutHead, cutTail } from '../../shared/text.ts'
 
 const FOLD_MIN_REPEATS = 4
@@ -29,7 +28,7 @@ export function foldRepeats(text: string, minRepeats = FOLD_MIN_REPEATS): { text
   const lines = text.split('\n')
   const alike = new Map<string, number[]>()
   for (const [index, line] of lines.entries()) {
-    const shape = STRUCTURAL.test(line) || hasStackTrace(index, lines) ? '' : lineShape(line)
+    const shape = STRUCTURAL.test(line) ? '' : lineShape(line)
     if (shape.length < MIN_SHAPE_CHARS) continue
     const group = alike.get(shape)
     if (group) group.push(index)
