@@ -16,6 +16,9 @@ const STACK_LINE = /^\s*(?:Stack (?:Begin|End)\b|Script '.*', Line \d|stack trac
 /** The code of a playtest may well report that there was no error. Only "ERROR" says that it has thrown one. */
 const TEST_REPORT = /\[ORVANE_TEST:[^\]]*\] (?!ERROR\b)/
 
+/** The words of such a line are not those of an error of its own. */
+const isRemark = (line: string) => STACK_LINE.test(line) || FOLD_NOTE.test(line) || TEST_REPORT.test(line)
+
 export const isWarningLine = (line: string): boolean => WARNING_WORDS.test(line)
 
 /** Studio prints a stack trace below errors, and below some warnings. */
@@ -26,10 +29,10 @@ function hasStackTrace(index: number, lines: readonly string[]): boolean {
 
 /** Whether the game has thrown an error here, or speaks of one by that word. For `filter`: the line below tells, too. */
 export function isThrownError(line: string, index: number, lines: readonly string[]): boolean {
-  if (STACK_LINE.test(line) || TEST_REPORT.test(line)) return false
+  if (isRemark(line)) return false
   return SCRIPT_POSITION.test(line) || /\berror\b/i.test(line) || (hasStackTrace(index, lines) && !isWarningLine(line))
 }
 
 /** Whoever looks for errors also gets lines that only may be one, such as "Failed to load sound". */
 export const isErrorLine = (line: string, index: number, lines: readonly string[]): boolean =>
-  isThrownError(line, index, lines) || (ERROR_WORDS.test(line) && !STACK_LINE.test(line) && !TEST_REPORT.test(line))
+  isThrownError(line, index, lines) || (ERROR_WORDS.test(line) && !isRemark(line))

@@ -40,8 +40,7 @@ export const playtestOutput = (resultText = ''): string =>
     .trim()
 
 /** The tool's own lines speak of errors, too. */
-const TOOL_LINE =
-  /^\s*(?:Verification:|playtest \(|\(console read failed|screenshot at |\[x\d+ similar lines|Harness )/i
+const TOOL_LINE = /^\s*(?:Verification:|playtest \(|\(console read failed|screenshot at |Harness )/i
 
 export const playtestErrorCount = (resultText = ''): number =>
   resultText
