@@ -2,6 +2,7 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import {
   bareToolName,
   MUTATING_TOOL_KINDS,
+  PLAY_TOOLS,
   type RunCaps,
   SERVER_TOOL_ORDER,
   STUDIO_SERVER,
@@ -107,6 +108,9 @@ export function buildStudioToolServer({
       return result
     }
 
+  /** The tools that start Play leave the place as it was, and most turns end with one of them. */
+  const mayChangePlace = (name: string) => MUTATING_TOOL_KINDS.has(STUDIO_SERVER + name) && !PLAY_TOOLS.has(name)
+
   /** Also a call that has failed may have changed something. */
   const tellingOfChange =
     (run: ToolRunner): ToolRunner =>
@@ -117,7 +121,7 @@ export function buildStudioToolServer({
   const listing = (name: string) => outside && { alwaysLoad: false, readOnly: outside.readOnlyToolNames.includes(name) }
 
   for (const [name, tool] of offered) {
-    const run = MUTATING_TOOL_KINDS.has(STUDIO_SERVER + name) ? tellingOfChange(runnerOf(tool)) : runnerOf(tool)
+    const run = mayChangePlace(name) ? tellingOfChange(runnerOf(tool)) : runnerOf(tool)
     const wrap = outside?.wrapHandler ?? context.wrapHandler
     const description = outside?.describe(name, tool.description) ?? speak(tool.description)
     const handle = keepFindings(wrap?.(name, run) ?? run)
