@@ -120,6 +120,7 @@ test('a loose ball falls onto the pad that waits for it, and an explosion spares
 })
 
 test('whoever falls out of the world comes back', async () => {
+  await place.ask('advance', { seconds: 0.1 })
   await server('workspace.Player1:PivotTo(CFrame.new(0, -480, 0))')
   await place.ask('advance', { seconds: 2 })
   expect(await server('return workspace.Player1.Humanoid.Health')).toBe('0')
