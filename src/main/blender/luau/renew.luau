@@ -155,7 +155,7 @@ local function renewPart(old: MeshPart, new: MeshPart, successors: { [Instance]:
 	local before, now = recordOf(old), recordOf(new)
 	local surface = old:FindFirstChildOfClass("SurfaceAppearance")
 	if surface and (before.isTextured or now.isTextured) then
-		surface:Destroy()
+		surface.Parent = nil
 	end
 	-- ApplyMesh does not carry a skin over.
 	local mustReplace = old:FindFirstChildOfClass("Bone") or new:FindFirstChildOfClass("Bone")
@@ -244,14 +244,14 @@ local function renew(earlier: Model, new: Model, move: CFrame): any
 	end
 	redirect(successors)
 	for replaced in successors do
-		replaced:Destroy()
+		replaced.Parent = nil
 	end
 	for _, part in missing do
 		if #additionsTo(part, {}) > 0 then
 			table.insert(left, part.Name)
 		else
 			table.insert(removed, part.Name)
-			part:Destroy()
+			part.Parent = nil
 		end
 	end
 	-- The new part of a rig stands behind the copies of the old one, which would be taken for it next time.
