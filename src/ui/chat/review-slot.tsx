@@ -52,6 +52,7 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
           onPick={(assetId) => void panel.approve([{ questionId: 'asset', selectedOptionIds: [String(assetId)] }])}
           onSkip={() => void panel.reject()}
           onHold={panel.holdAssetPick}
+          onSelect={panel.selectAsset}
         />
       )
     case 'plan':

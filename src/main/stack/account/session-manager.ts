@@ -178,10 +178,10 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
       saveAndPublish({ ...session, user })
     },
 
-    dispose(): void {
+    dispose(): Promise<void> {
       abandonSignIn()
-      tokens.dispose()
       listeners.clear()
+      return tokens.dispose()
     },
   }
 }

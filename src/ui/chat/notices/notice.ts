@@ -21,6 +21,7 @@ export interface WarningNotice {
   isError?: boolean
   title: string
   detail: string
+  onClose?: () => void
 }
 
 /** An advice that the user may well ignore. */

@@ -46,6 +46,7 @@ function useBlockedWarning(panel: ChatController): WarningNotice | undefined {
     kind: 'warning',
     title: "Can't apply this change right now",
     detail: parseBlockedMessage(approveBlockedMessage),
+    onClose: panel.unblock,
   }
 }
 

@@ -118,6 +118,7 @@ export function createPlans(options: PlansOptions) {
     const { pendingPlanDraft } = state.get()
     const parked = reviews.parkedPlan()
     if (!(await settle())) return
+    reviews.unblock()
     if (state.get().pendingPlanDraft === pendingPlanDraft) change(state, { pendingPlanDraft: undefined })
     if (parked) reviews.settled(parked.toolUseID)
   }
