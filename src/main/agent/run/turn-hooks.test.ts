@@ -86,6 +86,7 @@ async function play(script: Turn[], answers: Answers = {}) {
       pathToClaudeCodeExecutable: resolveClaudeCodeExecutable({}),
       systemPrompt: 'Build games.',
       settingSources: [],
+      forwardSubagentText: true,
       tools: ['Task'],
       agents: { helper: { description: 'Helps', prompt: 'Help.' } },
       allowedTools: [...AUTO_APPROVED_TOOL_NAMES],
