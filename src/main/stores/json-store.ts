@@ -116,7 +116,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   function save(next: State) {
     state = next
     isUnsaved = true
-    saveSoon()
+    void saveSoon()
   }
 
   async function load(): Promise<State> {

@@ -40,7 +40,7 @@ function pageScripts(pageArguments: string[]) {
   }
 }
 
-start(
+void start(
   createChromiumShell({
     browserProgram,
     isOffScreen: !hasDisplay() || process.argv.includes('--off-screen'),

@@ -81,7 +81,7 @@ export function useAccount() {
       const fresh = await fetchAccount({ refresh: true })
       if (!gone && fresh) publishAccount(fresh)
     }
-    renew()
+    void renew()
     return () => {
       gone = true
     }

@@ -65,7 +65,7 @@ export function useStudioConnection(onProjectResolved: ProjectResolved): StudioC
         }
       }
     }
-    connect()
+    void connect()
     const stop = tesselyn().onSnapshot(apply)
     return () => {
       gone.abort()

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { writeAutoKeep, writePref } from '../../base/prefs.ts'
+import { writeAutoKeep } from '../../base/prefs.ts'
 import { shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
@@ -143,18 +143,6 @@ test('what a turn did before and after it was cut off is undone or warned of tog
   expect(page.main.asked('chat:truncateFrom')).toMatchObject([
     { lasting: { left: ['delete_instance {} → Deleted'], unknown: ['edit_script {}'] } },
   ])
-})
-
-test('turns that Retry replaced in earlier versions are still undone', async () => {
-  const { page, panel, askedToUndo } = await startWithTurns({ go: 0 })
-  const replaced = { runIds: ['replaced'], editedRunIds: ['replaced'], lasting: ['instance'] }
-  writePref(`replacedTurns.${panel.get().chatId}`, [replaced])
-  const [message] = panel.get().log
-  panel.askToUndo(0)
-  expect(panel.lastingChanges(message?.id ?? '')).toEqual(['instance'])
-  page.main.answer({ 'agent:listUndoableRuns': () => ['replaced'] })
-  await page.after(panel.undo)
-  expect(askedToUndo()).toEqual([['replaced', message?.runId]])
 })
 
 test('edits are kept once and for all, or each as it lands', async () => {

@@ -44,7 +44,7 @@ export function createChatList(bridge: Tesselyn, activeProjectId: () => string) 
     refreshSoon() {
       planned ??= setTimeout(() => {
         planned = undefined
-        refresh()
+        void refresh()
       }, CHAT_UPDATED_THROTTLE_MS)
     },
     /** Loads the first list. The window opens also when that fails. */
