@@ -13,6 +13,7 @@ export const playtestTool = (toolbox: Toolbox) =>
     input: {
       timeout_seconds: z
         .number()
+        .positive()
         .optional()
         .describe(
           'Seconds in Play, counted once the client runs: 3-120, default 10. Games with a startup phase need longer.',
