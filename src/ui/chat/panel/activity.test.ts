@@ -8,6 +8,7 @@ const FREE: answers.ChatActivity = {
   isLeaving: false,
   isSaving: false,
   connStatus: 'connected',
+  signedIn: false,
   sending: false,
   busy: false,
   isLive: false,
