@@ -5,7 +5,8 @@ return {
 	dataStoreSeconds = 0,
 	-- So many of the next data store requests fail.
 	dataStoreFailures = 0,
-	-- Whether Studio reaches the data stores: "allowed", "refused" by the place's settings, or "unpublished".
+	-- Whether Studio reaches the data stores: "allowed", "refused" by the place's settings (also told as "forbidden"), or
+	-- "unpublished".
 	dataStoreAccess = "allowed",
 	-- Whether UpdateAsync calls its transform twice, as it does when another server has written meanwhile.
 	repeatsTransforms = false,

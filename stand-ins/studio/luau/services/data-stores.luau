@@ -59,6 +59,8 @@ local function request(self)
 		return
 	elseif backend.dataStoreAccess == "refused" then
 		error("403: Cannot write to DataStore from studio if API access is not enabled.", 0)
+	elseif backend.dataStoreAccess == "forbidden" then
+		error("502: API Services rejected request with error. HTTP 403 (Forbidden)", 0)
 	elseif backend.dataStoreSeconds > 0 then
 		scheduler.sleep(backend.dataStoreSeconds)
 	end
