@@ -17,6 +17,26 @@ function changesOf(endpoint: string, body = '{}') {
   return Object.fromEntries(Object.entries(JSON.parse(body)).filter(([field]) => takesEffect(field)))
 }
 
+/** Roblox takes these writes only as a form with the given fields. Studio sends a form only when there is a file. */
+const FORMS: [endpoint: RegExp, fields: string[], answer: object][] = [
+  [/^\/assets\/v1\/assets$/, ['request', 'fileContent'], { path: 'operations/1', done: false }],
+  [/^\/game-passes\/v1\/universes\/\d+\/game-passes$/, ['name'], { gamePassId: 52 }],
+  [/^\/developer-products\/v2\/universes\/\d+\/developer-products$/, ['name'], { productId: 41 }],
+  [/^\/(?:game-passes\/v1|developer-products\/v2)\/universes\/\d+\/[a-z-]+\/\d+$/, [], {}],
+]
+
+function sendForm(endpoint: string, body = '{}', files: { name: string }[] = []): string | undefined {
+  const form = FORMS.find(([path]) => path.test(endpoint))
+  if (!form) return undefined
+  if (files.length === 0) throw new Error('HTTP 415: Unsupported Media Type')
+  const [, fields, answer] = form
+  const given = [...Object.keys(JSON.parse(body)), ...files.map(({ name }) => name)]
+  const missing = fields.find((field) => !given.includes(field))
+  if (missing)
+    throw new Error(JSON.stringify({ code: 'INVALID_ARGUMENT', message: `The field ${missing} is missing.` }))
+  return JSON.stringify(answer)
+}
+
 export const webTools = {
   http_get: tool(
     'Reads a page of the documentation.',
@@ -46,8 +66,11 @@ export const webTools = {
       endpoint: z.string(),
       body: z.string().optional(),
       scopes: z.array(z.string()).optional(),
+      files: z.array(z.object({ name: z.string(), path: z.string() })).optional(),
     }),
-    async ({ method, endpoint, body }, { place }) => {
+    async ({ method, endpoint, body, files }, { place }) => {
+      const sent = method !== 'GET' && sendForm(endpoint, body, files)
+      if (sent) return sent
       const id = GAME.exec(endpoint)?.[1]
       if (!id || !['GET', 'PATCH'].includes(method)) {
         throw new Error(JSON.stringify({ code: 'NOT_FOUND', message: `No resource at ${method} ${endpoint}` }))

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { noFaults } from '../../../../stand-ins/studio/faults.ts'
+import { readSkillTexts } from '../../skills/skill-library.ts'
 import { CLOUD_PERMISSION_HINT, CLOUD_UNAVAILABLE_MESSAGE } from '../../studio/open-cloud.ts'
 import { scriptedStudio } from '../../studio/scripted-studio-fixture.ts'
 import { connectTools, openStudioTools } from '../tool-fixture.ts'
@@ -26,6 +27,25 @@ test('the live game is changed and read', async () => {
     path: 'universes/70',
     mobileEnabled: false,
     desktopEnabled: true,
+  })
+})
+
+describe('forms', () => {
+  const icon = [{ name: 'imageFile', path: '/approved/icon.png' }]
+
+  test('an upload as the skill spells it is accepted', async () => {
+    const skill = readSkillTexts().skill('live-game')
+    const [, file = '', body = ''] =
+      skill.match(/POST \/assets\/v1\/assets [\s\S]*?(\{ "name".*?\})[\s\S]*?^(\{.*\})$/m) ?? []
+    const upload = { method: 'POST', endpoint: '/assets/v1/assets', body: JSON.parse(body) }
+    const files = [{ ...JSON.parse(file), path: '/approved/tune.ogg' }]
+    expect(await place.ask('cloud_write', { ...upload, files })).toContain('operations/1')
+  })
+
+  test('a product is changed only together with an icon', async () => {
+    const change = { method: 'PATCH', endpoint: '/developer-products/v2/universes/{universe}/developer-products/41' }
+    expect(await place.ask('cloud_write', { ...change, body: { price: 9 } })).toContain('415')
+    expect(await place.ask('cloud_write', { ...change, body: { price: 9 }, files: icon })).toBe('{}')
   })
 })
 
