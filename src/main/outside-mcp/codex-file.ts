@@ -27,6 +27,7 @@ import {
   textOfRange,
   tomlKey,
   trimRange,
+  withPlainLineEnds,
 } from './toml-lines.ts'
 import { writeAtomic } from './write-atomic.ts'
 
@@ -48,7 +49,9 @@ function readCodex(file: string) {
   const text = whole.slice(mark.length)
   const error = syntaxError(text)
   if (error) throw new Error(`Could not parse ${file}: ${error}`)
-  return { mark, text }
+  // Lines that are added end as the user's own. In a file with mixed line ends each line keeps its own.
+  const lineEnd = text.includes('\n') && !/(^|[^\r])\n/.test(text) ? '\r\n' : '\n'
+  return { mark, text, lineEnd }
 }
 
 const findBlock = (lines: string[], name: string) => findBlocks(lines).find((block) => block.name === name)
@@ -118,8 +121,8 @@ function withOrvaneEntry(lines: string[], { env: ownEnv, ...command }: OrvaneSer
 /** Codex's `config.toml`, which need not exist yet; undefined when Codex is not installed. */
 export function openCodexFile(file: string): ClientFile | undefined {
   if (!existsSync(dirname(file)) || !statSync(dirname(file)).isDirectory()) return undefined
-  const { mark, text } = readCodex(file)
-  let lines = text.split('\n')
+  const { mark, text, lineEnd } = readCodex(file)
+  let lines = text.split(lineEnd)
 
   function setLines(changed: string[]): void {
     // Servers written as an inline table, for example, cannot take a block beside them.
@@ -153,7 +156,7 @@ export function openCodexFile(file: string): ClientFile | undefined {
       stash.filter((entry) => {
         if (entry.client !== 'codex') return false
         const block = findBlock(lines, entry.name)
-        if (block) return textOfRange(lines, block) !== entry.raw.replace(/\n+$/, '')
+        if (block) return withPlainLineEnds(textOfRange(lines, block)) !== withPlainLineEnds(entry.raw)
         setLines(appendRaw(lines, entry.raw))
         return false
       }),
@@ -164,7 +167,7 @@ export function openCodexFile(file: string): ClientFile | undefined {
     },
 
     save() {
-      const changed = lines.join('\n')
+      const changed = lines.join(lineEnd)
       if (changed !== text) writeAtomic(file, mark + changed)
     },
   }

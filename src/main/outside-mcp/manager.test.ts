@@ -63,7 +63,7 @@ function createSwitch(options?: Partial<ExternalMcpManagerOptions>) {
 const read = (file: string) => readFileSync(file, 'utf8')
 const readJson = (file: string) => JSON.parse(read(file))
 const codexServers = () => parse(read(codex).replace('\uFEFF', ''), { integersAsBigInt: 'asNeeded' }).mcp_servers
-const filledLines = (text: string) => text.split('\n').filter((line) => line.trim() !== '')
+const filledLines = (text: string) => text.split(/\r?\n/).filter((line) => line.trim() !== '')
 const inodes = () => [claude, codex].map((file) => statSync(file).ino)
 
 describe("to Orvane's tools and back to Studio's own", () => {
@@ -117,6 +117,29 @@ describe("to Orvane's tools and back to Studio's own", () => {
     )
     expect(read(codex).startsWith('\uFEFF')).toBe(before === '\uFEFF')
     expect(readJson(join(dataFolder, 'external-mcp.json'))).toEqual({ mode: 'native', stash: [] })
+  })
+
+  test('a file with CRLF line ends keeps them, also when our entry is renewed, and ends up as it was', async () => {
+    const before = `# Mine\nmodel = "o9" # fast\n\n${NOTES}args = [\n  "--all",\n]\n\n${STUDIO_BLOCK}`.replaceAll(
+      '\n',
+      '\r\n',
+    )
+    writeFileSync(codex, before)
+    const manager = createSwitch()
+    async function renew(added = '') {
+      // An entry as an earlier version wrote it.
+      writeFileSync(codex, read(codex).replace('_sec = 60', '_sec = 10') + added)
+      expect(await manager.setMode('orvane')).not.toHaveProperty('error')
+      expect(codexServers()).toMatchObject({ orvane: { startup_timeout_sec: 60 } })
+    }
+    await manager.setMode('orvane')
+    await renew()
+    expect(read(codex)).toMatch(/^([^\n]*\r\n)+$/)
+    await manager.setMode('native')
+    expect(read(codex)).toBe(before)
+
+    await manager.setMode('orvane')
+    await renew('\n# Another program ends its lines in another way.\n')
   })
 
   test('links stay links, private files stay private, and nothing is left beside them', async () => {
