@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Reply } from '../../../stand-ins/web/service.ts'
 import { fieldsOf } from '../../shared/outside-data.ts'
 import type { AgentCore } from '../agent/core.ts'
 import { createChannels } from '../channels.ts'
@@ -77,6 +78,20 @@ test.each([
   await vi.waitFor(() => expect(office.accounts()).toEqual([[token, token]]), { timeout: 4000 })
   release()
 })
+
+test.each<[string, Reply[], number]>([
+  ['is refused', [{ status: 403 }], 0],
+  ['is refused after its first answer was lost', [{ fault: 'resets' }, { status: 403 }], 1],
+])(
+  'the end of a run whose start %s is reported only when the backend may have opened it',
+  async (_, replies, finishes) => {
+    office.backend.script('/runs/start', replies)
+    office.backend.script('/runs/*/finish', [{ body: {} }])
+    await expect(start()).rejects.toThrow()
+    await office.stack.dispose()
+    expect(office.accounts()).toMatchObject([{ length: finishes }])
+  },
+)
 
 test('signing out ends the runs while the backend still knows the user', async () => {
   await start()

@@ -25,6 +25,8 @@ export interface BackendFailure {
   offline: boolean
   /** The error's message is the backend's own, written for the user. */
   hasReason?: true
+  /** The backend refused this attempt, but may have carried out an earlier one whose answer was lost. */
+  mayBeDone?: true
 }
 
 /** The outcome of a request to the maker's backend. It never throws. */
@@ -60,6 +62,9 @@ export interface BackendClientOptions {
 export const withoutTrailingSlashes = (url: string): string => url.replace(/\/+$/, '')
 
 export const isOffline = (result: BackendResult): boolean => result.ok === false && result.offline
+
+/** The backend has answered that it does not carry the request out. */
+export const isRefusal = ({ status }: BackendResult): boolean => status >= 400 && status < 500
 
 const unreachable = (message: string): BackendFailure => ({
   ok: false,
@@ -154,15 +159,17 @@ export function createBackendClient(options: BackendClientOptions): BackendClien
   async function request(method: string, path: string, body: unknown, options: BackendRequestOptions = {}) {
     const { retries = DEFAULT_RETRIES, signal } = options
     let result: BackendResult = unreachable('Request was never attempted.')
+    let mayBeDone: true | undefined
     for (let attempt = 0; attempt <= retries; attempt += 1) {
       if (signal?.aborted) return unreachable('Cancelled.')
       result = await send(method, path, body, options)
       if (result.status === 401) onUnauthorized?.()
       const waitMs = result.ok === false && attempt < retries ? retryWaitMs(result, attempt + 1) : undefined
       if (waitMs === undefined) break
+      if (!isRefusal(result)) mayBeDone = true
       await sleep(waitMs, signal)
     }
-    return result
+    return result.ok === false && isRefusal(result) && mayBeDone ? { ...result, mayBeDone } : result
   }
 
   return {

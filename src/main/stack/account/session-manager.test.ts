@@ -142,6 +142,20 @@ test('the stored session is encrypted, for its owner only, and holds the newest 
   expect(stack.session.getState()).toMatchObject({ status: 'signed-in', ephemeral: false })
 })
 
+test('a quit in the middle of a refresh stores the new refresh token: the old one works no more', async () => {
+  const { stack, backend, shell, dataFolder, signIn, arrived } = await startRemoteStack()
+  await signIn()
+  const { reply, release } = heldReply()
+  backend.script('/auth/refresh', [reply])
+  void stack.session.handleRejectedBearer()
+  await arrived('/auth/refresh')
+  const quit = stack.dispose()
+  setTimeout(release, 20)
+  await quit
+  const stored = JSON.parse(shell.secrets.decrypt(readFileSync(join(dataFolder, 'auth-session.enc'))))
+  expect(stored.session.refresh_token).toBe(backend.tokens.refresh[1])
+})
+
 test.each([
   ['the system cannot encrypt', false],
   ['the file cannot be written', true],
