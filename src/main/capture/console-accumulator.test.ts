@@ -35,6 +35,14 @@ test.each([
   expect(console.readNew()).toEqual({ text: '', count: 0, gap: false })
 })
 
+test('an empty window holds no line, also at the first read', () => {
+  const console = new ConsoleAccumulator()
+  console.push('')
+  expect(console.readNew()).toEqual({ text: '', count: 0, gap: false })
+  console.push('a')
+  expect(console.readNew().count).toBe(1)
+})
+
 test.each([
   ['marked as cut', `${TRUNCATED}elsewhere`, true],
   ['as long as Studio returns it', 'elsewhere\n'.repeat(1000), true],

@@ -47,7 +47,8 @@ export class ConsoleAccumulator {
     // The Output of a game may begin with the very lines with which that of the last one ended.
     if (this.#last && game !== this.#game) this.#last = []
     this.#game = game
-    const read = text.replace(UPSTREAM_TRUNCATION, '').split('\n')
+    const shown = text.replace(UPSTREAM_TRUNCATION, '')
+    const read = shown === '' ? [] : shown.split('\n')
     const start = this.#last ? this.#continue(this.#last, read) : 0
     if (start === 0 && isCutRead(text)) this.#isCut = true
     this.#last = read

@@ -18,6 +18,7 @@ local function instancesAt(path, inAnyCase)
 	path = key(path)
 	local found = {}
 	local deepest, missing = game, path
+	local skipsDots = false
 	local function follow(parent, rest)
 		if #rest < #missing then deepest, missing = parent, rest end
 		if rest == "" then
@@ -32,17 +33,22 @@ local function instancesAt(path, inAnyCase)
 				follow(child, string.sub(rest, #name + 2))
 			end
 		end
-		if #found == 0 and string.sub(rest, 1, 1) == "." then follow(parent, string.sub(rest, 2)) end
+		if skipsDots and #found == 0 and string.sub(rest, 1, 1) == "." then follow(parent, string.sub(rest, 2)) end
 	end
-
-	if inAnyCase then
-		follow(game, path)
-	else
+	local function search()
+		if inAnyCase then return follow(game, path) end
 		local first, rest = string.match(path, "^([^.]*)%.?(.*)$")
 		local exists, service = pcall(function()
 			return game:FindFirstChild(first) or game:GetService(first)
 		end)
 		if exists then follow(service, rest) end
+	end
+
+	search()
+	-- A doubled dot may belong to a name. Only when there is no such name was it written by mistake.
+	if #found == 0 and string.find(path, "..", 1, true) then
+		skipsDots = true
+		search()
 	end
 	local trimmed = string.match(path, "^(.-)%s*$")
 	if #found == 0 and trimmed ~= path then return instancesAt(trimmed, inAnyCase) end

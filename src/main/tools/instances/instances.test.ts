@@ -85,6 +85,22 @@ test('an instance with a hard name is changed, moved and destroyed', async () =>
   )
 })
 
+test.each([
+  ['Sword', 'Sword.'],
+  ['Sword.', 'Sword'],
+])('%j beside %j: each is reached by its own path, and so is what it holds', async (...names) => {
+  await place.studio.run(`for _, name in { "${names.join('", "')}" } do
+    local sword = Instance.new("Folder", workspace)
+    sword.Name = name
+    Instance.new("Part", sword).Name = "Handle"
+  end`)
+  for (const name of names) {
+    for (const path of [`Workspace.${name}.Handle`, `Workspace.${name}`]) {
+      expect(await place.ask('delete_instance', { description, path })).toBe(`deleted: ${path}`)
+    }
+  }
+})
+
 test('a change that fails half way says what it has changed', async () => {
   await place.studio.run('Instance.new("Part", workspace).Name = "Half"')
   const half = { properties: { Anchored: true, Wheels: 4, Transparency: 1 }, attributes: { Old: true } }
