@@ -213,6 +213,25 @@ test('screenshots are taken at their time and when the test asks, three at most'
   )
 })
 
+test.each([
+  ['ends early', `task.wait(2) print("PASS a") ${DONE}`, '2s into Play, when the test ended'],
+  ['throws', 'error("no")', '2s into Play, when the test ended'],
+  ['takes all of its time', 'task.wait(4)', '3s into Play'],
+  [
+    'asks for one at the end of its time',
+    'task.wait(2.9) print("PLAYTEST_SHOT")',
+    '3s into Play\nscreenshot 2: PLAYTEST_SHOT #1',
+  ],
+])('a test that %s gets the screenshot that was to come', async (_, server_code, shots) => {
+  const result = await playtest({
+    server_code,
+    timeout_seconds: 3,
+    screenshot_at_seconds: [3],
+    screenshot_on_marker: true,
+  })
+  expect(result.ok && result.text.split('\n\n').at(-2)).toBe(`screenshot 1: ${shots}`)
+})
+
 test('after two screenshots that failed none is tried', async () => {
   place.studio.faults.tools.screen_capture = { refuses: 'covered' }
   const result = await playtest({
