@@ -13,12 +13,12 @@ export function createBoundedCache<Key, Value>({
   ttlMs = Number.POSITIVE_INFINITY,
   now = Date.now,
 }: BoundedCacheOptions) {
-  const entries = new Map<Key, { at: number; value: Value }>()
+  const entries = new Map<Key, { at: number; ttlMs: number; value: Value }>()
 
   return {
     get(key: Key): Value | undefined {
       const entry = entries.get(key)
-      if (!entry || now() - entry.at >= ttlMs) return undefined
+      if (!entry || now() - entry.at >= entry.ttlMs) return undefined
       if (evicts === 'least-used') {
         entries.delete(key)
         entries.set(key, entry)
@@ -26,8 +26,9 @@ export function createBoundedCache<Key, Value>({
       return entry.value
     },
 
-    set(key: Key, value: Value) {
-      entries.set(key, { at: now(), value })
+    /** An entry may be kept for another time than the rest. */
+    set(key: Key, value: Value, keepMs = ttlMs) {
+      entries.set(key, { at: now(), ttlMs: keepMs, value })
       for (const oldest of entries.keys()) {
         if (entries.size <= maxEntries) break
         entries.delete(oldest)

@@ -6,8 +6,10 @@ export interface StoreAsset {
   type: 'Model' | 'Decal' | 'Image' | 'Audio'
   creator: string
   about: string
-  /** In Robux; free when left out. */
+  /** In Robux; free when both prices are left out. */
   price?: number
+  /** In cents of a US dollar. */
+  cents?: number
   /** InsertService refuses it, because the game's creator does not own it. */
   isRestricted?: true
   /** Which builder of `luau/assets.luau` makes a model's contents. */
@@ -21,6 +23,7 @@ export const STORE_ASSETS: StoreAsset[] = [
   { id: 401003, name: 'Stone Fountain', type: 'Model', creator: 'TownParts', about: 'A fountain with moving water. Contains scripts.', build: 'fountain' },
   { id: 401004, name: 'Knight Sword', type: 'Model', creator: 'Armory', about: 'A sword that players can hold.', build: 'sword' },
   { id: 401005, name: 'Golden Tree', type: 'Model', creator: 'LuxuryBuilds', about: 'A tree of gold.', price: 120, build: 'tree' },
+  { id: 401006, name: 'Harbour Kit', type: 'Model', creator: 'LuxuryBuilds', about: 'Piers, boats and lamps.', cents: 499 },
   { id: 402001, name: 'Coin', type: 'Decal', creator: 'IconSmith', about: 'A gold coin seen from the front.' },
   { id: 402003, name: 'Heart', type: 'Decal', creator: 'IconSmith', about: 'A red heart.' },
   { id: 402005, name: 'Shop Sign', type: 'Decal', creator: 'TownParts', about: 'A painted sign for a shop.', isRestricted: true },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { assetCard, normalizeDetails } from './asset-details.ts'
 
 test.each([
-  [{ IsForSale: false }, {}, { isFree: false }, { priceText: 'Free' }],
+  [{ IsForSale: false }, {}, { isFree: false }, { priceText: 'Price unknown' }],
   [{ IsForSale: true }, {}, { isFree: true, safetyWarnings: ['Free / public-domain listing'] }, { priceText: 'Free' }],
   [{ PriceInRobux: 25, IsForSale: true }, {}, { isFree: false, price: 25 }, { priceText: '25 Robux' }],
   [{ AssetTypeId: 10 }, {}, { assetType: 'Model' }, { hasScripts: true }],

@@ -48,7 +48,10 @@ export interface AssetDetails {
   creator: { id?: number; name: string; type?: string; verified?: boolean }
   safetyWarnings: string[]
   assetType?: string
+  /** In Robux. */
   price?: number
+  /** In the currency of its seller, as "$4.99": models are sold for dollars. */
+  storePrice?: string
   isFree: boolean
   ratings?: { likes?: number; dislikes?: number }
 }
@@ -88,11 +91,30 @@ function deriveSafetyWarnings(economy: Json, catalog: Json): string[] {
   return [...new Set(warnings)]
 }
 
-export function normalizeDetails(assetId: number, economy: Json, catalog: Json = {}): AssetDetails {
+/** Whether the economy API leaves the price open. It knows only what is free and what costs Robux. */
+export const needsStorePrice = (economy: Json): boolean =>
+  economy.IsPublicDomain !== true && firstNumber(economy.PriceInRobux) === undefined
+
+/** A price as the Creator Store writes it: 499 times ten to the power of -2 dollars. */
+function storePriceOf(product: Json): { amount: number; text: string } | undefined {
+  const { currencyCode, quantity } = fieldsOf(product.purchasePrice)
+  const { significand, exponent = 0 } = fieldsOf(quantity)
+  if (typeof significand !== 'number' || typeof exponent !== 'number') return undefined
+  const amount = significand * 10 ** exponent
+  return { amount, text: currencyCode === 'USD' ? `$${amount.toFixed(2)}` : `${amount.toFixed(2)} ${currencyCode}` }
+}
+
+export function normalizeDetails(
+  assetId: number,
+  economy: Json,
+  catalog: Json = {},
+  storeProduct: Json = {},
+): AssetDetails {
   const creator = fieldsOf(economy.Creator)
   const assetTypeId = firstNumber(economy.AssetTypeId)
   const price = firstNumber(economy.PriceInRobux, catalog.price, catalog.lowestPrice)
   const hasOwnPrice = firstNumber(economy.PriceInRobux, catalog.price) !== undefined
+  const storePrice = hasOwnPrice ? undefined : storePriceOf(storeProduct)
   const likes = firstNumber(catalog.favoriteCount, catalog.likersCount, economy.FavoritedCount)
   const dislikes = firstNumber(catalog.dislikeCount, economy.DislikeCount)
   return {
@@ -109,23 +131,33 @@ export function normalizeDetails(assetId: number, economy: Json, catalog: Json =
     safetyWarnings: deriveSafetyWarnings(economy, catalog),
     assetType: ASSET_TYPE_NAMES[assetTypeId ?? 0] ?? (firstText(catalog.itemType) || undefined),
     price,
-    isFree: economy.IsPublicDomain === true || price === 0 || (economy.IsForSale === true && !hasOwnPrice),
+    ...(storePrice && storePrice.amount > 0 && { storePrice: storePrice.text }),
+    isFree:
+      economy.IsPublicDomain === true ||
+      price === 0 ||
+      (storePrice ? storePrice.amount === 0 : economy.IsForSale === true && !hasOwnPrice),
     ...((likes !== undefined || dislikes !== undefined) && { ratings: { likes, dislikes } }),
   }
 }
 
 export const isPictureless = (assetType?: string): boolean => assetType === 'Audio' || assetType === 'Animation'
 
+/** Undefined where Roblox does not tell the price. */
+export function priceOf({ isFree, price, storePrice }: AssetDetails): string | undefined {
+  if (isFree) return 'Free'
+  return storePrice ?? (price === undefined ? undefined : `${price} Robux`)
+}
+
 export const assetBrowserUrl = (assetId: number): string => `https://create.roblox.com/store/asset/${assetId}`
 
-/** One asset as a card; without details it shows what is known anyway. */
+/** One asset as a card. What Roblox did not tell is called unknown, so that nobody takes it for free or harmless. */
 export function assetCard(assetId: number, details?: AssetDetails, thumbnailUrl?: string): AssetCard {
   return {
     assetId,
     name: details?.name || `Asset ${assetId}`,
     creator: details?.creator.name || 'Unknown creator',
     verified: details?.creator.verified === true,
-    priceText: details?.isFree === false && details.price !== undefined ? `${details.price} Robux` : 'Free',
+    priceText: details ? (priceOf(details) ?? 'Price unknown') : 'Price and scripts unknown',
     ...(thumbnailUrl && { thumbnailUrl }),
     hasScripts: details?.safetyWarnings.some((warning) => /contains scripts/i.test(warning)) ?? false,
     recommended: false,

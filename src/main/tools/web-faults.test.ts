@@ -7,6 +7,8 @@ const FAULTS = {
   down: { fault: 'resets' },
   slow: { fault: 'hangs' },
   limited: { status: 429, body: { errors: [{ code: 4, message: 'Too many requests' }] } },
+  /** The DevForum's answer under load. */
+  overloaded: { body: { topics: null, grouped_search_result: { error: 'Our site is busy, please try again later.' } } },
   html: { headers: { 'content-type': 'text/html' }, body: '<html>Sign in</html>' },
 } satisfies Record<string, Reply>
 
@@ -22,7 +24,7 @@ const robloxApi = (start: string) => ({
 })
 
 /** A call, the time-outs of its requests in seconds, and its answer to each fault. */
-const CALLS: [string, Record<string, unknown>, number[], Record<keyof typeof FAULTS, unknown>][] = [
+const CALLS: [string, Record<string, unknown>, number[], Partial<Record<keyof typeof FAULTS, unknown>>][] = [
   [
     'view_assets',
     { asset_ids: [7] },
@@ -67,6 +69,7 @@ const CALLS: [string, Record<string, unknown>, number[], Record<keyof typeof FAU
       down: `Error: DevForum search failed: fetch failed${blocked('devforum')}`,
       slow: `Error: DevForum search failed: timed out${blocked('devforum')}`,
       limited: 'Error: DevForum is rate limiting searches; wait a bit before retrying.',
+      overloaded: 'Error: DevForum search failed: Our site is busy, please try again later.',
       html: 'Error: DevForum search returned an unreadable response.',
     },
   ],
@@ -99,7 +102,7 @@ afterEach(() => vi.restoreAllMocks())
 
 test.each(
   CALLS.flatMap(([tool, input, seconds, answers]) =>
-    (Object.keys(FAULTS) as (keyof typeof FAULTS)[]).map(
+    (Object.keys(answers) as (keyof typeof FAULTS)[]).map(
       (fault) => [tool, input, fault, seconds, answers[fault]] as const,
     ),
   ),

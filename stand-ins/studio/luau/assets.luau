@@ -8,7 +8,7 @@ local assets = {}
 local Color3, Vector3 = values.Color3, values.Vector3
 local set = instances.set
 
-export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, isRestricted: boolean?, build: string? }
+export type Asset = { id: number, name: string, type: string, creator: string, about: string, price: number?, cents: number?, isRestricted: boolean?, build: string? }
 
 local function part(name, size, position, color, material)
 	local made = instances.create("Part")
@@ -82,8 +82,8 @@ function assets.search(ask: any): { any }
 	local hits = {}
 	for _, asset in CATALOGUE do
 		local fits = (not ask.assetType or ask.assetType == asset.type)
-			and (ask.priceFilter ~= "free" or not asset.price)
-			and (ask.priceFilter ~= "paid" or asset.price ~= nil)
+			and (ask.priceFilter ~= "free" or not (asset.price or asset.cents))
+			and (ask.priceFilter ~= "paid" or (asset.price or asset.cents) ~= nil)
 		local text = string.lower(`{asset.name} {asset.about}`)
 		for word in string.gmatch(string.lower(ask.query), "%w+") do
 			fits = fits and string.find(text, word, 1, true) ~= nil
@@ -96,7 +96,7 @@ function assets.search(ask: any): { any }
 				assetType = asset.type,
 				source = "creator_store",
 				description = asset.about,
-				isFree = asset.price == nil,
+				isFree = (asset.price or asset.cents) == nil,
 				price = asset.price,
 			})
 		end

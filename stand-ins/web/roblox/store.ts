@@ -13,7 +13,7 @@ export const economyRoutes: Route[] = [
     (_, id) => {
       const asset = assetOf(Number(id))
       if (!asset) return refusal(400, 20, 'No Product Info found')
-      const { name, about, type, creator, price = null } = asset
+      const { name, about, type, creator, price = null, cents } = asset
       const HasVerifiedBadge = VERIFIED_CREATORS.includes(creator)
       return {
         body: {
@@ -25,7 +25,26 @@ export const economyRoutes: Route[] = [
           Creator: { Id: 1, Name: creator, CreatorType: 'User', CreatorTargetId: 1, HasVerifiedBadge },
           PriceInRobux: price,
           IsForSale: price !== null,
-          IsPublicDomain: price === null,
+          IsPublicDomain: price === null && cents === undefined,
+        },
+      }
+    },
+  ],
+]
+
+/** The Creator Store itself, which alone knows prices in dollars. */
+export const toolboxRoutes: Route[] = [
+  [
+    /^\/toolbox-service\/v2\/assets\/(\d+)$/,
+    (_, id) => {
+      const asset = assetOf(Number(id))
+      if (!asset) return refusal(404, 0, 'Asset not found')
+      const quantity = { significand: asset.cents ?? 0, exponent: -2 }
+      return {
+        body: {
+          creator: { name: asset.creator, verified: VERIFIED_CREATORS.includes(asset.creator) },
+          creatorStoreProduct: { purchasePrice: { currencyCode: 'USD', quantity }, purchasable: true },
+          asset: { id: asset.id, name: asset.name, description: asset.about, assetTypeId: ASSET_TYPE_IDS[asset.type] },
         },
       }
     },

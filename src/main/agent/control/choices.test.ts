@@ -96,7 +96,7 @@ test('candidates are shown as the store knows them', async () => {
         name: 'Elm',
         creator: 'Unknown creator',
         verified: false,
-        priceText: 'Free',
+        priceText: 'Price and scripts unknown',
         hasScripts: false,
         recommended: true,
         browserUrl: expect.stringMatching(/\/store\/asset\/22$/),

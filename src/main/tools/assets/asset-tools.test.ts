@@ -77,20 +77,23 @@ test('a search drops paid hits and keeps only what a choice needs', async () => 
     { assetId: 1, name: 'A', creatorName: 'Ann', assetType: 'Model', source: 'creator_store', price: 'FREE ', rank: 1 },
     { assetId: 2, name: 'B', creator: 'Bob', source: 'inventory', description: ` tall\n ${'x'.repeat(120)}` },
     { assetId: 3, price: 25 },
+    { assetId: 4, isFree: false },
     'broken',
   ]
   place.studio.faults.tools.search_asset = { answers: JSON.stringify({ results, availableFacets: ['oak'], page: 1 }) }
   expect(await place.ask('search_asset', { query: 'tree' })).toBe(
     JSON.stringify({
       facets: ['oak'],
-      notes: ['2 paid hit(s) removed (free only); price_filter "all" if the user accepts paid assets.'],
+      notes: ['3 paid hit(s) removed (free only); price_filter "all" if the user accepts paid assets.'],
       results: [
         { id: 1, name: 'A', by: 'Ann', type: 'Model' },
         { id: 2, name: 'B', by: 'Bob', from: 'inventory', about: `tall ${'x'.repeat(115)}…` },
       ],
     }),
   )
-  expect(await place.ask('search_asset', { query: 'tree', price_filter: 'all' })).toContain('{"id":3},"broken"]')
+  expect(await place.ask('search_asset', { query: 'tree', price_filter: 'all' })).toContain(
+    '{"id":3},{"id":4},"broken"]',
+  )
 })
 
 test('a search that Studio refuses is repeated only to drop its quotes', async () => {

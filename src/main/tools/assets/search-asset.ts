@@ -22,7 +22,9 @@ interface SearchReply {
 function isFreeAsset(hit: unknown): boolean {
   if (!isRecord(hit)) return false
   const { isFree, free, price } = hit
-  if (isFree === true || free === true || price === undefined || price === null) return true
+  if (isFree === true || free === true) return true
+  // A model that is sold for dollars has no price in Robux.
+  if (price === undefined || price === null) return isFree !== false && free !== false
   return typeof price === 'number' ? price <= 0 : /^(?:0|\s*free\s*)$/i.test(textOf(price))
 }
 

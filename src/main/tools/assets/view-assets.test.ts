@@ -39,3 +39,52 @@ test.each([
   expect(isError).toBeFalsy()
   expect(content.find((block) => block.type === 'image')?.mimeType).toBe(mimeType)
 })
+
+test.each([
+  ['a price in dollars', {}, '401006: "Harbour Kit" · by LuxuryBuilds · Model · $4.99'],
+  ['no readable price', { status: 429 }, '401006: "Harbour Kit" · by LuxuryBuilds · Model · price unknown'],
+])('an asset with %s is not taken for free', async (_, reply, line) => {
+  const { web, ask } = await openWebTools({ caps: { vision: false } })
+  web.script('apis.roblox.com/toolbox-service/v2/assets/401006', [reply])
+  expect(await ask('view_assets', { asset_ids: [401006] })).toBe(line)
+})
+
+test('Roblox is asked for the same assets once in ten minutes, and soon again when it refused', async () => {
+  const { web, clock, ask } = await openWebTools({ caps: { vision: false } })
+  const lookups = () => web.requests.filter(({ host }) => host === 'economy.roblox.com').length
+  const asset_ids = [401001, 401002, 401003, 401005]
+  const [first, second] = await Promise.all([ask('view_assets', { asset_ids }), ask('view_assets', { asset_ids })])
+  expect(second).toBe(first)
+  clock.time += 9 * 60_000
+  expect(await ask('view_assets', { asset_ids })).toBe(first)
+  expect(lookups()).toBe(4)
+
+  clock.time += 2 * 60_000
+  web.script('economy.roblox.com/v2/assets/401001/details', [{ status: 429, body: '' }])
+  const look = () => ask('view_assets', { asset_ids: [401001] })
+  expect(await look()).toContain('HTTP 429')
+  expect(await look()).toContain('HTTP 429')
+  expect(lookups()).toBe(5)
+  clock.time += 30_000
+  expect(await look()).toContain('Oak Tree')
+})
+
+test('the model sees a thumbnail that Roblox had still to draw', async () => {
+  const { web, clock, ask } = await openWebTools()
+  const pending = { targetId: 401002, state: 'Pending', imageUrl: '' }
+  const drawn = {
+    targetId: 401001,
+    state: 'Completed',
+    imageUrl: 'https://tr.rbxcdn.com/401001/420/420/Image/Png/noFilter',
+  }
+  web.script('thumbnails.roblox.com/v1/assets', [{ body: { data: [drawn, pending] } }, { body: { data: [pending] } }])
+  expect(await ask('view_assets', { asset_ids: [401001, 401002] })).toMatch(
+    /Thumbnail of 401001:\n<image>\nThumbnail of 401002:\n<image>$/,
+  )
+  expect(clock.waits).toEqual([1000, 2000])
+  expect(web.requests.filter(({ path }) => path === '/v1/assets').map(({ query }) => query.assetIds)).toEqual([
+    '401001,401002',
+    '401002',
+    '401002',
+  ])
+})

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type AssetDetails, isPictureless } from '../../assets/asset-details.ts'
+import { type AssetDetails, isPictureless, priceOf } from '../../assets/asset-details.ts'
 import { expectedId, tool } from '../tool.ts'
 import { errorResult, joinFacts, resultWithImages } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -11,20 +11,19 @@ const ROUTINE_WARNING = /^(?:contains scripts \(typical|producttype|free \/ publ
 
 const parseViewAssetIds = (ids: number[]) => [...new Set(ids)].filter((id) => Number.isSafeInteger(id) && id > 0)
 
-const describeAsset = (
-  id: number,
-  { name, creator, assetType, isFree, price, ratings, safetyWarnings }: AssetDetails,
-) =>
-  joinFacts(
+function describeAsset(id: number, details: AssetDetails): string {
+  const { name, creator, assetType, isFree, ratings, safetyWarnings } = details
+  return joinFacts(
     `${id}: "${name || 'Unnamed'}"`,
     `by ${creator.name || 'unknown'}${creator.verified ? ' (verified)' : ''}`,
     assetType,
-    !isFree && price !== undefined && `${price} Robux`,
+    !isFree && (priceOf(details) ?? 'price unknown'),
     ratings?.likes !== undefined && `${ratings.likes} likes`,
     safetyWarnings.filter((warning) => !ROUTINE_WARNING.test(warning)).join('; '),
     isPictureless(assetType) &&
       'no picture: judge by name, creator and description; listen via the Creator Store page, and confirm TimeLength after insert',
   )
+}
 
 export const viewAssetsTool = ({ services: { assets }, caps }: Toolbox) =>
   tool({

@@ -58,6 +58,13 @@ test('only pages of the documentation count as hits', async () => {
   expect(text).toContain(`1. Part\n   url: ${DOCS}/classes/Part.md\n   section: Shape\n   ${'a '.repeat(109)}a…\n`)
 })
 
+test('a name with a period finds its page', async () => {
+  const { ask } = await openWebTools()
+  const text = await ask('docs_search', { query: 'BasePart.Anchored', source: 'official' })
+  expect(urlsIn(text)).toEqual(['/reference/engine/classes/BasePart.md'])
+  expect(text).not.toContain('Site search')
+})
+
 test("the site's lists of pages stand in for its search, even once they are old", async () => {
   const { web, clock, ask } = await openWebTools()
   const list = [
@@ -91,8 +98,9 @@ test("the site's lists of pages stand in for its search, even once they are old"
 test('the forum is asked at most once a second, and not again within ten minutes', async () => {
   const { web, clock, ask } = await openWebTools()
   const search = (query: string) => ask('docs_search', { query, source: 'forum' })
-  web.script(FORUM_SEARCH, [{ status: 429 }])
-  await search('Data')
+  // Under load the forum answers so, with status 200.
+  web.script(FORUM_SEARCH, [{ body: { grouped_search_result: { error: 'Busy' } } }])
+  expect(await search('Data')).toBe('Error: DevForum search failed: Busy')
   const [first] = await Promise.all([search('Data'), search('coins')])
   expect(clock.waits).toEqual([1000, 2000])
   expect(await search(' DATA ')).toBe(first)
