@@ -171,11 +171,11 @@ async function filesWith(text: string): Promise<string[]> {
 
 test('a question is answered with a look at the place', async () => {
   const meter = await run([{ thinking: 'Look.', text: 'I look.', ...LOOK }, { text: 'A folder.' }])
-  expect(events.map(({ type }) => type)).toEqual([
+  // The context is known at the end of a message, while its tool may already be running.
+  expect(events.map(({ type }) => type).filter((type) => type !== 'context')).toEqual([
     'session',
     'thinking-start',
     'thinking-delta',
-    'context',
     'thinking',
     'text-start',
     ...['text-delta', 'text-delta', 'assistant-text'],
@@ -184,9 +184,10 @@ test('a question is answered with a look at the place', async () => {
     'tool-settled',
     'tool-result',
     'text-start',
-    ...['text-delta', 'text-delta', 'context', 'assistant-text'],
+    ...['text-delta', 'text-delta', 'assistant-text'],
     'done',
   ])
+  await heard('context', 2)
   expect(events.at(-1)).toMatchObject({ finalText: 'A folder.', usedTools: true, numTurns: 2, meter })
   expect(meter?.tokens.total).toBeGreaterThan(0)
 })
@@ -236,7 +237,7 @@ test('a model that never says anything is given up after three tries', async () 
     if (tries < 3) await clock.endPause(400)
   }
   await ended
-  expect(events.slice(-3)).toEqual([
+  expect(events.slice(-3)).toMatchObject([
     WAITING,
     { type: 'session', sessionId: expect.any(String) },
     { type: 'error', reason: 'no-progress', message: expect.stringContaining('No response after 180s.') },

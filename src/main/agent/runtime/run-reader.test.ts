@@ -1,6 +1,6 @@
 import type { SDKMessage } from '@anthropic-ai/claude-agent-sdk'
 import { expect, test, vi } from 'vitest'
-import { createRunReader, modelProgress } from './run-reader.ts'
+import { createRunReader, isModelProgress } from './run-reader.ts'
 
 const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
 const stream = (event: object, more = {}) => message({ type: 'stream_event', event, ...more })
@@ -183,16 +183,16 @@ test('a message that a newer runtime may send is skipped and logged', () => {
 })
 
 test.each([
-  ['a model call that starts', stream({ type: 'message_start' }), 'started'],
-  ['a call’s input on its way', piece({ type: 'input_json_delta' }), 'content'],
-  ['a signature', piece({ type: 'signature_delta' }), undefined],
-  ['a hidden thought', start('redacted_thinking'), 'content'],
-  ['a subagent’s stream', stream({ type: 'message_start' }, subagent), undefined],
-  ['a subagent’s call', assistant([{ type: 'tool_use' }], subagent), 'content'],
-  ['a subagent’s error', assistant([text('API Error')], { ...subagent, error: 'overloaded' }), undefined],
-  ['an empty text', assistant([text(' ')]), undefined],
-  ['a tool’s result', result({}), undefined],
-  ['a system message', message({ type: 'system', subtype: 'status' }), undefined],
+  ['a model call that is announced', stream({ type: 'message_start' }), false],
+  ['a call’s input on its way', piece({ type: 'input_json_delta' }), true],
+  ['a signature', piece({ type: 'signature_delta' }), false],
+  ['a hidden thought', start('redacted_thinking'), true],
+  ['a subagent’s stream', stream({ type: 'message_start' }, subagent), false],
+  ['a subagent’s call', assistant([{ type: 'tool_use' }], subagent), true],
+  ['a subagent’s error', assistant([text('API Error')], { ...subagent, error: 'overloaded' }), false],
+  ['an empty text', assistant([text(' ')]), false],
+  ['a tool’s result', result({}), false],
+  ['a system message', message({ type: 'system', subtype: 'status' }), false],
 ])('progress: %s', (_, message, progress) => {
-  expect(modelProgress(message)).toBe(progress)
+  expect(isModelProgress(message)).toBe(progress)
 })
