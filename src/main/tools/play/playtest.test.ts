@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { PLAYER_IN_TEST } from '../../prompts/agent-sections.ts'
 import { connectTools, openStudioTools } from '../tool-fixture.ts'
 
 let place: Awaited<ReturnType<typeof openStudioTools>>
@@ -82,6 +83,16 @@ test("a test stops the agent's own game first, and leaves that of the user alone
   expect(left).toBe(1)
   expect((await place.client.getStudioState()).state?.mode).toBe('Play')
   await window?.place.stop()
+})
+
+test('a test that begins as the prompt says keeps the character where it puts it', async () => {
+  const opening = [...PLAYER_IN_TEST.matchAll(/"([^"]+)"/g)].map(([, line]) => line)
+  const server_code = `${opening.join('\n')}
+    character:PivotTo(CFrame.new(60, 10, 0))
+    task.wait(0.5)
+    print(if character:GetPivot().X > 50 then "PASS it stays" else "FAIL it stays")
+    print("PLAYTEST_DONE")`
+  expect(await place.ask('playtest', { lint: false, server_code })).toContain('PASS it stays')
 })
 
 test('a model that cannot see gets no pictures', async () => {
