@@ -49,6 +49,8 @@ export interface SceneElement {
 }
 
 export interface Scene {
+  /** Nothing is drawn then. */
+  isCovered: boolean
   width: number
   height: number
   camera: Frame

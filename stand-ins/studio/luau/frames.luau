@@ -1,9 +1,13 @@
 -- What happens in a data model frame by frame.
 
+local backend = require("backend")
 local instances = require("instances")
 local scheduler = require("scheduler")
 
-local frames = {}
+local frames = {
+	-- Runs what is bound to the drawing of a client's frame, which comes before the events: (world, seconds) -> ().
+	draw = nil :: any,
+}
 
 -- Each entry moves something on: { needed = (world) -> boolean, step = (world, seconds) -> () }. They run in this order.
 local stages = {}
@@ -13,22 +17,21 @@ function frames.add(needed: (any) -> boolean, step: (any, number) -> ())
 end
 
 -- The frame's events, in the order in which Roblox fires them.
-local BEFORE = { "PreRender", "RenderStepped", "PreAnimation", "PreSimulation" }
+local DRAWING = { "PreRender", "RenderStepped" }
+local BEFORE = { "PreAnimation", "PreSimulation" }
 local AFTER = { "PostSimulation", "Heartbeat" }
 
 local function fire(world, names, seconds)
 	local service = world:service("RunService")
 	for _, name in names do
-		if world.side ~= "Server" or (name ~= "PreRender" and name ~= "RenderStepped") then
-			instances.fire(service, name, seconds)
-		end
+		instances.fire(service, name, seconds)
 	end
 	scheduler.settle()
 end
 
 function frames.needed(world: any): boolean
 	local service = world:service("RunService")
-	for _, names in { BEFORE, AFTER, { "Stepped" } } do
+	for _, names in { DRAWING, BEFORE, AFTER, { "Stepped" } } do
 		for _, name in names do
 			if instances.hasListeners(service, name) then
 				return true
@@ -46,6 +49,11 @@ end
 function frames.run(world: any, seconds: number)
 	world.time += seconds
 	scheduler.context = world.context
+	-- A covered window draws nothing, and the game goes on.
+	if world.side ~= "Server" and not backend.isCovered then
+		frames.draw(world, seconds)
+		fire(world, DRAWING, seconds)
+	end
 	fire(world, BEFORE, seconds)
 	instances.fire(world:service("RunService"), "Stepped", world.time, seconds)
 	for _, stage in stages do

@@ -1,5 +1,6 @@
 -- What the viewport shows, as plain numbers for the program that draws it.
 
+local backend = require("backend")
 local instances = require("instances")
 local layout = require("layout")
 local screens = require("screens")
@@ -190,6 +191,7 @@ function picture.of(world: any, ask: any): any
 	local lighting = world:service("Lighting")
 	local slope = math.tan(math.rad(get(world:service("Workspace").CurrentCamera, "FieldOfView")) / 2)
 	return {
+		isCovered = backend.isCovered,
 		width = layout.viewport.X,
 		height = layout.viewport.Y,
 		camera = { frame:GetComponents() },
