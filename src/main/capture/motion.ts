@@ -6,8 +6,8 @@ import type { StudioLink } from '../studio/client.ts'
 import { extractMcpImage } from '../studio/pictures.ts'
 import { encodeClip, type GifFrame, imageToGifFrame } from './gif.ts'
 import { installCaptureScripts, readCaptureCmd, removeCaptureScripts } from './motion-scripts.ts'
+import { inPlayView, SHOWS_PLAYERS_VIEW } from './play-view.ts'
 import { RUN_STOPPED_NO_PLAY } from './viewport.ts'
-import { buildPlayCameraCode } from './viewport-luau.ts'
 
 const DEFAULT_SECONDS = 12
 const MIN_SECONDS = 4
@@ -33,10 +33,14 @@ export interface MotionCaptureOptions extends Pick<MotionStore, 'saveMotionGif'>
 const NOT_SIGNALLED =
   'client_code did not fire "start" on the capture signal in time. get_console_output has its errors; a slow start needs a larger timeout_seconds.'
 
-/** `hint` tells what to do about the error, and `warning` is set when scripts stayed in the place. */
+/** `hint` tells what to do about the error. `warning` is set when scripts stayed in the place, or the view was another. */
 type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { hint?: string; warning?: string }
 
-type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }> & { hint?: string; isUsersGame?: true }
+type Recording = Outcome<{ frames: GifFrame[]; elapsedMs: number }> & {
+  hint?: string
+  viewNote?: string
+  isUsersGame?: true
+}
 
 async function captureViewportFrame(
   studio: StudioLink,
@@ -50,20 +54,28 @@ async function captureViewportFrame(
   return { ok: true, frame: image && (await imageToGifFrame(image.base64)) }
 }
 
-/** Films the running game. A frame that fails only leaves the clip shorter. */
+/** Films the running game, from another view than the player's where one is asked for. */
 async function record(
   studio: StudioLink,
   studioId: string,
   deadline: number,
   options: MotionCaptureOptions,
 ): Promise<Recording> {
-  const { camera_position, look_at_position, signal, sleep: pause = sleep, now = Date.now } = options
-  if (camera_position && look_at_position) {
-    const code = buildPlayCameraCode(camera_position, look_at_position)
-    const moved = await studio.call('execute_luau', { code, datamodel_type: 'Client' })
-    if (!moved.ok) return refuse(`Could not set the camera: ${moved.error}`)
-  }
+  const { camera_position: position, look_at_position: lookAt } = options
+  const film = () => takeFrames(studio, studioId, deadline, options)
+  if (!position || !lookAt) return film()
+  const filmed = await inPlayView(studio, { position, lookAt }, film)
+  if (!filmed.ok) return refuse(`Could not set the camera: ${filmed.error}`)
+  return filmed.isShown ? filmed.result : { ...filmed.result, viewNote: `The clip ${SHOWS_PLAYERS_VIEW}` }
+}
 
+/** A frame that fails only leaves the clip shorter. */
+async function takeFrames(
+  studio: StudioLink,
+  studioId: string,
+  deadline: number,
+  { client_code, signal, sleep: pause = sleep, now = Date.now }: MotionCaptureOptions,
+): Promise<Recording> {
   const frames: GifFrame[] = []
   const times: number[] = []
   let attempts = 0
@@ -79,7 +91,7 @@ async function record(
     times.push(now())
   }
 
-  if (options.client_code?.trim()) {
+  if (client_code?.trim()) {
     let command = ''
     const isSignalled = await waitForCondition(
       async () => {
@@ -158,5 +170,6 @@ export async function capturePlayMotion(
   }
   const clip = await saveClip(recording.frames, recording.elapsedMs, options)
   if (!clip) return { ...refuse('Too few frames captured to make a clip.'), warning }
-  return { ok: true, motionId: clip.id, frameCount: clip.frameCount, warning }
+  const warnings = [recording.viewNote, warning].filter(Boolean).join(' ')
+  return { ok: true, motionId: clip.id, frameCount: clip.frameCount, warning: warnings || undefined }
 }

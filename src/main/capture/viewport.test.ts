@@ -2,12 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
 import { openTestPlace } from '../studio/studio-fixture.ts'
 import { capturePlayViewport, RUN_STOPPED_NO_PLAY, type ViewportCaptureOptions } from './viewport.ts'
-import {
-  buildFocusScreenGuisCode,
-  buildPlayCameraCode,
-  RESTORE_PLAY_CAMERA_CODE,
-  RESTORE_SCREEN_GUIS_CODE,
-} from './viewport-luau.ts'
+import { buildFocusScreenGuisCode, RESTORE_SCREEN_GUIS_CODE } from './viewport-luau.ts'
 
 const SCREENS = `
 for _, name in { "Shop", "Shop_Main", "ShopKeeper", 'Say "hi"\\n]]', "FreecamHud" } do
@@ -127,11 +122,4 @@ test('a game prepared twice is put back to how it was at first', async () => {
   expect(await inClient(RESTORE_SCREEN_GUIS_CODE)).toBe('restored')
   expect(await inClient(RESTORE_SCREEN_GUIS_CODE)).toBe('nothing')
   expect(await inClient(ENABLED)).toBe(AS_BUILT)
-
-  const camera = () => inClient('return workspace.CurrentCamera.CameraType.Name')
-  const before = await camera()
-  for (const x of [1, Number.NaN]) expect(await inClient(buildPlayCameraCode([x, 2, 3], [0, 0, 0]))).toBe('camera set')
-  expect(await inClient('return workspace.CurrentCamera.CFrame.Position')).toBe('0, 2, 3')
-  expect(await inClient(RESTORE_PLAY_CAMERA_CODE)).toBe('camera restored')
-  expect(await camera()).toBe(before)
 })

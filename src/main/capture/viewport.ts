@@ -14,7 +14,7 @@ import {
   SCREENS_MISSING,
 } from './viewport-luau.ts'
 
-export const CAPTURE_TIMEOUT_MS = 20_000
+const CAPTURE_TIMEOUT_MS = 20_000
 
 const DEFAULT_WAIT_SECONDS = 1.5
 const MAX_WAIT_SECONDS = 10
@@ -34,8 +34,14 @@ export interface ViewportCaptureOptions extends OwnPlayOptions {
 export type ViewportCapture = Outcome<{ image: McpImage }>
 
 /** Studio could not take the picture because its window was not in front: it may be the next moment. */
-export const isStudioFocusError = (message: string): boolean =>
+const isStudioFocusError = (message: string): boolean =>
   /\b(?:focus(?:ed)?|gui|viewport|active studio|studio window|not active)\b/i.test(message)
+
+export async function captureViewport(studio: StudioLink, input: Record<string, unknown>) {
+  const take = () => studio.callWithContent('screen_capture', input, { timeout: CAPTURE_TIMEOUT_MS })
+  const taken = await take()
+  return !taken.result.ok && isStudioFocusError(taken.result.error) ? take() : taken
+}
 
 /** Takes one picture of the running game and puts back all that it changed, Play included. */
 export async function capturePlayViewport(
@@ -93,14 +99,7 @@ async function takePicture(
   studio: StudioLink,
   { captureId, studioId }: ViewportCaptureOptions,
 ): Promise<ViewportCapture> {
-  const take = () =>
-    studio.callWithContent(
-      'screen_capture',
-      { capture_id: captureId, studio_id: studioId },
-      { timeout: CAPTURE_TIMEOUT_MS },
-    )
-  let { result, content } = await take()
-  if (!result.ok && isStudioFocusError(result.error)) ({ result, content } = await take())
+  const { result, content } = await captureViewport(studio, { capture_id: captureId, studio_id: studioId })
   if (!result.ok) return refuse(`capture failed: ${result.error}`)
   const image = extractMcpImage(content)
   return image ? { ok: true, image } : refuse('Studio returned no image block from screen_capture.')

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { describeCaptureShape, extractMcpImage, imageSizeFromBase64 } from './pictures.ts'
+import { describeCaptureShape, extractMcpImage, imageSizeFromBase64, isBlankPicture } from './pictures.ts'
 
 const picture = async (format: 'png' | 'jpeg') => {
   const image = sharp({ create: { width: 1920, height: 1080, channels: 3, background: 'teal' } })
@@ -25,4 +25,22 @@ test('the first picture that holds data is taken', () => {
     mimeType: 'image/jpeg',
   })
   expect(extractMcpImage([{ type: 'text', text: 'x' }])).toBeUndefined()
+})
+
+test('a picture is blank only when it shows nothing at all', async () => {
+  const isBlank = (data: string) => isBlankPicture([{ type: 'image', data, mimeType: 'image/jpeg' }])
+  expect(await isBlank(await picture('jpeg'))).toBe(true)
+  expect(await isBlank(await picture('png'))).toBe(true)
+
+  const lamp = {
+    input: { create: { width: 6, height: 6, channels: 3, background: 'white' } },
+    top: 900,
+    left: 1500,
+  } as const
+  const night = await sharp(Buffer.from(await picture('png'), 'base64'))
+    .composite([lamp])
+    .jpeg()
+    .toBuffer()
+  expect(await isBlank(night.toString('base64'))).toBe(false)
+  expect(await isBlank('bm8gcGljdHVyZSBhdCBhbGw=')).toBe(false)
 })

@@ -101,6 +101,46 @@ test('pictures taken at once in Play show each what it was asked for', async () 
   expect(views.map(({ isRed }) => isRed)).toEqual([true, false, true])
 })
 
+test('a place far from the player is there when its picture is taken', async () => {
+  const backend = (settings: object) => place.studio.windows[0]?.place.ask('backend', settings)
+  await play(false)
+  await backend({ streams: true })
+  await place.studio.run('workspace.Part.Position += Vector3.new(2000, 0, 0)')
+  await play(true)
+  const far = { camera_position: [2500, 50, 520], look_at_position: [2500, 50, 500] }
+  expect(await look(far)).toEqual({ isRed: true, text: SIZE })
+
+  await backend({ streams: false })
+  await play(false)
+  await place.studio.run('workspace.Part.Position -= Vector3.new(2000, 0, 0)')
+})
+
+test('a picture that cannot show the asked view says so', async () => {
+  await play(false)
+  await play(true)
+  const hold = `local camera = workspace.CurrentCamera
+camera:GetPropertyChangedSignal("CFrame"):Connect(function() camera.CFrame = CFrame.new(0, 50, 0) end)`
+  await place.studio.run(hold, 'Client')
+  expect(await place.ask('screen_capture', FRAME)).toMatch(
+    /^<image>\nThis picture shows the player's own view, not the one you asked for: .*\nViewport capture/,
+  )
+})
+
+test.each([false, true])('a picture of a single colour is none, in Play: %s', async (isPlaying) => {
+  await play(isPlaying)
+  const cover = (isCovered: boolean) => place.studio.windows[0]?.place.ask('backend', { isCovered })
+  await cover(true)
+  for (const [tool, input] of [
+    ['screen_capture', {}],
+    ['screen_capture', FRAME],
+    ['visual_check', look_at],
+  ] as const) {
+    expect(await place.ask(tool, input)).toMatch(/^Error: .*The picture has a single colour: .*covered.*loading screen/)
+  }
+  await cover(false)
+  expect(await place.ask('screen_capture')).toMatch('<image>')
+})
+
 test.each([
   [
     { look_at_position: [0, 0, 0] },
