@@ -6,7 +6,7 @@ import { DEFAULT_PICKER_MODEL, findModel } from '../src/shared/models.ts'
 import { fieldsOf } from '../src/shared/outside-data.ts'
 import type { AgentSnapshot } from '../src/shared/studio.ts'
 import type { Orvane } from './launch.ts'
-import { launchForTest, runToEnd, startRun } from './test-steps.ts'
+import { button, launchForTest, runToEnd, startRun } from './test-steps.ts'
 
 async function launchSignedIn() {
   const orvane = await launchForTest({ backend: true })
@@ -179,4 +179,38 @@ test('a backend and an analytics service that hang do not hold up a quit', async
   expect(await orvane.quit()).toBe(0)
   // The request for the finish alone would be given fifteen seconds.
   expect(Date.now() - start).toBeLessThan(14_000)
+})
+
+test('a sign-out holds what waits in the chats, and it goes on when the next user has signed in', async () => {
+  const orvane = await launchSignedIn()
+  const { page, model, events, backend } = orvane
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  const send = async (text: string) => {
+    await composer.fill(text)
+    await composer.press('Enter')
+  }
+  for (const place of ['shop', 'bank']) {
+    model.script([{ text: `I begin the ${place}.`, fault: 'stalls' }])
+    await send(`Build a ${place}`)
+    await page.getByText(`I begin the ${place}.`).waitFor()
+    await send(`Then paint the ${place}`)
+    await page.getByRole('list', { name: 'Queued messages' }).getByText('Next step').waitFor()
+    await page.keyboard.press('Control+n')
+  }
+
+  await button(page, 'Customize').click()
+  await button(page, 'Account').click()
+  await button(page, 'Sign out').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await button(page, 'Login with Roblox').waitFor()
+  const asked = () => model.requests.map(({ messages }) => JSON.stringify(messages.at(-1)))
+  expect(asked()).toHaveLength(2)
+  expect(bodiesOf(orvane, '/runs/start')).toHaveLength(2)
+
+  backend.setUser({ user_id: 'user_other', display_name: 'Kim' })
+  await orvane.signIn()
+  await expect.poll(() => bodiesOf(orvane, '/runs/start')).toHaveLength(4)
+  await expect.poll(() => events.filter(({ type }) => type === 'done')).toHaveLength(2)
+  expect(asked().slice(2).join()).toMatch(/Then paint the (shop|bank).*Then paint the (shop|bank)/s)
 })

@@ -73,6 +73,19 @@ export type AgentEvent =
 
 export type RunEvent = AgentEvent | ReviewEvent
 
+const FROM_MODEL: ReadonlySet<RunEvent['type']> = new Set([
+  'text-start',
+  'text-delta',
+  'assistant-text',
+  'thinking-start',
+  'thinking-delta',
+  'thinking',
+  'tool-input-start',
+  'tool-call',
+])
+/** The event shows that the model has answered. Until then, a Stop gives the user's message back. */
+export const isFromModel = ({ type }: RunEvent): boolean => FROM_MODEL.has(type)
+
 export interface AgentEventEnvelope {
   runId: string
   /** Counts the run's events. One that belongs to no run has none. */
@@ -92,7 +105,10 @@ export interface JoinedRun {
   runId: string
   /** The stored chat holds the events up to this one. */
   seq: number
+  /** In the order in which the model will read them. */
   unread: MidRunMessage[]
+  /** The model has answered already. */
+  isAnswered: boolean
   /** How long its cards have waited for the user since the chat's last row. */
   pausedMs?: number
 }

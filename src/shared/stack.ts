@@ -11,6 +11,8 @@ export interface AuthUser {
 
 export interface AuthState {
   status: 'signed-out' | 'signing-in' | 'signed-in'
+  /** The runs are being ended, which only works while the user is signed in. */
+  isSigningOut?: boolean
   user: AuthUser | null
   /** The session ends with this launch, because it could not be stored safely. */
   ephemeral: boolean

@@ -1,6 +1,6 @@
 import type { WebPage } from '../../platform/shell.ts'
 import { createActiveDurationTracker } from '../../shared/active-time.ts'
-import type { JoinedRun, MidRunMessage, RunEvent } from '../../shared/agent-events.ts'
+import { isFromModel, type JoinedRun, type MidRunMessage, type RunEvent } from '../../shared/agent-events.ts'
 import { createQueue } from '../../shared/queue.ts'
 import type { DeliverEvent } from './event-delivery.ts'
 import { createRunRecorder, type JournalEntry, type RecordedRun, type RecorderChats } from './run-recorder.ts'
@@ -32,7 +32,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
   const inOrder = createQueue()
   const entries: JournalEntry[] = []
   const standing = new Map<string, RunEvent>()
-  /** Handed to the run, and not yet read by the model. */
+  /** Handed to the run, and not yet read by the model. It reads an urgent message before the others. */
   const unread: MidRunMessage[] = []
   /** The text that streams in right now. */
   const partial = { reply: '', thought: '' }
@@ -40,6 +40,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
   let { page } = options
   let seq = 0
   let isLive = true
+  let isAnswered = false
   let isAskerGone = false
   /** The events go on to the page, which handles them once it answers again. */
   let isPageHanging = false
@@ -73,6 +74,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     seq += 1
     if (!deliver(page, { runId: run.runId, seq, event })) takeOver()
     notePartial(event)
+    isAnswered ||= isFromModel(event)
     if (event.type === 'text-delta' || event.type === 'thinking-delta') return
     if (event.type === 'review-requested') time.setPaused('review', true)
     if (event.type === 'review-resolved') time.setPaused('review', false)
@@ -97,7 +99,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       const event = standing.get('session')
       return event?.type === 'session' ? event.sessionId : undefined
     },
-    addUnread: (message: MidRunMessage) => void unread.push(message),
+    addUnread: (message: MidRunMessage, isUrgent: boolean) =>
+      void (isUrgent ? unread.unshift(message) : unread.push(message)),
 
     /** The run did not start. The page that asked for it learns that from its call, any other from an event. */
     refuse(message: string) {
@@ -130,7 +133,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     /** Resolves once the stored chat holds all that came before; the later events are this page's to store. */
     async join(next: WebPage): Promise<JoinedRun | undefined> {
       takeOver()
-      const joined = isLive && writer === 'main' ? { runId: run.runId, seq, unread: [...unread] } : undefined
+      const joined =
+        isLive && writer === 'main' ? { runId: run.runId, seq, unread: [...unread], isAnswered } : undefined
       if (joined) {
         page = next
         writer = 'page'

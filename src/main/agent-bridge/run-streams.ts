@@ -160,7 +160,7 @@ export function createRunStreams(options: RunStreamsOptions) {
     /** Hands a message of the user to a run at work; false when it did not get there. */
     async inject(runId: string, message: MidRunMessage, isUrgent: boolean): Promise<boolean> {
       const isTaken = (await getCore()).runs.injectUserMessage(runId, message.text, isUrgent)
-      if (isTaken) journals.get(runId)?.addUnread(message)
+      if (isTaken) journals.get(runId)?.addUnread(message, isUrgent)
       return isTaken
     },
 

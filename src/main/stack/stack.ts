@@ -87,12 +87,14 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
   const salt = () => config.getProjectHashSalt() ?? account.salt()
   let sessionRestoreSettled = false
   let endRuns = async () => {}
-  let isSigningOut = false
   const runs = createRunReporter({
     backend,
     getProjectHashSalt: salt,
     getVersions: versions,
-    isSignedIn: () => session.getState().status === 'signed-in' && !isSigningOut,
+    isSignedIn() {
+      const { status, isSigningOut } = session.getState()
+      return status === 'signed-in' && !isSigningOut
+    },
     sessionReady: () => local || sessionRestoreSettled,
     hasLocalProviderKey,
     withValidToken: session.withValidToken,
@@ -172,13 +174,11 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       endRuns = end
     },
     /** The runs end first: the backend accepts a run's end only from a user who is signed in. */
-    async signOut(): Promise<void> {
-      isSigningOut = true
-      await endRuns()
-      await finishOpenRuns()
-      isSigningOut = false
-      await session.signOut()
-    },
+    signOut: (): Promise<void> =>
+      session.signOut(async () => {
+        await endRuns()
+        await finishOpenRuns()
+      }),
     onAuthChanged: session.onStateChanged,
     startAccountPortal: (ask?: { mode: 'roblox' }) =>
       requestAccountPortal({ local, backend, openExternal, accountsUrl }, ask?.mode),

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { StackBridge } from '../../bridge/stack-bridge.ts'
 import { DISCORD_INVITE_URL } from '../../shared/build-settings.ts'
 import type { AccountSnapshot, AuthState, OpsNotice, UpdateStatuses } from '../../shared/stack.ts'
@@ -30,7 +31,9 @@ function useFollowed<Value>(
 }
 
 const askAuthState = (bridge: StackBridge) => bridge.getAuthState()
-const followAuthState = (bridge: StackBridge, tell: (state: AuthState) => void) => bridge.onAuthChanged(tell)
+/** A sign-out ends the runs at once. By then the chats have to know of it, or they go on with what waits in them. */
+const followAuthState = (bridge: StackBridge, tell: (state: AuthState) => void) =>
+  bridge.onAuthChanged((state) => flushSync(() => tell(state)))
 export const useAuthState = (): AuthState | undefined => useFollowed(askAuthState, followAuthState)
 
 const askUpdates = (bridge: StackBridge) => bridge.getUpdateStatus()

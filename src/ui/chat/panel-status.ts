@@ -4,8 +4,8 @@ export interface PanelStatus {
   busy: boolean
   /** Something is still to come although nothing may run right now: a send under way, a queued message. */
   hasMoreToSend: boolean
-  /** A message is to be sent once its place is open again. */
-  waitsForPlace: boolean
+  /** A message waits that only this panel holds as a whole. */
+  holdsMessages: boolean
   /** The agent waits for the user. */
   needsInput: boolean
   /** What it waits for, such as "Approve script edit". */

@@ -55,7 +55,7 @@ export function createAgent({ settings, runs, connect, isStudioRunning, play }: 
     'agent:listRunningChats': () => runs.going().flatMap(({ chatId }) => chatId ?? []),
     'agent:joinRun'({ chatId }) {
       const run = runs.going().find((one) => one.chatId === chatId)
-      return run && { runId: run.id, seq: 0, unread: [] }
+      return run && { runId: run.id, seq: 0, unread: [], isAnswered: false }
     },
     'agent:stopSubagent': ({ runId }) => ({ stopped: runs.isInterruptible(runId) }),
 

@@ -1,4 +1,4 @@
-import type { AgentEvent, RunRequest } from '../../shared/agent-events.ts'
+import { type AgentEvent, isFromModel, type RunRequest } from '../../shared/agent-events.ts'
 import { refuse } from '../../shared/outcome.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ReviewEvent, ReviewRecord } from '../../shared/reviews.ts'
@@ -36,6 +36,9 @@ export function createScriptedMain(seeds?: Seeds) {
   const startedByPlan = new Set<string>()
   let ids = 0
   const newId = (what: string) => `${what}-${++ids}`
+  /** The runs in which the model has answered. */
+  const answered = new Set<string>()
+  app.tesselyn.onAgentEvent(({ runId, event }) => void (isFromModel(event) && answered.add(runId)))
 
   const emit = (runId: string, event: AgentEvent | ReviewEvent) => app.push('agent:event', { runId, event })
 
@@ -150,6 +153,10 @@ export function createScriptedMain(seeds?: Seeds) {
           reject(new Error(refusal))
         }
       })
+    },
+    'agent:joinRun'({ chatId }) {
+      const run = [...runs.values()].find((one) => one.chatId === chatId)
+      return run && { runId: run.runId, seq: 0, unread: [], isAnswered: answered.has(run.runId) }
     },
     'agent:injectMessage'({ runId, text }) {
       const run = runs.get(runId)

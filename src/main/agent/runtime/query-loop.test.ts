@@ -358,7 +358,7 @@ test('an interrupt opens the next query, followed by what the model had not hear
   expect(run.conversation.takeUnannounced()).toBe(1)
   const interrupt = (text: string) => expect.stringMatching(new RegExp(`^${text}\n\n<system-reminder>The user sent`))
   expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue', 'blue'])
-  expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), 'blue', interrupt('No, stop that')])
+  expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), interrupt('No, stop that'), 'blue'])
 })
 
 test.each([

@@ -41,7 +41,9 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
   }
 
   function saveAndPublish(session: AuthSession) {
-    publish({ status: 'signed-in', user: session.user, ephemeral: !store.save(session).persisted, error: null })
+    const { isSigningOut } = state
+    const ephemeral = !store.save(session).persisted
+    publish({ status: 'signed-in', isSigningOut, user: session.user, ephemeral, error: null })
   }
 
   /** Leaves "signing-in". A user who was signed in stays signed in. */
@@ -165,7 +167,10 @@ export function createSessionManager({ backend, store, openExternal }: SessionMa
       return false
     },
 
-    async signOut(): Promise<void> {
+    /** `finish` is what has to be done while the user is still signed in. */
+    async signOut(finish = async () => {}): Promise<void> {
+      publish({ ...state, isSigningOut: true })
+      await finish()
       const session = tokens.current()
       signOutLocally(null)
       if (session) await revoke(session)

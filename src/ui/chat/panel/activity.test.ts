@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PendingReview } from '../../../shared/reviews.ts'
 import * as answers from './activity.ts'
+import { PICTURE } from './panel-fixture.ts'
 
 const FREE: answers.ChatActivity = {
   isResumed: true,
@@ -8,7 +9,7 @@ const FREE: answers.ChatActivity = {
   isLeaving: false,
   isSaving: false,
   connStatus: 'connected',
-  signedIn: false,
+  isGated: false,
   sending: false,
   busy: false,
   isLive: false,
@@ -50,17 +51,27 @@ test.each<[string, Partial<answers.ChatActivity>, string]>([
   ['cut off', { isCutOff: true }, 'isIdle isFree queuesMessages canResumeTurn hasMoreToSend'],
   ['being deleted', { isLeaving: true }, 'isIdle isFree canResumeTurn'],
   ['saving', { isSaving: true }, 'isIdle isFree takesNextMessage canResumeTurn isAtWork hasMoreToSend'],
-  ['left with a message', { queued: [{}] }, 'isIdle isFree takesNextMessage canResumeTurn hasMoreToSend'],
+  [
+    'left with a message',
+    { queued: [{ attachments: [] }] },
+    'isIdle isFree takesNextMessage canResumeTurn hasMoreToSend',
+  ],
   [
     'left with a message for another place',
-    { queued: [{ placeKey: 'place:1' }], placeKey: 'place:2' },
-    'isIdle isFree takesNextMessage canResumeTurn waitsForPlace',
+    { queued: [{ placeKey: 'place:1', attachments: [] }], placeKey: 'place:2' },
+    'isIdle isFree takesNextMessage canResumeTurn holdsMessages',
   ],
   [
     'left with a message of an earlier page',
-    { queued: [{ restored: true }] },
+    { queued: [{ waitsForUser: true, attachments: [] }] },
     'isIdle isFree takesNextMessage canResumeTurn',
   ],
+  [
+    'left with a picture that waits for the user',
+    { queued: [{ waitsForUser: true, attachments: [PICTURE] }] },
+    'isIdle isFree takesNextMessage canResumeTurn holdsMessages',
+  ],
+  ['behind the sign-in', { isGated: true }, 'isIdle isFree canResumeTurn'],
 ])('a chat that is %s', (_, activity, expected) => {
   const holding = Object.entries(answers).flatMap(([name, holds]) => (holds({ ...FREE, ...activity }) ? name : []))
   expect(holding.sort()).toEqual(expected.split(' ').sort())

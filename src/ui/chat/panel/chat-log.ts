@@ -20,7 +20,7 @@ export interface ChatLogOptions {
   outbox: Outbox
   draftKey: DraftKey
   time: ActiveDurationTracker
-  /** Links the chat to the open place with each message of the user, and returns that place. */
+  /** Links the chat to the open place, in which a run begins, and returns that place. */
   tieToPlace(): { placeKey?: string; placeName?: string }
   /** The stored chat has changed. */
   onStored(): void
@@ -71,7 +71,8 @@ export function createChatLog(options: ChatLogOptions) {
   }
 
   function storeRow(row: LogEntry) {
-    void persist({ ...messageOfRow(row), ...(row.kind === 'user' && tieToPlace()) }, row.id)
+    // Only a row that begins a run names a model. What is said to a run later does not move it to another place.
+    void persist({ ...messageOfRow(row), ...(row.model && tieToPlace()) }, row.id)
   }
 
   /** Changes a row on screen; `send` tells the stored chat about it. */

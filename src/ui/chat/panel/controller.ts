@@ -112,7 +112,6 @@ export function createChatController(options: ChatControllerOptions) {
     draft,
     log,
     outbox,
-    chatPlaceKey: () => opening.state.get().openChatPlaceKey,
   })
   const planMode = createPlanMode({ bridge, chatId, log, run, activity })
   const plans = createPlans({
@@ -154,6 +153,7 @@ export function createChatController(options: ChatControllerOptions) {
     draft,
     run,
     problems,
+    openPlaceKey: () => inputs.get().placeKey,
     async prepare(id) {
       await planMode.applyNext(id)
       await permissions.confirm(id)
@@ -207,7 +207,6 @@ export function createChatController(options: ChatControllerOptions) {
     sending,
     problems,
     activity,
-    chatPlaceKey: () => opening.state.get().openChatPlaceKey,
   })
   const work = createRunWork({ log, live, run, time })
   const handlers: EventHandlers = {
@@ -272,7 +271,7 @@ export function createChatController(options: ChatControllerOptions) {
       dependencies: () => [inputs.get().connStatus],
       run: (before) => before && inputs.get().connStatus === 'connected' && reconnect.connected(),
     },
-    { dependencies: () => [inputs.get().online], run: () => inputs.get().online && reconnect.online() },
+    { dependencies: () => [inputs.get().online, inputs.get().isGated], run: reconnect.lookAgain },
     {
       dependencies: () => [opening.state.get().historyReady],
       run: () => inputs.get().connStatus === 'connected' && reconnect.clearLostConnection(),

@@ -12,6 +12,8 @@ export interface CurrentRunState {
   activeRunId?: string
   /** The run has not ended, though it may wait for an answer to its plan. */
   isLive: boolean
+  /** The place in which the run works. The user may have opened another one since. */
+  runPlaceKey?: string
   /** Studio cut the run off. Whether its turn goes on is decided once Studio is back. */
   isCutOff: boolean
   /** The model has answered since the run began or went on. */
@@ -47,12 +49,13 @@ export function createCurrentRun() {
 
   return {
     state,
-    begin: (runId: string) => work({ activeRunId: runId, isLive: true, isCutOff: false }),
+    begin: (runId: string, runPlaceKey?: string) =>
+      work({ activeRunId: runId, isLive: true, isCutOff: false, runPlaceKey }),
     /** The run works again after it waited for the user, unless it has ended meanwhile. */
     goOn: () => state.get().isLive && work({}),
-    /** Joins a run of an earlier page. The model counts as reached, so a Stop does not take the message back. */
-    adopt: (runId: string, busy: boolean) =>
-      change(state, { activeRunId: runId, isLive: true, busy, modelReached: true }),
+    /** Joins a run of an earlier page. */
+    adopt: (runId: string, fields: Pick<CurrentRunState, 'busy' | 'modelReached' | 'runPlaceKey'>) =>
+      change(state, { activeRunId: runId, isLive: true, ...fields }),
     /** The chat was loaded, or has lost rows. */
     restoreChecklist: (rows: readonly LogEntry[]) => change(state, { activeChecklist: unfinishedChecklist(rows) }),
     reachModel: () => change(state, { modelReached: true, waitReason: undefined }),

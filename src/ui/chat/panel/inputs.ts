@@ -22,6 +22,8 @@ export interface PanelInputs {
   defaultModel?: string
   online: boolean
   signedIn: boolean
+  /** The user signs out, or has to sign in first: the screen for that covers the chats. */
+  isGated: boolean
   /** The account's record has been read. */
   hasAccount: boolean
   /** Undefined until the main process has answered. */
@@ -37,6 +39,7 @@ export const NO_INPUTS: PanelInputs = {
   availableModels: [],
   online: true,
   signedIn: false,
+  isGated: false,
   hasAccount: false,
 }
 
@@ -44,11 +47,16 @@ export const NO_INPUTS: PanelInputs = {
 export const isApiKeyMissing = ({ signedIn, readiness }: Pick<PanelInputs, 'signedIn' | 'readiness'>): boolean =>
   !signedIn && readiness?.steps.some(({ id, status }) => id === 'provider-auth' && status === 'action-needed') === true
 
-/** Whether Studio has another place open than the one with this key. A place that was published stays the same. */
+/**
+ * Whether these are the keys of two places; the second is by default that of the place that Studio has open. A place that
+ * was published stays the same.
+ */
 export function isOtherPlace(
   { placeKey, formerPlaceKeys = [] }: Pick<PanelInputs, 'placeKey' | 'formerPlaceKeys'>,
   key: string | undefined,
+  other = placeKey,
 ): boolean {
-  if (!placeKey || !key) return false
-  return ![placeKey, ...formerPlaceKeys].includes(key)
+  if (!key || !other || key === other) return false
+  const open = [placeKey, ...formerPlaceKeys]
+  return !open.includes(key) || !open.includes(other)
 }

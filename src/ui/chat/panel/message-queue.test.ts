@@ -107,13 +107,13 @@ test('what waited when the page went away goes only when the user says so, even 
   page.reload()
   const again = await page.open(chatId)
   await page.after(() => page.main.finish(page.run()))
-  expect(again.get()).toMatchObject({ queued: [{ text: 'one', restored: true }, { text: 'two' }], busy: false })
+  expect(again.get()).toMatchObject({ queued: [{ text: 'one', waitsForUser: true }, { text: 'two' }], busy: false })
 
   await page.say(again, 'more')
   await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
   await page.after(() => again.sendQueuedNow(again.get().queued[1]?.id ?? ''))
   expect(page.run()).toMatchObject({ task: 'two' })
-  expect(again.get().queued).toMatchObject([{ text: 'one', restored: true }])
+  expect(again.get().queued).toMatchObject([{ text: 'one', waitsForUser: true }])
   expect(queued()).toEqual(['one', 'two'])
 })
 
@@ -142,6 +142,130 @@ test('a message for another place than the open one waits, also for the agent th
   expect(page.run().task).toBe('make it red')
 })
 
+test('what is written after another place was opened follows the run that works in the old one', async () => {
+  const { page, panel, queued } = await startBusy()
+  await page.say(panel, 'make it red')
+  await page.after(() => panel.update({ placeKey: 'place:2' }))
+  await page.after(() => page.main.askModel(page.run()))
+  await page.say(panel, 'build a shop here')
+  await page.say(panel, 'and a bank')
+  expect(page.run().heard).toEqual(['make it red'])
+  expect(queued()).toEqual(['build a shop here', 'and a bank'])
+
+  await page.after(() => panel.sendQueuedNow(panel.get().queued[1]?.id ?? ''))
+  expect(page.run()).toMatchObject({ task: 'and a bank', heard: [] })
+  await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
+  await page.after(() => page.main.askModel(page.run()))
+  expect(page.run().heard).toEqual(['build a shop here'])
+})
+
+test('what was written for the place of a run reaches it, also once the user has opened another one', async () => {
+  const { page, panel } = await startBusy()
+  const refusals = [{ injected: false }]
+  page.main.answer({ 'agent:injectMessage': () => refusals.shift() ?? { injected: true } })
+  await page.say(panel, 'make it red')
+  await page.after(() => panel.update({ placeKey: 'place:2' }))
+  await page.after(() => page.run().agent.send({ type: 'session', sessionId: 's' }))
+  expect(panel.get().queued).toMatchObject([{ text: 'make it red', delivered: true }])
+})
+
+test('after a reload, a message that was sent with "Send now" is read first, and of two equal ones both stay', async () => {
+  const { page, panel, queued } = await startBusy()
+  for (const text of ['more', 'like this', 'more', 'stop that']) {
+    // What has a picture waits for a run of its own.
+    if (text === 'like this') panel.addAttachments([PICTURE])
+    page.main.answer({ 'agent:injectMessage': () => ({ injected: text !== 'stop that' }) })
+    await page.say(panel, text)
+  }
+  const [first, , second, urgent] = panel.get().queued
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: true }) })
+  await page.after(() => panel.sendQueuedNow(urgent?.id ?? ''))
+  expect(queued()).toEqual(['stop that', 'more', 'like this', 'more'])
+
+  const { runId, chatId } = page.run()
+  const unread = [urgent, first, second].map((message) => ({ id: message?.id ?? '', text: message?.text ?? '' }))
+  page.main.answer({ 'agent:joinRun': () => ({ runId, seq: 0, unread, isAnswered: true }) })
+  page.reload()
+  const again = await page.open(chatId)
+  expect(again.get().queued.map(({ text }) => text)).toEqual(queued())
+  await page.after(() => page.run().agent.send({ type: 'user-message-consumed', count: 1 }))
+  expect(shown(again).at(-1)).toBe('user: stop that')
+  await page.after(() => page.run().agent.send({ type: 'user-message-consumed', count: 2 }))
+  expect(shown(again).slice(-2)).toEqual(['user: more', 'user: more'])
+  expect(again.get().queued).toMatchObject([{ text: 'like this', waitsForUser: true }])
+})
+
+test('a message that the run took while the page went away is there once, and an equal one beside it', async () => {
+  const { page, panel } = await startBusy()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await page.say(panel, 'more')
+  await page.say(panel, 'more')
+  const { runId, chatId } = page.run()
+  const unread = [{ id: panel.get().queued[0]?.id ?? '', text: 'more' }]
+  page.main.answer({ 'agent:joinRun': () => ({ runId, seq: 0, unread, isAnswered: true }) })
+  page.reload()
+  expect((await page.open(chatId)).get().queued).toMatchObject([{ delivered: true }, { waitsForUser: true }])
+})
+
+test('what takes the place of a message waits for the user while no run works', async () => {
+  const { page, panel, queued } = await startBusy()
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  await page.after(() => panel.update({ online: false }))
+  await page.after(() => page.main.finish(page.run()))
+  panel.setInput('not yet fin')
+  await page.after(() => panel.editQueued(panel.get().queued[0]?.id ?? ''))
+  await page.after(() => panel.update({ online: true }))
+  expect(panel.get()).toMatchObject({ input: 'like this', busy: false })
+  expect(queued()).toEqual(['not yet fin'])
+})
+
+test('what takes the place of a message that was not sent is not told to the agent at work', async () => {
+  const { page, panel } = await startBusy()
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  await page.say(panel, 'one')
+  page.reload()
+  const again = await page.open(panel.get().chatId)
+  page.main.answer({ 'agent:injectMessage': () => ({ injected: true }) })
+  again.setInput('not yet fin')
+  await page.after(() => again.editQueued(again.get().queued[0]?.id ?? ''))
+  expect(again.get().queued).toMatchObject([{ text: 'not yet fin', waitsForUser: true }])
+  expect(again.get().queued[0]?.delivered).toBeUndefined()
+})
+
+test('behind the sign-in nothing starts; afterwards the turn that Studio cut off goes on first, then the queue', async () => {
+  const { page, panel, queued } = await startBusy()
+  await page.after(() => page.main.applyEdit(page.run()))
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  await page.loseStudio(panel)
+  await page.after(() => panel.update({ isGated: true }))
+  await page.findStudio(panel)
+  await page.wait(20_000)
+  expect(panel.get()).toMatchObject({ busy: false, isCutOff: true })
+  expect(page.main.asked('agent:run')).toHaveLength(1)
+
+  await page.after(() => panel.update({ isGated: false }))
+  expect(page.run().task).toMatch(/^Continue from where you left off/)
+  expect(queued()).toEqual(['like this'])
+  await page.after(() => page.main.finish(page.run()))
+  expect(page.run().task).toBe('like this')
+})
+
+test('a sign-out leaves the queue as it is, and the next sign-in sends it', async () => {
+  const { page, panel, queued } = await startBusy()
+  panel.addAttachments([PICTURE])
+  await page.say(panel, 'like this')
+  await page.after(() => {
+    panel.update({ isGated: true })
+    page.run().agent.send({ type: 'stopped' })
+  })
+  expect(panel.get().busy).toBe(false)
+  expect(queued()).toEqual(['like this'])
+  await page.after(() => panel.update({ isGated: false }))
+  expect(page.run().task).toBe('like this')
+})
+
 test('what a run had not read when a new message replaced it goes to the new run', async () => {
   const { page, panel } = await startBusy()
   await page.say(panel, 'make it red')
@@ -162,7 +286,7 @@ test('what the agent was handed and never read is there again when its chat is c
   await page.loseStudio(panel)
   await page.close(panel)
   const again = await page.open(panel.get().chatId)
-  expect(again.get().queued).toMatchObject([{ text: 'make it red', restored: true }])
+  expect(again.get().queued).toMatchObject([{ text: 'make it red', waitsForUser: true }])
 })
 
 test.each([
@@ -265,8 +389,8 @@ test('a queued message remembers that its picture was lost, over any number of r
   await page.say(again, '')
   page.reload()
   expect((await page.open(panel.get().chatId)).get().queued).toMatchObject([
-    { text: 'like this', restored: true, lostImages: 1 },
-    { text: '', restored: true, lostImages: 2 },
+    { text: 'like this', waitsForUser: true, lostImages: 1 },
+    { text: '', waitsForUser: true, lostImages: 2 },
   ])
 })
 

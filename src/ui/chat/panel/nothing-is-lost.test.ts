@@ -18,6 +18,7 @@ async function play(seed: number, options?: { isCalm: boolean }) {
 test('whatever happens, every text of the user is in its chat, in the queue or in the composer, once', async () => {
   for (const seed of seeds(Number(VITE_SEQUENCES))) {
     const { world, story } = await play(seed)
+    expect(world.startedUnseen, story()).toEqual([])
     expect(await world.misplaced(), story()).toEqual({})
   }
 }, 600_000)

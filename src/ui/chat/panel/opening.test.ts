@@ -90,17 +90,22 @@ test('a chat that cannot be read says so, and still takes messages down', async 
   expect(page.stored()).toEqual(['user: hello', 'user: more'])
 })
 
-test('a page that was loaded anew shows the run that goes on, and Stop keeps its message', async () => {
+test.each([
+  ['gives its message back before the model has answered', false, 'go', []],
+  ['keeps its message afterwards', true, '', ['user: go', 'system: Stopped']],
+])('a page that was loaded anew shows the run that goes on, and Stop %s', async (_, isAnswered, input, rows) => {
   const page = startPage()
   const earlier = await page.open()
   await page.say(earlier, 'go')
   const run = page.run()
+  page.main.answer({ 'agent:joinRun': () => ({ runId: run.runId, seq: 0, unread: [], isAnswered }) })
   page.reload()
   const panel = await page.open(run.chatId)
   expect(panel.get()).toMatchObject({ busy: true, activeRunId: run.runId })
   await page.after(panel.stop)
-  expect(panel.get()).toMatchObject({ busy: false, input: '' })
-  expect(page.stored()).toEqual(['user: go', 'system: Stopped'])
+  expect(panel.get()).toMatchObject({ busy: false, input })
+  expect(page.stored()).toEqual(rows)
+  page.main.answer({ 'agent:joinRun': () => undefined })
 
   const again = await page.open(run.chatId)
   expect(again.get().busy).toBe(false)
@@ -113,7 +118,7 @@ test('a reply that streams while its chat is being read is shown from its beginn
   page.main.answer({
     'agent:joinRun'() {
       agent.send({ type: 'text-start' }, { type: 'text-delta', text: 'One two' })
-      return { runId, seq: 0, unread: [] }
+      return { runId, seq: 0, unread: [], isAnswered: false }
     },
   })
   page.reload()
@@ -128,7 +133,7 @@ test('a run that ends while its chat is being read is over, and its reply is the
   page.main.answer({
     'agent:joinRun'() {
       agent.send({ type: 'assistant-text', text: 'Two doors' }, DONE)
-      return { runId, seq: 0, unread: [] }
+      return { runId, seq: 0, unread: [], isAnswered: false }
     },
   })
   page.reload()

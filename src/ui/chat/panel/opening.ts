@@ -84,7 +84,7 @@ export function createOpening(options: OpeningOptions) {
     run.restoreChecklist(log.rows())
     change(state, { openChatPlaceKey: placeKey, openChatPlaceName: placeName, historyReady: true })
     models.restore(messages.findLast(({ role, model }) => role === 'user' && model)?.model)
-    feed.follow()
+    feed.follow(placeKey)
   }
 
   /** Restores the card and the plan that the chat's agent waits for. */
@@ -96,7 +96,11 @@ export function createOpening(options: OpeningOptions) {
       planMode.loaded(isPlanning)
       if (pending && !reviews.isResolved(pending)) {
         reviews.park(pending)
-        run.adopt(pending.runId, pending.review.kind !== 'plan')
+        run.adopt(pending.runId, {
+          busy: pending.review.kind !== 'plan',
+          modelReached: true,
+          runPlaceKey: state.get().openChatPlaceKey,
+        })
       }
       plans.restorePending()
     } catch (cause) {

@@ -1,6 +1,6 @@
 import type { ReviewRecord } from '../../../shared/reviews.ts'
 import type { PanelStatus } from '../panel-status.ts'
-import { hasMoreToSend, isAtWork, waitsForPlace } from './activity.ts'
+import { hasMoreToSend, holdsMessages, isAtWork } from './activity.ts'
 import type { ChatPanelState } from './controller.ts'
 
 const REVIEW_LABELS: Record<ReviewRecord['kind'], string> = {
@@ -34,7 +34,7 @@ export function panelStatusOf(state: ChatPanelState): PanelStatus {
   return {
     busy: state.busy,
     hasMoreToSend: hasMoreToSend(state),
-    waitsForPlace: waitsForPlace(state),
+    holdsMessages: holdsMessages(state),
     needsInput: label !== undefined,
     label,
     isEmptied: isEmptied(state),

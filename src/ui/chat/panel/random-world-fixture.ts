@@ -49,7 +49,18 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     )
   const open = new Map<string, { panel: ChatController; close(): void }>()
 
-  const inputs = () => ({ connStatus: main.isStudioConnected ? ('connected' as const) : ('waiting' as const) })
+  /** The place that Studio has open. */
+  let placeKey = 'place:1'
+  let isSignedOut = false
+  /** Runs that began while the screen for the sign-in covered the chats. */
+  const startedUnseen: string[] = []
+  const knownRuns = new Set<string>()
+
+  const inputs = () => ({
+    connStatus: main.isStudioConnected ? ('connected' as const) : ('waiting' as const),
+    placeKey,
+    isGated: isSignedOut,
+  })
 
   function openPanel({ id, chatId }: ChatPanelEntry) {
     const panel = createChatController({
@@ -138,9 +149,18 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     chance.among(acts)?.()
   }
 
-  function setStudio(change: () => void) {
+  /** Something changes of which all chats are told. */
+  function changeAll(change: () => void) {
     change()
     for (const { panel } of open.values()) panel.update(inputs())
+  }
+
+  /** The application tells the chats first, and ends the runs then. */
+  function signOut() {
+    changeAll(() => {
+      isSignedOut = true
+    })
+    for (const { agent } of [...main.runs.values()]) agent.send({ type: 'stopped' })
   }
 
   const queuedId = () => chance.among(active().get().queued)?.id ?? ''
@@ -208,8 +228,23 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       },
     ],
     'reload the page': [1, () => !isCalm && hasSettled && reload()],
-    'lose Studio': [1, () => main.isStudioConnected && setStudio(main.loseStudio)],
-    'find Studio': [5, () => main.isStudioConnected || setStudio(main.findStudio)],
+    'lose Studio': [1, () => main.isStudioConnected && changeAll(main.loseStudio)],
+    'find Studio': [5, () => main.isStudioConnected || changeAll(main.findStudio)],
+    'open another place': [
+      1,
+      () =>
+        changeAll(() => {
+          placeKey = placeKey === 'place:1' ? 'place:2' : 'place:1'
+        }),
+    ],
+    'sign out': [1, signOut],
+    'sign in': [
+      5,
+      () =>
+        changeAll(() => {
+          isSignedOut = false
+        }),
+    ],
     'let time pass': [4, () => vi.advanceTimersByTime(chance.among([20, 200, 600, 5000]) ?? 0)],
     'the agent works': [
       50,
@@ -227,6 +262,10 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
   }
 
   const names = Object.entries(acts).flatMap(([name, [weight]]) => Array<string>(weight).fill(name))
+  /** What can happen while the user sees nothing but the screen for the sign-in. */
+  const unseenNames = names.filter((name) =>
+    ['lose Studio', 'find Studio', 'open another place', 'sign in', 'let time pass', 'the agent works'].includes(name),
+  )
 
   main.failure = (channel) => {
     // A call that fails is tried again, and gets through in the end.
@@ -276,15 +315,24 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
 
   return {
     trace,
+    startedUnseen,
     async act() {
-      const name = chance.among(names) ?? ''
+      const name = chance.among(isSignedOut ? unseenNames : names) ?? ''
       trace.push(name)
+      for (const runId of main.runs.keys()) knownRuns.add(runId)
+      // What the user has sent before is on its way already.
+      const resting = [...open.values()].filter(({ panel }) => !panel.get().sending)
+      for (const { panel } of resting) knownRuns.add(panel.get().activeRunId ?? '')
       const done = acts[name]?.[1]()
       if (name === 'reload the page') await done
       await flush()
       for (let left = chance.among([0, 0, 1, 2, 4, 8, 16]) ?? 0; left > 0; left -= 1) {
         deliverOne()
         await flush()
+      }
+      if (isSignedOut && name !== 'sign out') {
+        const runIds = resting.flatMap(({ panel }) => panel.get().activeRunId ?? [])
+        startedUnseen.push(...runIds.filter((runId) => !knownRuns.has(runId)))
       }
       hasSettled ||= main.requests.length + main.answers.length === 0
       tellWindow()
@@ -323,6 +371,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     /** The words of the user that are nowhere or in several places, once all is quiet. */
     async misplaced(): Promise<Record<string, string[]>> {
       main.failure = () => undefined
+      isSignedOut = false
       const found = await findWords()
       if (Object.keys(found).length > 0) return found
       await reload()

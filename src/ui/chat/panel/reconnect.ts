@@ -37,8 +37,6 @@ export interface ReconnectOptions {
   activity(): ChatActivity
   sending: Sending
   problems: Problems
-  /** The place in which the chat has worked last. The user may have gone to another since. */
-  chatPlaceKey(): string | undefined
 }
 
 /** What the user has said in these rows, and what was changed. The same change made once more is nothing new. */
@@ -60,15 +58,15 @@ function progressIn(rows: readonly LogEntry[]): string[] {
 
 /** Takes a turn up again that lost Studio, as soon as Studio is back. */
 export function createReconnect(options: ReconnectOptions) {
-  const { inputs, log, run, sending, problems, activity, chatPlaceKey } = options
+  const { inputs, log, run, sending, problems, activity } = options
   let cutOffTurn: CutOffTurn | undefined
   let vainResumes = 0
   /** Of the chat when a turn last went on by itself. */
   let lastProgress: readonly string[] = []
   let noticeTimer: ReturnType<typeof setTimeout> | undefined
   let outageTimer: ReturnType<typeof setTimeout> | undefined
-  /** After a sleep of the computer, Studio is often back before the network. */
-  let waitsForNetwork = false
+  /** After a sleep of the computer, Studio is often back before the network. The user may also have signed out. */
+  let isPutOff = false
 
   const isConnected = () => inputs.get().connStatus === 'connected'
 
@@ -98,8 +96,8 @@ export function createReconnect(options: ReconnectOptions) {
     clearTimeout(outageTimer)
     const turn = cutOffTurn
     if (!turn) return clearLostConnection()
-    waitsForNetwork = !inputs.get().online
-    if (waitsForNetwork) return
+    isPutOff = !inputs.get().online || inputs.get().isGated
+    if (isPutOff) return
     cutOffTurn = undefined
     if (canResume(turn) && countVainResumes() < MAX_VAIN_RESUMES) {
       const tell = () => problems.tell('Studio reconnected, continuing', 'neutral')
@@ -114,12 +112,12 @@ export function createReconnect(options: ReconnectOptions) {
   return {
     clearLostConnection,
     connected,
-    /** The network is back. */
-    online: () => waitsForNetwork && isConnected() && connected(),
+    /** The network is back, or the user has signed in again. */
+    lookAgain: () => isPutOff && isConnected() && connected(),
 
     /** What waits in the queue stays there until `connected` has decided about this turn. */
     cutOff(turn: FailedTurn) {
-      cutOffTurn = { ...turn, at: Date.now(), placeKey: chatPlaceKey() }
+      cutOffTurn = { ...turn, at: Date.now(), placeKey: run.state.get().runPlaceKey }
       change(run.state, { isCutOff: true })
       clearTimeout(outageTimer)
       outageTimer = setTimeout(() => isConnected() && connected(), OUTAGE_TOLD_WITHIN_MS)

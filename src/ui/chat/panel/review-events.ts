@@ -26,7 +26,6 @@ export const reviewEvents = ({ log, live, run, reviews, plans }: ReviewEventsOpt
       }
       plans.proposed(review)
       live.clear()
-      run.reachModel()
       run.rest()
     },
 

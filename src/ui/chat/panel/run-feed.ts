@@ -1,6 +1,6 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import type { ActiveDurationTracker } from '../../../shared/active-time.ts'
-import type { AgentEventEnvelope, JoinedRun } from '../../../shared/agent-events.ts'
+import { type AgentEventEnvelope, isFromModel, type JoinedRun } from '../../../shared/agent-events.ts'
 import { rowIdPrefix } from '../../../shared/run-rows.ts'
 import { ipcRetry } from '../../base/ipc-retry.ts'
 import type { ChatLog } from './chat-log.ts'
@@ -31,6 +31,7 @@ export function createRunFeed({ bridge, log, run, plans, time, handlers }: RunFe
     // A plan can also be built or discarded while no run waits for it.
     const isOwnPlan = (event.type === 'plan-approved' || event.type === 'plan-discarded') && plans.holds(event.planId)
     if (!isOwn && !isOwnPlan) return
+    if (isFromModel(event)) run.reachModel()
     log.withRowIds(seq === undefined ? undefined : rowIdPrefix(runId, seq), () => handleEvent(handlers(), runId, event))
   }
 
@@ -48,11 +49,14 @@ export function createRunFeed({ bridge, log, run, plans, time, handlers }: RunFe
       return joined
     },
 
-    /** Call this once the chat's rows are loaded. It handles the events that have waited. */
-    follow() {
+    /**
+     * Call this once the chat's rows are loaded, with the place in which its run works. It handles the events that have
+     * waited.
+     */
+    follow(placeKey?: string) {
       const waiting = held ?? []
       held = undefined
-      if (joined) run.adopt(joined.runId, true)
+      if (joined) run.adopt(joined.runId, { busy: true, modelReached: joined.isAnswered, runPlaceKey: placeKey })
       for (const envelope of waiting) onEvent(envelope)
     },
   }

@@ -28,6 +28,8 @@ export interface RunStartOptions {
   draft: Draft
   run: CurrentRun
   problems: Problems
+  /** The place in which a run that begins now works. */
+  openPlaceKey(): string | undefined
   /** Brings the application's settings of the chat up to date. */
   prepare(chatId: string): Promise<void>
   settings(): RunSettings
@@ -67,7 +69,7 @@ interface Failure {
 
 /** Turns a message into a run. Whatever keeps it from becoming one gives the message back to the user. */
 export function createRunStart(options: RunStartOptions) {
-  const { bridge, chat, log, session, outbox, draft, run, problems, prepare, settings } = options
+  const { bridge, chat, log, session, outbox, draft, run, problems, openPlaceKey, prepare, settings } = options
   const state = createStore<RunStartState>({ sending: false, isRefused: false })
   let current: Start | undefined
 
@@ -180,7 +182,7 @@ export function createRunStart(options: RunStartOptions) {
       const { isLive, activeRunId } = run.state.get()
       // A run that revised its plan may still be writing; its events are dropped from here on, so it is stopped.
       if (isLive && activeRunId) bridge.stop(activeRunId).catch(() => {}) // The new run ends it as well.
-      run.begin(runId)
+      run.begin(runId, openPlaceKey())
       problems.clear()
 
       const failure = await handOver(start)

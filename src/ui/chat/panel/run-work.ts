@@ -36,34 +36,27 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
 
   const events = {
     'text-start'() {
-      run.reachModel()
       live.startReply()
       run.show(false)
     },
     'text-delta'({ text }) {
-      run.reachModel()
       live.addReply(text)
       run.show(false)
     },
     'assistant-text'({ text, parentToolUseId }) {
-      run.reachModel()
       // Subagents may speak while the agent still writes.
       log.appendLog('assistant', text, { parentToolUseId, streamed: !parentToolUseId && live.takeReply() !== '' })
       run.show(false)
     },
 
     'thinking-start'() {
-      run.reachModel()
       live.startThought()
       run.show(false)
     },
     'thinking-delta'({ text }) {
-      if (!live.addThought(text)) return
-      run.reachModel()
-      run.show(false)
+      if (live.addThought(text)) run.show(false)
     },
     thinking({ text, durationMs, parentToolUseId }) {
-      run.reachModel()
       const { text: shown = '', startedAt } = parentToolUseId ? {} : live.takeThought()
       log.appendLog('thinking', text, {
         durationMs: startedAt === undefined ? durationMs : time.elapsed(startedAt),
@@ -76,13 +69,11 @@ export function createRunWork({ log, live, run, time }: RunWorkOptions) {
     'stream-abandoned': live.clear,
 
     'tool-input-start'({ name }) {
-      run.reachModel()
       const tool = bareToolName(name)
       const activity = tool === 'activate_skill' ? undefined : liveActivityFromInputStart(tool)
       if (activity) run.show(activity)
     },
     'tool-call'(event) {
-      run.reachModel()
       const tool = bareToolName(event.name)
       if (!event.parentToolUseId) live.clear()
       appendRow(event)

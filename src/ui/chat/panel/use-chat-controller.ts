@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAccount, useAuthState } from '../../base/account.ts'
+import { isGated } from '../../base/account-gate.ts'
 import { tesselyn } from '../../base/bridges.ts'
 import { useOnlineStatus } from '../../base/online-status.ts'
 import { useStackInfo } from '../../base/stack-info.ts'
@@ -23,7 +24,7 @@ export function useChatController(props: ChatPanelProps): ChatController {
   )
 
   const online = useOnlineStatus()
-  const signedIn = useAuthState()?.status === 'signed-in'
+  const auth = useAuthState()
   const hasAccount = Boolean(useAccount().account?.me)
   const stack = useStackInfo()
   useLayoutEffect(() =>
@@ -40,7 +41,8 @@ export function useChatController(props: ChatPanelProps): ChatController {
       availableModels,
       defaultModel,
       online,
-      signedIn,
+      signedIn: auth?.status === 'signed-in',
+      isGated: isGated(stack?.mode, auth),
       hasAccount,
       stack,
     }),
@@ -48,7 +50,7 @@ export function useChatController(props: ChatPanelProps): ChatController {
   useEffect(() => panel.open(), [panel])
 
   const statuses = { get: () => panelStatusOf(panel.get()), subscribe: panel.subscribe }
-  const status = useFields(statuses, 'busy', 'hasMoreToSend', 'waitsForPlace', 'needsInput', 'label', 'isEmptied')
+  const status = useFields(statuses, 'busy', 'hasMoreToSend', 'holdsMessages', 'needsInput', 'label', 'isEmptied')
   useEffect(() => onStatusChange(status), [status, onStatusChange])
 
   return panel

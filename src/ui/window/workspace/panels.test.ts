@@ -17,7 +17,7 @@ import {
 const idle: PanelStatus = {
   busy: false,
   hasMoreToSend: false,
-  waitsForPlace: false,
+  holdsMessages: false,
   needsInput: false,
   isEmptied: false,
 }
@@ -82,7 +82,7 @@ test.each([
 
 test('a hidden chat whose next message waits for its place tells its end, and stays open for that message', () => {
   const open = showChat(showChat(firstPanels(), 'a'), 'b')
-  const { list, finished } = report(report(open, 'a', busy).list, 'a', { ...idle, waitsForPlace: true })
+  const { list, finished } = report(report(open, 'a', busy).list, 'a', { ...idle, holdsMessages: true })
   expect([finished?.chatId, look(list)]).toEqual(['a', 'new a [b]'])
 })
 

@@ -19,7 +19,7 @@ export interface PanelList {
 const IDLE: PanelStatus = {
   busy: false,
   hasMoreToSend: false,
-  waitsForPlace: false,
+  holdsMessages: false,
   needsInput: false,
   isEmptied: false,
 }
@@ -82,7 +82,7 @@ export function reportStatus(
   if (!panel) return { list }
   const isFinished = isWorking(panel.status) && !isWorking(status) && !status.needsInput
   const finished = isFinished && panelId !== list.activePanelId ? panel : undefined
-  if (!finished || status.waitsForPlace) return { list: change(list, panelId, { status }), finished }
+  if (!finished || status.holdsMessages) return { list: change(list, panelId, { status }), finished }
   return { list: { ...list, panels: list.panels.filter((other) => other !== panel) }, finished }
 }
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { StackInfo } from '../../../shared/stack.ts'
 import { useAuthState } from '../../base/account.ts'
+import { accountGate } from '../../base/account-gate.ts'
 import { tesselyn } from '../../base/bridges.ts'
 import { usePrefersReducedMotion } from '../../base/media-query.ts'
 import type { OpenGate } from '../../setup/account-gate-screen.tsx'
-import { computeAccountGate } from './account-gate.ts'
 
 const GATE_SUCCESS_MS = 1800
 const GATE_EXIT_MS = 280
@@ -12,14 +12,8 @@ const GATE_EXIT_MS = 280
 /** The gate that covers the chats, if there is one. It stays for a moment after the user has passed it. */
 export function useGate(mode: StackInfo['mode'] | undefined, studioOnboarded: boolean): OpenGate | undefined {
   const auth = useAuthState()
-  const needed = computeAccountGate({
-    mode,
-    studioOnboarded,
-    authStatus: auth?.status,
-    robloxUserId: auth?.user?.roblox_user_id,
-  })
   // Not shown until the sign-in state is known, so that it does not flash up for a user who is signed in.
-  const stage = auth ? needed : 'none'
+  const stage = auth && studioOnboarded ? accountGate(mode, auth) : 'none'
   const [gate, setGate] = useState<OpenGate>()
   if (stage !== 'none' && (gate?.stage !== stage || gate.phase !== 'active')) setGate({ stage, phase: 'active' })
 

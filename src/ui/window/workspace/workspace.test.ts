@@ -58,7 +58,7 @@ async function openWindow(chats: ChatRecord[] = [], projects: ProjectRecord[] = 
       workspace.panelReported(panelId, {
         busy: false,
         hasMoreToSend: false,
-        waitsForPlace: false,
+        holdsMessages: false,
         needsInput: false,
         isEmptied: false,
         ...status,
