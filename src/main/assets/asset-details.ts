@@ -99,7 +99,7 @@ export const needsStorePrice = (economy: Json): boolean =>
 function storePriceOf(product: Json): { amount: number; text: string } | undefined {
   const { currencyCode, quantity } = fieldsOf(product.purchasePrice)
   const { significand, exponent = 0 } = fieldsOf(quantity)
-  if (typeof significand !== 'number' || typeof exponent !== 'number') return undefined
+  if (product.purchasable === false || typeof significand !== 'number' || typeof exponent !== 'number') return undefined
   const amount = significand * 10 ** exponent
   return { amount, text: currencyCode === 'USD' ? `$${amount.toFixed(2)}` : `${amount.toFixed(2)} ${currencyCode}` }
 }

@@ -42,6 +42,11 @@ test.each([
 
 test.each([
   ['a price in dollars', {}, '401006: "Harbour Kit" · by LuxuryBuilds · Model · $4.99'],
+  [
+    'no price, as it is not for sale',
+    { body: { creatorStoreProduct: { purchasable: false, purchasePrice: { quantity: { significand: 0 } } } } },
+    '401006: "Harbour Kit" · by LuxuryBuilds · Model · price unknown',
+  ],
   ['no readable price', { status: 429 }, '401006: "Harbour Kit" · by LuxuryBuilds · Model · price unknown'],
 ])('an asset with %s is not taken for free', async (_, reply, line) => {
   const { web, ask } = await openWebTools({ caps: { vision: false } })

@@ -13,7 +13,8 @@ function ask(text: string): Promise<void> {
   const under = asked.get(text)
   if (under) return under
   const asking = previewAssets(text)
-    .then(({ assets }) => void answers.set(text, assets))
+    // Without cards Roblox may only have refused: the text is asked about again when it comes near once more.
+    .then(({ assets }) => void (assets.length > 0 && answers.set(text, assets)))
     .catch((cause: unknown) => console.warn('[assets] no previews', { cause }))
     .finally(() => asked.delete(text))
   asked.set(text, asking)
