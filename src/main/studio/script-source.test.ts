@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { failedResult, okResult } from './result.ts'
-import { readScriptListing } from './script-source.ts'
+import { readScriptListing, type ScriptPart } from './script-source.ts'
 
 /** Studio's server cuts long replies, puts a note behind a range that ends too far, and refuses one that begins there. */
 const studioWith = (script: string[]) => ({
@@ -23,4 +23,20 @@ test('a script of any length is read whole', async () => {
     if (!listing.ok || listing.text !== expected) wrong.push(count)
   }
   expect(wrong).toEqual([])
+})
+
+test('where Studio ignores the range, a script that is too long ends with an error', async () => {
+  const script = Array.from({ length: 9000 }, (_, index) => `local value${index} = ${index}`)
+  const studio = studioWith(script)
+  const deaf: typeof studio = { call: (tool) => studio.call(tool, {}) }
+  const read = (part?: ScriptPart) => readScriptListing(deaf, 'game.ServerScriptService.Long', part)
+  expect(
+    await read({ should_read_entire_file: false, start_line_one_indexed: 5, end_line_one_indexed_inclusive: 9 }),
+  ).toMatchObject({ ok: true, text: expect.stringContaining('9→local value8 = 8') })
+  expect(await read()).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(
+      /^game\.ServerScriptService\.Long is too long: this Studio gives only its first \d+ lines/,
+    ),
+  })
 })

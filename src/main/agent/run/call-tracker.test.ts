@@ -109,7 +109,7 @@ test.each<[Step[], object | undefined]>([
     await vi.advanceTimersByTimeAsync(0)
   }
   const taken = calls.takeUntold()
-  await vi.advanceTimersByTimeAsync(2000)
+  await vi.advanceTimersByTimeAsync(3000)
   expect(await taken).toEqual(untold)
 })
 

@@ -10,8 +10,8 @@ import { errorResult } from '../../tools/tool-result.ts'
 import { type ActiveRun, readAbortReason } from '../core-state.ts'
 import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 
-/** How long the end of a run waits for a change that Studio is still applying. */
-const LATE_RESULT_MS = 2000
+/** How long the end of a run waits for a change that Studio is still applying. Reading an edit back takes up to 2 seconds. */
+const LATE_RESULT_MS = 3000
 
 /** Whether an error text says only that Studio's or Blender's answer never came. */
 const hasNoAnswer = (errorText: string) => isLostReply(errorText) || errorText.includes(CUT_OFF_NOTE)
