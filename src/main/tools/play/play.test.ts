@@ -102,7 +102,7 @@ const NOTE =
   '\n\nplay_input instance_path click missed or unavailable; used Client VirtualInput at GuiButton AbsolutePosition center + GuiInset instead.'
 const NAME = 'v1.2 "Buy" ]]\n🎈'
 
-test.each([
+test.each<[string, string, boolean]>([
   [`PlayerGui.Menu.Twin.${NAME}`, `[clickGui] OK clicked Players.Player1.PlayerGui.Menu.Twin.${NAME} at (50, `, true],
   [
     '/game.Players.Player1.PlayerGui.Menu.Late',
@@ -131,7 +131,12 @@ test.each([
     false,
   ],
   ...['AboveByZIndex', 'UnderLabel', 'UnderInactive', 'UnderInvisible', 'AroundIcon'].map(
-    (name) => [`Menu.${name}`, `[clickGui] OK clicked Players.Player1.PlayerGui.Menu.${name} at (`, true] as const,
+    (name) =>
+      [`Menu.${name}`, `[clickGui] OK clicked Players.Player1.PlayerGui.Menu.${name} at (`, true] as [
+        string,
+        string,
+        boolean,
+      ],
   ),
   ['Menu.Slid', 'Error: [clickGui] FAIL: target is off the screen: Players.Player1.PlayerGui.Menu.Slid', false],
   [
