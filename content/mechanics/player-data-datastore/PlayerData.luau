@@ -189,6 +189,16 @@ function PlayerData.save(player: Player): boolean
 	return session ~= nil and persist(session, false)
 end
 
+-- Code that Studio's command bar or a tool runs in the game gets a copy of this module. It would take the game for another
+-- server, and turn the players away.
+if Players:GetAttribute("HasPlayerData") then
+	warn("[PlayerData] This copy of the module knows no players: read their leaderstats instead")
+	return PlayerData
+end
+if RunService:IsRunning() then
+	Players:SetAttribute("HasPlayerData", true)
+end
+
 Players.PlayerAdded:Connect(onPlayerAdded)
 Players.PlayerRemoving:Connect(endSession)
 for _, player in Players:GetPlayers() do

@@ -54,6 +54,15 @@ describe('player data', () => {
     expect(await game.server(`return ${COINS}`)).toBe('8')
   })
 
+  test('a tool that requires the module turns no player away', async () => {
+    const game = await installMechanics([DATA])
+    await game.play()
+    await game.place.run('require(game.ServerScriptService.PlayerData)', 'Server', { lacksShared: false })
+    expect(await game.output()).toContain('knows no players')
+    await game.wait(30)
+    expect(await game.server(`return ${COINS}`)).toBe('0')
+  })
+
   test('a test changes neither what the developer nor what the players have saved', async () => {
     const game = await installMechanics([DATA, 'global-leaderboard'], {
       build: 'workspace.Leaderboard.Anchored = true',
