@@ -3,6 +3,7 @@ import type { AssetCard, AudioClip } from './assets.ts'
 import type { BlenderInstallState } from './blender.ts'
 import type {
   AppendMessageRequest,
+  ChatFields,
   ChatGroup,
   ChatRecord,
   LeftByUndo,
@@ -126,30 +127,30 @@ export interface Requests {
     chatId: string
     sessionId: string | null
     resumeAt?: string
-  }) => ChatRecord | undefined
-  'chat:setMessageChainUuid': (ask: { chatId: string; messageId: string; chainUuid: string }) => ChatRecord | undefined
+  }) => ChatFields | undefined
+  'chat:setMessageChainUuid': (ask: { chatId: string; messageId: string; chainUuid: string }) => ChatFields | undefined
   'chat:setPlanStatuses': (ask: {
     chatId: string
     messageId: string
     statuses: PlanStepStatus[]
-  }) => ChatRecord | undefined
+  }) => ChatFields | undefined
   'chat:setPlanDocument': (ask: {
     chatId: string
     messageId: string
     partial: PlanDocumentPatch
-  }) => ChatRecord | undefined
+  }) => ChatFields | undefined
   /** `lasting` are the calls among the dropped messages whose changes are, or may be, still in the place. */
-  'chat:truncateFrom': (ask: { chatId: string; messageId: string; lasting?: LeftByUndo }) => ChatRecord | undefined
+  'chat:truncateFrom': (ask: { chatId: string; messageId: string; lasting?: LeftByUndo }) => ChatFields | undefined
   'chat:delete': (ask: { chatId: string }) => boolean
-  'chat:rename': (ask: { chatId: string; title: string }) => ChatRecord | undefined
+  'chat:rename': (ask: { chatId: string; title: string }) => ChatFields | undefined
   'chat:renameProject': (ask: { projectId: string; projectName: string }) => number
   'chat:rekeyProject': (ask: { fromProjectIds: string[]; toProjectId: string; projectName: string }) => number
-  'chat:setUnread': (ask: { chatId: string; unread: boolean }) => ChatRecord | undefined
+  'chat:setUnread': (ask: { chatId: string; unread: boolean }) => ChatFields | undefined
   'chat:setMessageDurationMs': (ask: {
     chatId: string
     messageId: string
     durationMs: number
-  }) => ChatRecord | undefined
+  }) => ChatFields | undefined
   'chat:move': (ask: { chatId: string; projectId: string; projectName: string }) => boolean
 
   'project:list': () => ProjectRecord[]

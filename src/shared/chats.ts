@@ -118,6 +118,15 @@ export interface ChatRecord {
   unread?: boolean
 }
 
+export type ChatFields = Omit<ChatRecord, 'messages'>
+
+/** What the page gets of a chat that it has changed. All messages of a long chat would hold it up for seconds. */
+export function withoutMessages(chat: ChatRecord | undefined): ChatFields | undefined {
+  if (!chat) return undefined
+  const { messages: _messages, ...fields } = chat
+  return fields
+}
+
 export interface ChatSummary {
   id: string
   projectId: string

@@ -134,6 +134,28 @@ test('the sidebar marks a chat that ended with an error, and one that was not lo
   expect(await area.chatProjectId(chatId)).toBeUndefined()
 })
 
+test('changes of a chat do not send all of its messages to the page again', async () => {
+  const { page } = openPage()
+  const chatId = await chatIn(page, { id: 'unconnected', name: 'Unsorted' })
+  const messageId = (await page.getChat(chatId))?.messages[0]?.id ?? ''
+  const changes = [
+    () => page.setChatUnread(chatId, true),
+    () => page.setAgentSessionId(chatId, 'session'),
+    () => page.setMessageChainUuid(chatId, messageId, 'chain'),
+    () => page.setMessageDurationMs(chatId, messageId, 5),
+    () => page.setPlanStatuses(chatId, messageId, ['done']),
+    () => page.setPlanDocument(chatId, messageId, { planSummary: 'Doors' }),
+    () => page.renameChat({ chatId, title: 'Doors' }),
+    () => page.truncateChatFrom(chatId, 'none'),
+  ]
+  for (const change of changes) {
+    const chat = await change()
+    expect(chat).toMatchObject({ id: chatId, unread: true })
+    expect(chat).not.toHaveProperty('messages')
+  }
+  expect(await page.getChat(chatId)).toMatchObject({ title: 'Doors', messages: [{ durationMs: 5 }] })
+})
+
 test('a renamed or merged project takes its chats along', async () => {
   const { page, area } = openPage()
   const doors = await page.projects.create({ name: 'Doors', place: { key: 'place:1', name: 'One' } })

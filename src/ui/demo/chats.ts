@@ -1,10 +1,12 @@
 import {
+  type ChatFields,
   type ChatGroup,
   type ChatMessage,
   type ChatRecord,
   type ChatSummary,
   NEW_CHAT_TITLE,
   type ProjectRecord,
+  withoutMessages,
 } from '../../shared/chats.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { Family, PageHandlers } from './page-wire.ts'
@@ -23,12 +25,12 @@ export interface Seeds {
 export function createChats({ chats: seeded = [], projects: known }: Seeds) {
   const chats = new Map(seeded.map((chat) => [chat.id, chat]))
 
-  function change(chatId: string, edit: (chat: ChatRecord) => ChatRecord): ChatRecord | undefined {
+  function change(chatId: string, edit: (chat: ChatRecord) => ChatRecord): ChatFields | undefined {
     const chat = chats.get(chatId)
     if (!chat) return undefined
     const next = edit(chat)
     chats.set(chatId, next)
-    return next
+    return withoutMessages(next)
   }
 
   const changeMessage = (chatId: string, messageId: string, fields: Partial<ChatMessage>) =>
