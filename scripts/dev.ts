@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { createServer } from 'vite'
 import { readRecordSync, replaceFileSync } from '../src/main/stores/small-files.ts'
 import { hasDisplay } from '../src/platform/chromium/programs.ts'
-import { userDataFolder, writableFolder } from '../src/platform/data-folder.ts'
+import { openDataFolder, userDataFolder } from '../src/platform/data-folder.ts'
 import { needBrowser } from './need-browser.ts'
 import { standInsForMissing } from './stand-ins.ts'
 
@@ -14,7 +14,7 @@ import { standInsForMissing } from './stand-ins.ts'
  * key. To try metered runs, set it to false in that file. The packaged form ignores it.
  */
 function preferOwnKey() {
-  const path = join(writableFolder(userDataFolder()), 'provider-config.json')
+  const path = join(openDataFolder(userDataFolder()).path, 'provider-config.json')
   replaceFileSync(path, JSON.stringify({ preferLocalApiKey: true, ...readRecordSync(path) }))
 }
 

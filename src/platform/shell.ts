@@ -79,6 +79,8 @@ export interface ShellApp {
   readonly execPath: string
   readonly commandLine: readonly string[]
   folder(name: 'userData' | 'appData' | 'temp' | 'downloads'): string
+  /** The user's data folder where it cannot be written: "userData" is then a temporary one, lost with the quit. */
+  readonly unwritableFolder?: string
   /** False when another launch runs already; the command line then travels to it. */
   requestSingleInstanceLock(): boolean
   whenReady(): Promise<void>

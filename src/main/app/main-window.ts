@@ -29,10 +29,12 @@ export interface MainWindowOptions {
   shell: Shell
   firstUse: FirstUse
   runs: PageRuns
+  /** Called whenever a new window is on screen. */
+  onShown?(window: ShellWindow): void
 }
 
 /** The one window of the application: opened, loaded and kept alive. */
-export function createMainWindow({ shell, firstUse, runs }: MainWindowOptions) {
+export function createMainWindow({ shell, firstUse, runs, onShown }: MainWindowOptions) {
   const { app } = shell
   let mainWindow: ShellWindow | undefined
   const recovery = createPageRecovery({ shell, loadRendererEntry, runs })
@@ -86,6 +88,7 @@ export function createMainWindow({ shell, firstUse, runs }: MainWindowOptions) {
     window.on('ready-to-show', () => {
       window.show()
       if (saved?.fullScreen) window.setFullScreen(true)
+      onShown?.(window)
     })
     window.on('enter-full-screen', () => safeSend(window.page, 'shell:fullScreenChanged', true))
     window.on('leave-full-screen', () => safeSend(window.page, 'shell:fullScreenChanged', false))

@@ -38,6 +38,32 @@ test('a page that belongs to no window is not answered', async () => {
   await expect(page.stackBridge.getInfo()).rejects.toThrow('This page may not ask.')
 })
 
+describe('a data folder that cannot be written', () => {
+  const unwritableFolder = '/home/ada/.config/Orvane'
+
+  test('is told over the first window, which does not wait for the answer', async () => {
+    const { desktop, app, page } = await launchInMemory({ platform: 'darwin', unwritableFolder })
+    await vi.waitFor(() => expect(desktop.boxes).toMatchObject([{ window: desktop.window() }]))
+    expect(desktop.boxes[0]?.detail).toContain(unwritableFolder)
+    expect(await page.stackBridge.getInfo()).toMatchObject({ mode: 'local' })
+    desktop.boxes[0]?.fail(new Error('No display'))
+
+    desktop.window().close()
+    desktop.launchAgain()
+    await vi.waitFor(() => expect(desktop.window().look.visible).toBe(true))
+    expect(desktop.boxes).toHaveLength(1)
+    app.quit()
+    await vi.waitFor(() => expect(desktop.exitCode).toBe(0), { interval: 1, timeout: 10_000 })
+  })
+
+  test('is told by a start in the background when a window opens', async () => {
+    const { desktop } = await launchInMemory({ commandLine: HEADLESS, unwritableFolder })
+    expect(desktop.boxes).toEqual([])
+    desktop.launchAgain()
+    await vi.waitFor(() => expect(desktop.boxes).toHaveLength(1))
+  })
+})
+
 describe('another launch', () => {
   test('ends at once where one runs already', async () => {
     const { desktop, windows } = await launchInMemory({ isSecondLaunch: true })

@@ -26,6 +26,7 @@ export interface ChromiumShellOptions {
   appPath: string
   appData: string
   userData: string
+  unwritableFolder?: string
   pageServer?: string
   /** The scripts that place the bridge objects in a page with these launch arguments. */
   pageScripts(pageArguments: string[]): { besidePage: string; pageObjects: string }
@@ -197,6 +198,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       execPath,
       commandLine: argv,
       folder: (name) => ({ userData, appData, temp: tmpdir(), downloads: downloadsFolder() })[name],
+      unwritableFolder: options.unwritableFolder,
       requestSingleInstanceLock: () =>
         takeSingleInstance(userData, argv, (commandLine) => {
           events.emit('second-instance', commandLine)

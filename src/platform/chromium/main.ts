@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createBridges } from '../../bridge/bridge.ts'
 import { start } from '../../main/app/start.ts'
-import { appDataFolder, userDataFolder, writableFolder } from '../data-folder.ts'
+import { appDataFolder, openDataFolder, userDataFolder } from '../data-folder.ts'
 import { createChromiumShell } from './chromium-shell.ts'
 import type { Members } from './page-messages.ts'
 import { findBrowser, hasDisplay, NO_BROWSER } from './programs.ts'
@@ -40,6 +40,8 @@ function pageScripts(pageArguments: string[]) {
   }
 }
 
+const dataFolder = openDataFolder(userDataFolder())
+
 void start(
   createChromiumShell({
     browserProgram,
@@ -47,7 +49,8 @@ void start(
     version,
     appPath,
     appData: appDataFolder(),
-    userData: writableFolder(userDataFolder()),
+    userData: dataFolder.path,
+    unwritableFolder: dataFolder.unwritable,
     pageServer: process.env.ORVANE_PAGE_SERVER,
     pageScripts,
   }),

@@ -10,10 +10,12 @@ export interface ElectronShellOptions {
   /** The bridge script. */
   preload: string
   pageServer?: string
+  unwritableFolder?: string
 }
 
 /** The desktop as Electron offers it. */
-export function createElectronShell(electron: typeof Electron, { preload, pageServer }: ElectronShellOptions): Shell {
+export function createElectronShell(electron: typeof Electron, options: ElectronShellOptions): Shell {
+  const { preload, pageServer, unwritableFolder } = options
   const { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain, nativeTheme, net } = electron
   const { Notification, powerMonitor, safeStorage, screen, session, shell, systemPreferences } = electron
   const events = createEvents<ShellAppEvents>()
@@ -87,6 +89,7 @@ export function createElectronShell(electron: typeof Electron, { preload, pageSe
       execPath: process.execPath,
       commandLine: process.argv,
       folder: (name) => app.getPath(name),
+      unwritableFolder,
       requestSingleInstanceLock: () => app.requestSingleInstanceLock(),
       whenReady: () => app.whenReady(),
       // Electron ignores a quit until the "will-quit" that was held back has returned, microtasks included.

@@ -16,6 +16,7 @@ export interface MemoryShellOptions {
   commandLine?: string[]
   /** Holds the data folders; a new folder when left out. */
   home?: string
+  unwritableFolder?: string
   /** Another launch holds the single-instance lock. */
   isSecondLaunch?: boolean
   workAreas?: [Bounds, ...Bounds[]]
@@ -61,6 +62,7 @@ export function createMemoryShell({
   hasDock = platform === 'darwin',
   canNotify = true,
   canEncrypt = true,
+  unwritableFolder,
 }: MemoryShellOptions = {}) {
   const events = createEvents<ShellAppEvents>()
   const changes = createEvents<{ theme: []; shutdown: []; resume: [] }>()
@@ -188,6 +190,7 @@ export function createMemoryShell({
       execPath: join(home, 'orvane'),
       commandLine,
       folder: (name) => folders[name],
+      unwritableFolder,
       requestSingleInstanceLock: () => !isSecondLaunch,
       whenReady: () => Promise.resolve(),
       quit,
