@@ -229,9 +229,13 @@ test('a picture shows the world with the screens over it, also on a large terrai
     { capture_id: 'test' },
     { place, form: 'current', faults: noFaults() },
   )
-  const image = sharp(Buffer.from((block as { data: string }).data, 'base64'))
+  // A picture has more pixels than the view.
+  const view = await sharp(Buffer.from((block as { data: string }).data, 'base64'))
+    .resize(1280)
+    .png()
+    .toBuffer()
   const colorAt = async (left: number, top: number) => {
-    const color = await image.clone().extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()
+    const color = await sharp(view).extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer()
     // A JPEG keeps colours only roughly.
     return [...color].map((channel) => Math.round(channel / 5) * 5)
   }

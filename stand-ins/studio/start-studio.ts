@@ -43,6 +43,7 @@ export async function startStudio({ places = [starterPlace()], server: form = de
   const faults = noFaults()
   const sessions = new Map<Socket, ReturnType<typeof serveMcp>>()
   let opened = 0
+  let programEndedAt = 0
 
   const server = createServer((socket) => {
     const session = serveMcp({
@@ -51,11 +52,17 @@ export async function startStudio({ places = [starterPlace()], server: form = de
       startPages,
       requests,
       faults,
+      otherEndedAt: () => programEndedAt,
       send: (message) => socket.write(`${JSON.stringify(message)}\n`),
       endProgram: () => socket.write('exit\n'),
     })
     sessions.set(socket, session)
-    socket.on('close', () => sessions.delete(socket)).on('error', () => {})
+    socket
+      .on('close', () => {
+        sessions.delete(socket)
+        programEndedAt = Date.now()
+      })
+      .on('error', () => {})
     // The reader passes the socket's errors on, such as that of a program that was killed.
     createInterface(socket)
       .on('line', (line) => session.answer(JSON.parse(line)))
@@ -120,6 +127,9 @@ export async function startStudio({ places = [starterPlace()], server: form = de
       if (!result.ok) throw new Error(result.error)
       return result.text
     },
+
+    /** Presses Ctrl+Z in the first place: takes back what the last "execute_luau" moved or took out there. */
+    undo: () => first().ask('undo'),
 
     /** Lets time pass in all places at once, with everything that happens in it. */
     async advance(ms: number) {

@@ -1,6 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { DURATIONS_MS } from './durations.ts'
 import { noFaults } from './faults.ts'
 import { type Studio, startStudio } from './start-studio.ts'
 
@@ -147,12 +149,78 @@ test('while the game runs, only its own data models are there', async () => {
   const run = (datamodel_type?: string) => call('execute_luau', { code: 'return 1', datamodel_type })
   expect(await run()).toBe('ERROR datamodel_type is required')
   expect(await run('Server')).toBe('ERROR Server datamodel is not available in Edit mode')
-  await call('start_stop_play', { is_start: true })
+  await current.windows[0]?.place.start()
   expect(await run('Edit')).toBe('ERROR Edit datamodel is not available in Play mode')
   expect(await run('Server')).toBe('1')
   expect(await call('get_studio_state')).toBe(`- Current Studio Mode: Play
 - Available DataModels: Client, Server
 - Focused DataModel in the viewport: Client`)
+})
+
+test('a game takes its time to start and to end, and Studio refuses calls meanwhile', async () => {
+  const current = await startStudio({ server: 'current', places: [{ name: 'Obby' }] })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const play = (is_start: boolean) => call('start_stop_play', { is_start })
+  const run = (code: string, datamodel_type: string) => call('execute_luau', { code, datamodel_type })
+  const hasCharacter = () => current.run('return game.Players.Player1.Character ~= nil', 'Server').catch(String)
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
+
+  expect(await play(true)).toBe('Game Started')
+  expect(await call('list_roblox_studios')).toBe('{"studios":[]}')
+  expect(await run('return 1', 'Server')).toMatch(/^ERROR Unable to reach Roblox Studio/)
+  pass(DURATIONS_MS.absence)
+  while ((await hasCharacter()) !== 'true') await sleep(1)
+  expect(await play(false)).toBe("ERROR Start play hasn't finished yet")
+  pass(DURATIONS_MS.start)
+
+  expect(await play(false)).toBe('Game Stopped')
+  while ((await hasCharacter()) === 'true') await sleep(1)
+  expect(await play(true)).toBe("ERROR Stop play hasn't finished yet")
+  expect(await call('get_studio_state')).toMatch(/^ERROR Unable to reach Roblox Studio/)
+  pass(DURATIONS_MS.gap / 2 + 1)
+  expect(await run('return 1', 'Edit')).toMatch(
+    /^ERROR Network action ExecuteLuau.loadCode failed - Target is not reach/,
+  )
+  pass(DURATIONS_MS.gap)
+  expect(await run('return 1', 'Edit')).toBe('1')
+})
+
+test('code that keeps Studio busy runs to its end, whatever Studio says', async () => {
+  const current = await startStudio({ server: 'current', places: [{ name: 'Obby' }] })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const code = 'for _ = 1, 3000000 do end workspace.Name = "Built"'
+  expect(await call('execute_luau', { code, datamodel_type: 'Edit' })).toMatch(/^ERROR .*runCode.* not reachable/)
+  expect(await current.run('return workspace.Name')).toBe('Built')
+})
+
+test('code can start and end a game of its own', async () => {
+  const current = await startStudio({ server: 'current', places: [{ name: 'Obby' }] })
+  onTestFinished(() => current.close())
+  const service = 'local tests = game:GetService("StudioTestService")'
+  const argsOfGame = () => current.run(`${service} return tests:GetTestArgs()`, 'Server').catch(String)
+  await current.run(`${service} task.spawn(function() workspace.Name = tests:ExecutePlayModeAsync("mine") end)`)
+  await expect.poll(argsOfGame).toBe('mine')
+  await current.run(`${service} tests:EndTest("over")`, 'Server')
+  await expect.poll(() => current.run('return workspace.Name')).toBe('over')
+
+  await current.windows[0]?.place.start()
+  expect(await argsOfGame()).toBe('nil')
+  await expect(current.run(`${service} tests:ExecutePlayModeAsync("mine")`)).rejects.toThrow('already running')
+})
+
+test('Ctrl+Z brings back what a call has taken out, but nothing that it has destroyed', async () => {
+  const current = await startStudio({ server: 'current', places: [{ name: 'Obby' }] })
+  onTestFinished(() => current.close())
+  const call = await connect(current)
+  const run = (code: string) => call('execute_luau', { code, datamodel_type: 'Edit' })
+  await run('for _, name in { "Kept", "Lost" } do Instance.new("Model", workspace).Name = name end')
+  await run('workspace.Kept.Parent = nil workspace.Lost:Destroy()')
+  await current.undo()
+  expect(await run('return workspace:FindFirstChild("Kept"), workspace:FindFirstChild("Lost")')).toBe('Kept, nil')
 })
 
 test('replies are as short as those of the real server', async () => {
@@ -166,9 +234,10 @@ test('replies are as short as those of the real server', async () => {
   const output = await call('get_console_output')
   expect(output).toMatch(/^\[TRUNCATED DUE TO LENGTH LIMIT\]\n.*\nline 2000$/s)
   expect(output.length).toBeLessThan(10_100)
-  await call('start_stop_play', { is_start: true })
+  await current.windows[0]?.place.start()
   expect(await call('get_console_output')).toBe('')
-  await call('start_stop_play', { is_start: false })
+  await current.windows[0]?.place.stop()
+  await expect.poll(() => call('get_studio_state')).toMatch('Mode: Edit')
 
   const tree = await call('search_game_tree', { datamodel_type: 'Edit', head_limit: 30 })
   expect(tree).toMatch(/^Note: Output limited to 30 nodes \(results truncated\)\n\n\[\{"fullPath":"Obby"/)

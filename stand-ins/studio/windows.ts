@@ -12,7 +12,7 @@ export interface Windows {
   startPages: string[]
 }
 
-const REFUSALS = {
+export const REFUSALS = {
   notAttached: 'Unable to reach Roblox Studio right now. Ask the user to confirm Studio is open.',
   noStudio:
     'No Roblox Studio instances are connected. Ask the user to confirm that Studio is running with a place open and the MCP server enabled in Assistant settings.',

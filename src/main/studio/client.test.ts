@@ -113,7 +113,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
   ],
   [
     'Play is started twice at once and comes late',
-    { playLagMs: 100 },
+    {},
     async () => [...(await Promise.all([play(true), play(true)])), await mode(), timesAsked('start_stop_play')],
     [{ text: 'Game Started' }, { text: 'Already in Play mode.' }, 'Play', 1],
   ],
@@ -277,7 +277,6 @@ test('a game that starts while Studio is polled is marked as a test, too', async
   // Studio may be busy right after Play, so that the mark of the last game stays.
   studio.faults.tools.execute_luau = { refuses: 'busy', times: 1 }
   await play(false)
-  studio.faults.playLagMs = 200
   let isStarting = true
   const started = play(true).finally(() => {
     isStarting = false

@@ -310,6 +310,9 @@ function instances.setParent(instance: any, parent: any)
 		removeFrom(old[STATE].children, instance)
 		instances.fire(old, "ChildRemoved", instance)
 	end
+	if scheduler.context and scheduler.context.moved then
+		table.insert(scheduler.context.moved, { instance = instance, former = old })
+	end
 	state.parent = parent
 	if parent then
 		local parentState = parent[STATE]

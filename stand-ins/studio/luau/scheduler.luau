@@ -62,6 +62,11 @@ function scheduler.check()
 	end
 end
 
+-- Whether the code that runs has kept Studio from everything else for longer than Studio waits for it.
+function scheduler.isBusy(): boolean
+	return checks > MANY_CHECKS
+end
+
 function scheduler.resume(context: any, thread: thread, ...: any)
 	if context.world.closed or context.stopped or coroutine.status(thread) ~= "suspended" then
 		return

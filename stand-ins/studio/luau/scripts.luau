@@ -136,6 +136,7 @@ function scripts.require(module: any): any
 			loading.done = true
 			if not results[1] then
 				console:fail(results[2], "")
+				context.world:report("MessageError", console.problem(results[2]))
 				loading.problem = "Requested module experienced an error while loading"
 			elseif results.n ~= 2 then
 				loading.problem = "Module code did not return exactly one value"

@@ -49,6 +49,8 @@ function worlds.create(side: "Edit" | "Server" | "Client", source: any?): any
 		-- What the `shared` and `_G` tables of its scripts hold.
 		shared = {},
 		globals = {},
+		-- What LogService tells of its own side, however full the Output window is.
+		log = {},
 		partRevision = 0,
 		-- Parts that changed since somebody last looked: where they are, and whether they fall.
 		moved = {},
@@ -156,6 +158,7 @@ end
 
 -- Scripts may listen to what comes to the Output window, and to what fails.
 function World:report(kind: string, text: string, trace: string?, script: any?)
+	table.insert(self.log, { message = text, messageType = enums.MessageType[kind], timestamp = os.time() })
 	local log, context = findService(self, "LogService"), findService(self, "ScriptContext")
 	if log then
 		instances.fire(log, "MessageOut", text, enums.MessageType[kind])

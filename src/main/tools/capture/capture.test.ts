@@ -80,7 +80,7 @@ async function look(input: object) {
 }
 
 const SIZE = expect.stringMatching(
-  /^Viewport capture 1280x720 \(1\.78:1\), set by the size of the Studio window; close to/,
+  /^Viewport capture 1920x1080 \(1\.78:1\), set by the size of the Studio window; close to/,
 )
 
 test.each([false, true])('a picture frames what the agent wants to see, in Play: %s', async (isPlaying) => {

@@ -108,7 +108,7 @@ classes.describe({
 		},
 	},
 	Workspace = {
-		defaults = { Gravity = 196.2, FallenPartsDestroyHeight = -500 },
+		defaults = { Gravity = 196.2, FallenPartsDestroyHeight = -500, StreamingEnabled = true },
 		created = function(self)
 			local camera = instances.create("Camera")
 			instances.setParent(camera, self)

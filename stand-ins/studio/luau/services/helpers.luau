@@ -158,13 +158,7 @@ classes.describe({
 	LogService = {
 		methods = {
 			ClearOutput = function() console:clear() end,
-			GetLogHistory = function()
-				local history = {}
-				for _, line in console.lines do
-					table.insert(history, { message = line, messageType = Enum.MessageType.MessageOutput, timestamp = os.time() })
-				end
-				return history
-			end,
+			GetLogHistory = function(self) return table.clone(state(self).world.log) end,
 		},
 	},
 	MaterialService = {
