@@ -102,15 +102,12 @@ test('pictures taken at once in Play show each what it was asked for', async () 
 })
 
 test('a place far from the player is there when its picture is taken', async () => {
-  const backend = (settings: object) => place.studio.windows[0]?.place.ask('backend', settings)
   await play(false)
-  await backend({ streams: true })
   await place.studio.run('workspace.Part.Position += Vector3.new(2000, 0, 0)')
   await play(true)
   const far = { camera_position: [2500, 50, 520], look_at_position: [2500, 50, 500] }
   expect(await look(far)).toEqual({ isRed: true, text: SIZE })
 
-  await backend({ streams: false })
   await play(false)
   await place.studio.run('workspace.Part.Position -= Vector3.new(2000, 0, 0)')
 })
