@@ -22,4 +22,6 @@ return {
 	uploads = "accepted",
 	-- Whether Studio's window is minimised or covered: no frame is drawn, and pictures have a single colour.
 	isCovered = false,
+	-- The group that owns the game, or 0 if a user does. A game plays only the animations of its owner.
+	groupId = 0,
 }

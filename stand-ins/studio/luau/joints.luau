@@ -81,6 +81,23 @@ function joints.follow(part: any, frame: any, before: any)
 	end)
 end
 
+-- Moves a part away from what is fixed to it, as its Position and Orientation do: the joints take the new offset.
+function joints.moveAlone(part: any, frame: any)
+	joints.carry(function()
+		instances.set(part, "CFrame", frame)
+		for _, joint in joints.of(part) do
+			local first, second = get(joint, "Part0"), get(joint, "Part1")
+			if not instances.isA(joint, "JointInstance") or not first or not second then
+				continue
+			elseif part == first then
+				instances.set(joint, "C0", frame:ToObjectSpace(get(second, "CFrame") * get(joint, "C1")))
+			else
+				instances.set(joint, "C1", frame:ToObjectSpace(get(first, "CFrame") * get(joint, "C0")))
+			end
+		end
+	end)
+end
+
 -- Brings the parts of a joint together as it wants them, each with what hangs on it.
 function joints.settle(joint: any)
 	local first, second = get(joint, "Part0"), get(joint, "Part1")

@@ -1,9 +1,11 @@
 -- `game` and the settings that hang on it.
 
 local assets = require("assets")
+local backend = require("backend")
 local types = require("types")
 local classes = require("classes")
 local instances = require("instances")
+local values = require("values")
 
 local function worldOf(self)
 	return instances.state(self).world
@@ -24,6 +26,12 @@ classes.describe({
 	DataModel = {
 		defaults = { PlaceVersion = 1, JobId = "" },
 		read = {
+			CreatorId = function()
+				return if backend.groupId > 0 then backend.groupId else 1
+			end,
+			CreatorType = function()
+				return if backend.groupId > 0 then values.Enum.CreatorType.Group else values.Enum.CreatorType.User
+			end,
 			Workspace = function(self)
 				return worldOf(self):service("Workspace")
 			end,

@@ -173,15 +173,15 @@ classes.describe({
 		},
 		write = {
 			Position = function(self, position)
-				set(self, "CFrame", get(self, "CFrame").Rotation + position)
+				joints.moveAlone(self, get(self, "CFrame").Rotation + position)
 			end,
 			Orientation = function(self, angles)
 				local turned = CFrame.fromOrientation(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
-				set(self, "CFrame", turned + get(self, "CFrame").Position)
+				joints.moveAlone(self, turned + get(self, "CFrame").Position)
 			end,
 			Rotation = function(self, angles)
 				local turned = CFrame.Angles(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
-				set(self, "CFrame", turned + get(self, "CFrame").Position)
+				joints.moveAlone(self, turned + get(self, "CFrame").Position)
 			end,
 			BrickColor = function(self, color)
 				set(self, "Color", color.Color)
@@ -264,11 +264,21 @@ classes.describe({
 			ScaleTo = function(self, scale)
 				local factor = scale / self:GetScale()
 				local pivot = pivotOf(self)
-				for _, part in partsOf(self) do
-					local offset = pivot:ToObjectSpace(get(part, "CFrame"))
-					set(part, "Size", get(part, "Size") * factor)
-					set(part, "CFrame", pivot * (offset.Rotation + offset.Position * factor))
-				end
+				local function scaled(frame) return frame.Rotation + frame.Position * factor end
+				joints.carry(function()
+					instances.each(self, function(instance)
+						if instances.isA(instance, "JointInstance") then
+							set(instance, "C0", scaled(get(instance, "C0")))
+							set(instance, "C1", scaled(get(instance, "C1")))
+						elseif instances.isA(instance, "Attachment") then
+							set(instance, "CFrame", scaled(get(instance, "CFrame")))
+						end
+					end)
+					for _, part in partsOf(self) do
+						set(part, "Size", get(part, "Size") * factor)
+						set(part, "CFrame", pivot * scaled(pivot:ToObjectSpace(get(part, "CFrame"))))
+					end
+				end)
 				instances.state(self).scale = scale
 			end,
 		},

@@ -14,6 +14,8 @@ local FIRST_ID = 5000000001
 
 -- The objects that were uploaded, or registered for this session, in the order of their ids.
 local stored = {}
+-- The group that owns each of them, or 0.
+local groupOf = {}
 
 local function store(object: any): number
 	-- Editable objects keep their contents when they are destroyed; an instance loses its children.
@@ -27,6 +29,14 @@ local function load(address: string, className: string): any
 		error(`Failed to load {address}`, 0)
 	end
 	return object
+end
+
+local function loadAnimation(address: string): any
+	local sequence = load(address, "KeyframeSequence")
+	if string.find(address, "^rbxassetid:") and groupOf[sequence] ~= backend.groupId then
+		error(`Animation {address} failed to load: this game may not use it`, 0)
+	end
+	return instances.copy(sequence)
 end
 
 local function entryOf(self, list: string, id: any): any
@@ -87,6 +97,13 @@ local function meshPart(mesh, content)
 	return part
 end
 
+-- An image's address is the older form of its content, which may also be an object made while running.
+local readAddress, writeAddress = {}, {}
+for _, map in { "ColorMap", "NormalMap", "RoughnessMap", "MetalnessMap" } do
+	readAddress[map] = function(self) return instances.get(self, `{map}Content`).Uri or "" end
+	writeAddress[map] = function(self, address) set(self, `{map}Content`, values.Content.fromUri(address)) end
+end
+
 -- What ApplyMesh copies. Size is not among it.
 -- stylua: ignore
 local MESH_PROPERTIES = {
@@ -106,6 +123,7 @@ classes.describe({
 			end,
 		},
 	},
+	SurfaceAppearance = { read = readAddress, write = writeAddress },
 	InsertService = {
 		methods = {
 			LoadAsset = function(_, id) return assets.loadOwned(types.expect(id, 1, "number")) end,
@@ -130,7 +148,9 @@ classes.describe({
 				elseif utf8.len(details.Name) > 50 then
 					return Enum.CreateAssetResult.UploadFailed, "The name is too long"
 				end
-				return Enum.CreateAssetResult.Success, store(object)
+				local id = store(object)
+				groupOf[stored[#stored]] = if details.CreatorType == Enum.AssetCreatorType.Group then details.CreatorId else 0
+				return Enum.CreateAssetResult.Success, id
 			end,
 			CreateMeshPartAsync = function(_, content)
 				if content.Uri and backend.uploads == "slow" then
@@ -185,7 +205,7 @@ classes.describe({
 	KeyframeSequenceProvider = {
 		methods = {
 			RegisterKeyframeSequence = function(_, sequence) return `active://{store(sequence)}` end,
-			GetKeyframeSequenceAsync = function(_, address) return instances.copy(load(address, "KeyframeSequence")) end,
+			GetKeyframeSequenceAsync = function(_, address) return loadAnimation(address) end,
 		},
 	},
 	KeyframeSequence = {

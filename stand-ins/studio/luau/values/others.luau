@@ -171,7 +171,8 @@ local makeContent = types.define("Content", {
 others.Content = {
 	none = makeContent({ SourceType = enums.ContentSourceType.None }),
 	fromUri = function(uri)
-		return makeContent({ SourceType = enums.ContentSourceType.Uri, Uri = types.expect(uri, 1, "string") })
+		local source = if types.expect(uri, 1, "string") == "" then "None" else "Uri"
+		return makeContent({ SourceType = enums.ContentSourceType[source], Uri = if uri == "" then nil else uri })
 	end,
 	fromObject = function(object)
 		return makeContent({ SourceType = enums.ContentSourceType.Object, Object = object })
