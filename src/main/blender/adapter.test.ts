@@ -116,14 +116,19 @@ bpy.ops.wm.save_as_mainfile(filepath=OUT + "/model.blend")`)
   describe('screenshots', () => {
     const STATE = `s = bpy.context.scene
 result = [s.render.engine, s.render.filepath, s.render.resolution_x, s.view_settings.view_transform, str(s.camera),
-  [(o.name, o.hide_render) for o in bpy.data.objects], len(bpy.data.cameras), bpy.data.materials["Red"].diffuse_color[:]]`
+  [(o.name, o.hide_render) for o in bpy.data.objects], len(bpy.data.cameras), bpy.data.materials["Red"].diffuse_color[:],
+  s.render.image_settings.file_format, s.render.image_settings.color_mode]`
 
     test('tile the views of the chosen objects over grey, the right way up, and leave the scene as it was', async () => {
       await build(`
 rbox("Top", (400, 400, 200), (0, 0, 100), mat("Red", "#f00"))
 paint(rbox("Bottom", (400, 400, 200), (0, 0, -100)), "#00f")
 sphere("Wrapper", 350, material=mat("Green", "#0f0"))
-bpy.data.materials["Red"].diffuse_color = (1, 1, 1, 1)`)
+bpy.data.materials["Red"].diffuse_color = (1, 1, 1, 1)
+output = bpy.context.scene.render.image_settings
+if hasattr(output, "media_type"): output.media_type = "VIDEO"
+output.file_format = "FFMPEG"
+output.color_mode = "BW"`)
       const before = await evaluate(STATE)
       const views = ['front', 'top', 'left']
       const reply = await session.request('/screenshot', { views, size: 100, objects: ['Top', 'Bottom'] })

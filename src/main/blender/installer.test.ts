@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -191,6 +191,8 @@ test.each(['downloading', 'installing', 'verifying', 'ready'])('a removal while 
     )
     expect(installer.cancel()).toBe(false)
   }
+  // As in Blender's disk image.
+  if (stage === 'ready') chmodSync(dirname(installer.exe), 0o555)
   const removal = installer.remove()
   gate.abort()
   await Promise.all([removal, job])

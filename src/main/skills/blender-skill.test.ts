@@ -1,10 +1,15 @@
 import { afterAll, expect, test } from 'vitest'
 import { blenderPath, openBlender } from '../blender/blender-fixture.ts'
+import { BLENDER_VERSION } from '../blender/release.ts'
 import { readSkillTexts } from './skill-library.ts'
 
 const text = readSkillTexts().skill('blender')
 const blender = openBlender()
 afterAll(blender.close)
+
+test('the Blender skill names the version that Orvane installs', () => {
+  expect(text).toContain(`This is Blender ${BLENDER_VERSION.replace(/\.\d+$/, '')},`)
+})
 
 test.skipIf(!blenderPath)('the Blender skill gives the true signatures, and its sketches run', async () => {
   const signatures = [
