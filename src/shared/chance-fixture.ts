@@ -8,6 +8,7 @@ export function createChance(seed: number) {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
   }
   return {
+    between: (least: number, most: number) => least + next() * (most - least),
     is: (likelihood: number) => next() < likelihood,
     among: <Item>(items: readonly Item[]): Item | undefined => items[Math.floor(next() * items.length)],
   }

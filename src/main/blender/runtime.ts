@@ -16,7 +16,7 @@ export interface BlenderContext {
   service: BlenderService
   /** Roblox's asset ids of what was uploaded while the application runs, by a key made from the content. */
   uploadCache: Map<string, string>
-  /** Studio has one staging table, so imports and uploads of all runs take turns. */
+  /** Studio holds the staged data of one import, so imports and uploads of all runs take turns. */
   stagingQueue: ReturnType<typeof createQueue>
   outputDir: string
 }

@@ -2,11 +2,13 @@ import type { ZodType } from 'zod'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
 import { fieldsOf, textOf } from '../../shared/outside-data.ts'
 import { cutHead } from '../../shared/text.ts'
-import { parseLuauJson } from '../studio/luau.ts'
+import { parseLuauJson, returnedString } from '../studio/luau.ts'
 import {
   buildAnimationScript,
   buildImageScript,
   buildPartScript,
+  type ClipAnswer,
+  clipAnswer,
   type PartAnswer,
   type Placement,
   type PlacementAnswer,
@@ -41,7 +43,7 @@ export interface ImportTarget extends Pick<BlenderContext, 'uploadCache' | 'stag
 }
 
 export type Named<Answer> = Answer & { name: string }
-export type ClipOutcome = Named<Outcome<UploadAnswer & { length: number }>>
+export type ClipOutcome = Named<Outcome<ClipAnswer & { length: number }>>
 
 export interface ImportedModel {
   placement: PlacementAnswer
@@ -60,8 +62,8 @@ const STOPPED = 'The run was stopped.'
 /** Gives the error of a failed step its context. */
 const failAs = (context: string) => (cause: unknown) => Promise.reject(new Error(`${context}: ${errorMessage(cause)}`))
 
-/** The steps between the reset of the staging table and its cleanup. Each rejects when it fails. */
-function createSteps({ runLuau, uploadCache, signal }: ImportTarget) {
+/** The steps between the reset of the staged data and its cleanup. Each rejects when it fails. */
+function createSteps({ runLuau, uploadCache, signal }: ImportTarget, owner: string) {
   async function run(code: string): Promise<string> {
     const reply = signal.aborted ? refuse(STOPPED) : await runLuau(code)
     if (!reply.ok) throw new Error(reply.error)
@@ -80,6 +82,8 @@ function createSteps({ runLuau, uploadCache, signal }: ImportTarget) {
   }
 
   return {
+    /** Of the game. */
+    owner,
     build,
     isUploaded: (cacheKey: string) => uploadCache.has(cacheKey),
 
@@ -91,10 +95,10 @@ function createSteps({ runLuau, uploadCache, signal }: ImportTarget) {
     async upload<Answer extends UploadAnswer>(
       cacheKey: string,
       script: (cachedId?: string) => string,
-      schema: ZodType<Answer>,
+      schema: ZodType<Answer & { isKept?: boolean }>,
     ): Promise<Answer> {
       const answer = await build(script(uploadCache.get(cacheKey)), schema)
-      if (answer.persisted && answer.assetId) uploadCache.set(cacheKey, answer.assetId)
+      if (answer.persisted && answer.assetId && !answer.isKept) uploadCache.set(cacheKey, answer.assetId)
       return answer
     },
   }
@@ -102,7 +106,7 @@ function createSteps({ runLuau, uploadCache, signal }: ImportTarget) {
 
 type Steps = ReturnType<typeof createSteps>
 
-/** Does the work with the staging table to itself, and removes the table however the work ends. */
+/** Does the work with the staged data to itself, and removes the data however the work ends. */
 const withStaging = <Result>(target: ImportTarget, noun: string, work: (steps: Steps) => Promise<Result>) =>
   target.stagingQueue(async (): Promise<Outcome<Result & { playNote: string }>> => {
     if (target.signal.aborted) return refuse(STOPPED)
@@ -110,7 +114,7 @@ const withStaging = <Result>(target: ImportTarget, noun: string, work: (steps: S
     const reset = await target.runLuau(stageResetScript())
     if (!reset.ok) return refuse(`Studio did not accept the ${noun}: ${reset.error}`)
     try {
-      return { ok: true, playNote, ...(await work(createSteps(target))) }
+      return { ok: true, playNote, ...(await work(createSteps(target, returnedString(reset.text)))) }
     } catch (cause) {
       return refuse(errorMessage(cause))
     } finally {
@@ -143,22 +147,22 @@ async function sendPart(steps: Steps, part: BlenderPart, index: number) {
   // Also when it is cached: a mesh that does not load yet is built again from the staged text.
   await steps.stage(stageChunkScripts(index, text)).catch(failAs(`Staging ${name} failed`))
   const script = (cachedId?: string) => buildPartScript(index + 1, part, cachedId)
-  return {
-    ...(await steps.upload(partHash(text, bones), script, partAnswer).catch(failAs(`Building ${name} failed`))),
-    name,
-  }
+  const mesh = partHash(text, bones)
+  const answer = await steps.upload(mesh, script, partAnswer).catch(failAs(`Building ${name} failed`))
+  return { ...answer, mesh }
 }
 
 /** Stages the clip and returns the step that builds it. A clip that cannot be built does not fail the import. */
 async function stageClip(steps: Steps, clip: BlenderClip, index: number, bones: BlenderBone[]) {
   const { name, length } = clip
-  const cacheKey = `anim:${clipHash(clip, bones)}`
+  const hash = clipHash(clip, bones, steps.owner)
+  const cacheKey = `anim:${hash}`
   if (!steps.isUploaded(cacheKey)) {
     await steps.stage(stageClipChunkScripts(index, clip)).catch(failAs(`Staging animation ${name} failed`))
   }
   return (): Promise<ClipOutcome> =>
     steps
-      .upload(cacheKey, (cachedId) => buildAnimationScript(index, clip, bones, cachedId), uploadAnswer)
+      .upload(cacheKey, (cachedId) => buildAnimationScript(index, clip, bones, hash, cachedId), clipAnswer)
       .then(
         (answer) => ({ ok: true, ...answer, name, length }),
         (cause) => ({ ...refuse(errorMessage(cause)), name }),
@@ -169,6 +173,25 @@ async function inOrder<Item, Result>(items: Item[], step: (item: Item, index: nu
   const results: Result[] = []
   for (const [index, item] of items.entries()) results.push(await step(item, index))
   return results
+}
+
+/** The parts and images as the place has them: a renewed part keeps what is saved of it while Blender has not changed it. */
+function inPlace(
+  model: BlenderExport,
+  placement: PlacementAnswer,
+  parts: PartAnswer[],
+  images: Named<UploadAnswer>[],
+): Pick<ImportedModel, 'parts' | 'images'> {
+  const unsaved = new Set(
+    model.parts.flatMap(({ maps = {} }, index) =>
+      placement.parts[index]?.hasUnsavedImages ? Object.values(maps) : [],
+    ),
+  )
+  const keys = Object.keys(model.images ?? {})
+  return {
+    parts: placement.parts.map((part, index) => ({ ...parts[index], ...part, persisted: part.assetId !== undefined })),
+    images: images.map((image, index) => ({ ...image, persisted: image.persisted || !unsaved.has(keys[index] ?? '') })),
+  }
 }
 
 /** Builds an export in Studio as one Model. */
@@ -182,13 +205,14 @@ export const importModel = (target: ImportTarget, model: BlenderExport, where: O
       ? await inOrder(model.animations ?? [], (clip, at) => stageClip(steps, clip, at, bones))
       : []
     // The placement changes the earlier import, so nothing after it may fail this one.
+    const placed = model.parts.map((part, index) => ({ ...part, mesh: parts[index]?.mesh ?? '' }))
     const placement = await steps
-      .build(placeScript({ ...where, parts: model.parts, isRigged: bones !== undefined }), placementAnswer)
+      .build(placeScript({ ...where, parts: placed, isRigged: bones !== undefined }), placementAnswer)
       .catch((cause) =>
         cause instanceof BuilderRefusal ? Promise.reject(cause) : failAs('Placing the model failed')(cause),
       )
     const clips = await inOrder(clipBuilds, (buildClip) => buildClip())
-    return { placement, parts, images, clips, bones: bones?.length }
+    return { placement, ...inPlace(model, placement, parts, images), clips, bones: bones?.length }
   })
 
 /** Uploads one image as an asset of its own. */

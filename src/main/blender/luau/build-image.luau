@@ -2,12 +2,19 @@
 
 local ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"
 
+-- What a surface map shows: the uploaded image, or one that lasts as long as this Studio session.
+local function stageMap(content: Content)
+	local label = Instance.new("ImageLabel")
+	label.ImageContent = content
+	stage(`map {input.key}`, label)
+end
+
 if input.cachedId then
-	staging.images[input.key] = { id = input.cachedId }
+	stageMap(Content.fromUri(`rbxassetid://{input.cachedId}`))
 	return HttpService:JSONEncode({ ok = true, key = input.key, assetId = input.cachedId, persisted = true, cached = true })
 end
 
-local text = staging.imgData[input.key]
+local text = takeText(`image {input.key}`)
 if not text then
 	return fail("staged image data missing")
 end
@@ -69,9 +76,7 @@ local assetId, uploadError = upload(image, Enum.AssetType.Image)
 if assetId then
 	image:Destroy()
 end
--- A refused image still serves as a surface map in this Studio session.
-staging.images[input.key] = if assetId then { id = assetId } else { obj = image }
-staging.imgData[input.key] = nil
+stageMap(if assetId then Content.fromUri(`rbxassetid://{assetId}`) else Content.fromObject(image))
 return HttpService:JSONEncode({
 	ok = true,
 	key = input.key,

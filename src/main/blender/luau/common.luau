@@ -1,4 +1,4 @@
--- Stands in front of every builder. The lines above it declare `staging`, the table with the staged data, and `input`.
+-- Stands in front of every builder, behind the staged data (staging.luau) and `input`.
 
 local AssetService = game:GetService("AssetService")
 local HttpService = game:GetService("HttpService")
@@ -20,12 +20,20 @@ local function numbers(record: string): ...number
 	return table.unpack(values)
 end
 
--- Returns the new asset's id, or nil and why Roblox refused it.
-local function upload(object: any, assetType: Enum.AssetType): (string?, string?)
+-- The id of the asset at an address; nil for what lasts only as long as this Studio session.
+local function assetIdOf(address: string): string?
+	return string.match(address, "^rbxassetid://(%d+)$") or string.match(address, "[?&]id=(%d+)$")
+end
+
+-- Returns the new asset's id, or nil and why Roblox refused it. The asset belongs to the signed-in user, unless a group is
+-- given.
+local function upload(object: any, assetType: Enum.AssetType, groupId: number?): (string?, string?)
 	local returned, result, id = pcall(function()
 		return AssetService:CreateAssetAsync(object, assetType, {
 			Name = input.assetName,
 			Description = "Created with Orvane from Blender",
+			CreatorId = groupId,
+			CreatorType = if groupId then Enum.AssetCreatorType.Group else nil,
 		})
 	end)
 	if not returned then

@@ -5,13 +5,17 @@ import { createQueue } from '../../../shared/queue.ts'
 import { blenderPath, openBlender } from '../../blender/blender-fixture.ts'
 import { describeModel, IMPORTED_RIGGED_MODEL, RIGGED_MODEL } from '../../blender/rigged-model-fixture.ts'
 import { type BlenderContext, createBlenderRuntime } from '../../blender/runtime.ts'
-import { stageClipChunkScripts, stageResetScript } from '../../blender/staging.ts'
+import { openStaging, stageClipChunkScripts, stageResetScript } from '../../blender/staging.ts'
 import { openTestPlace } from '../../studio/studio-fixture.ts'
 import type { ChatSurface, ToolServerContext } from '../tool-context.ts'
 import { connectTools } from '../tool-fixture.ts'
 
 const ROBOT = { name: 'Robot', position: [10, 5, 0], animations: true }
 const BOX = 'rbox("Box", (2, 2, 2))'
+const SMALLER_ROBOT = RIGGED_MODEL.replace('(2, 1, 4), (0, 0, 2)', '(2, 1, 3), (0, 0, 1.5)').replace(
+  '0.5, 1, (2',
+  '0.4, 1, (2',
+)
 
 describe.skipIf(!blenderPath)('the Blender tools', () => {
   const { session, dir, outputDir, build, close } = openBlender()
@@ -55,31 +59,46 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     read(
       'local all = {} for _, m in workspace:GetChildren() do if m:IsA("Model") then table.insert(all, m.Name) end end return all',
     )
-  const setUploads = (uploads: string) => place.studio.windows[0]?.place.ask('backend', { uploads })
+  const setBackend = (settings: object) => place.studio.windows[0]?.place.ask('backend', settings)
+  const setUploads = (uploads: string) => setBackend({ uploads })
+  const nothingIsStaged = () =>
+    read('return shared.__orvaneImport == nil and not game.ServerStorage:FindFirstChild("__orvaneImport")')
 
-  test('a second import replaces the first, uploads nothing, and leaves a model of the user alone', async () => {
-    await build(RIGGED_MODEL)
-    await place.studio.run(
-      'Instance.new("Folder", workspace).Name = "Props" Instance.new("Model", workspace.Props).Name = "Robot"',
-    )
-    const { ask } = await openTools()
-    const first = await ask('blender_import', { ...ROBOT, parent_path: 'Workspace.Props' })
-    expect(first.replace(/rbxassetid:\/\/\d+/g, 'ID').split('\n')).toEqual([
-      'Imported 3 part(s), 956 triangles, as Model Workspace.Props.Robot, size 6 x 4 x 1 studs.',
-      'Bottom centre at (10, 5, 0).',
-      'Uploaded mesh assets (owned by the signed-in Studio user): Body=ID, LeftArm=ID, RightArm=ID.',
-      'Uploaded texture images: Skin=ID, Rough=ID. They are applied as SurfaceAppearance maps.',
-      'Rigged: 2 bones per MeshPart (skinned), with an AnimationController and Animator on the model.',
-      expect.stringMatching(/^Animation "Wave" \(1s\) uploaded as ID; an Animation instance named "Wave"/),
-    ])
+  test.each([
+    ['', false],
+    [", also where Studio's tools have no `shared`", true],
+  ])(
+    'a second import replaces the first, uploads nothing, and leaves a model of the user alone%s',
+    async (_, lacksShared) => {
+      place.studio.faults.lacksShared = lacksShared
+      await build(RIGGED_MODEL)
+      await place.studio.run(
+        'Instance.new("Folder", workspace).Name = "Props" Instance.new("Model", workspace.Props).Name = "Robot"',
+      )
+      const { ask } = await openTools()
+      const first = await ask('blender_import', { ...ROBOT, parent_path: 'Workspace.Props' })
+      expect(first.replace(/rbxassetid:\/\/\d+/g, 'ID').split('\n')).toEqual([
+        'Imported 3 part(s), 956 triangles, as Model Workspace.Props.Robot, size 6 x 4 x 1 studs.',
+        'Bottom centre at (10, 5, 0).',
+        'Uploaded mesh assets (owned by the signed-in Studio user): Body=ID, LeftArm=ID, RightArm=ID.',
+        'Uploaded texture images: Skin=ID, Rough=ID. They are applied as SurfaceAppearance maps.',
+        'Rigged: 2 bones per MeshPart (skinned), with an AnimationController and Animator on the model.',
+        'Animation "Wave" (1s) uploaded as ID.',
+        expect.stringMatching(/^The model's AnimationController has an Animation instance of each name\./),
+      ])
 
-    await setUploads('raises')
-    place.studio.faults.quotedStrings = true
-    expect(await ask('blender_import', { ...ROBOT, parent_path: 'workspace.Props' })).toBe(first)
-    expect(await read('return #workspace.Props:GetChildren()')).toBe(2)
-    expect(await read(describeModel('workspace.Props:GetChildren()[2]'))).toEqual(IMPORTED_RIGGED_MODEL)
-    expect(await read('return shared.__orvaneImport == nil')).toBe(true)
-  })
+      await setUploads('raises')
+      place.studio.faults.quotedStrings = true
+      expect(await ask('blender_import', { ...ROBOT, parent_path: 'workspace.Props' })).toBe(
+        first
+          .replace('(10, 5, 0).', '$&\nIt renews the import of this name that stood at (10, 5, 0).')
+          .replace('(1s) uploaded as', '(1s) keeps'),
+      )
+      expect(await read('return #workspace.Props:GetChildren()')).toBe(2)
+      expect(await read(describeModel('workspace.Props:GetChildren()[2]'))).toEqual(IMPORTED_RIGGED_MODEL)
+      expect(await nothingIsStaged()).toBe(true)
+    },
+  )
 
   test('a second import changes what Blender has changed, and keeps what was done to the model in Studio', async () => {
     const chest = (lid: string, ...parts: string[]) =>
@@ -114,7 +133,10 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
 
     await chest('rbox("Lid", (4, 2, 2), (0, 0, 3), mat("Red", "#ff0000"))', 'rbox("Hinge", (1, 1, 1), (0, 1, 2))')
     const answer = await ask('blender_import', chestAt)
-    expect(answer).toContain(', where it was moved to in Studio.')
+    expect(answer).toMatch(
+      /^Bottom centre at \((.*)\), where it was moved to in Studio\.\nIt renews the import of this name that stood at \(\1\)\.$/m,
+    )
+    expect(answer).toContain('Parts that the earlier import did not have: Hinge.')
     expect(answer).toContain(
       'Kept what was put into the earlier import: Lock, Open, ProximityPrompt in Lid, Sound in Foot, WeldConstraint, attribute Price in Body, tag Shop in Body.',
     )
@@ -147,7 +169,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
   })
 
   test('all that was put into a rig or points to its parts and bones lives on in the new one', async () => {
-    await build(RIGGED_MODEL)
+    await build(SMALLER_ROBOT)
     const { ask } = await openTools()
     await ask('blender_import', ROBOT)
     await place.studio.run(`
@@ -160,9 +182,11 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
       local hat = Instance.new("Part", workspace)
       hat.Name = "Hat"
       local weld, beam = Instance.new("Weld", hat), Instance.new("Beam", hat)
-      weld.Part0, weld.Part1 = robot.Body, hat
+      hat.CFrame = CFrame.new(10, 9, 0)
+      weld.C0, weld.Part0, weld.Part1 = robot.Body.CFrame:ToObjectSpace(hat.CFrame), robot.Body, hat
       beam.Attachment0 = robot.RightArm.Root.Arms`)
 
+    await build(RIGGED_MODEL)
     const answer = await ask('blender_import', { ...ROBOT, animations: false })
     expect(answer).toContain('earlier import: Sound in LeftArm, Walk in Body, attribute Health in Body.')
     expect(await read(describeModel('workspace.Robot'))).toEqual(IMPORTED_RIGGED_MODEL)
@@ -173,7 +197,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
         return {
           robot.PrimaryPart == robot.Body,
           game.ReplicatedStorage.ObjectValue.Value == robot.Body,
-          hat.Weld.Part0 == robot.Body,
+          hat.Weld.Part0 == robot.Body and hat.Position == Vector3.new(10, 9, 0),
           hat.Beam.Attachment0 == robot.RightArm.Root.Arms,
           robot.Body:FindFirstChild("Walk") ~= nil,
           robot.LeftArm.Root.Arms:FindFirstChild("Sound") ~= nil,
@@ -201,6 +225,114 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
         local at, lid = chest.Body.Position, chest.Lid
         return { #chest:GetChildren(), math.round(at.X), math.round(lid.Position.Y * 10), lid.Size.Y, lid.Color:ToHex() }`),
     ).toEqual([2, 30, 35, 3, 'ff0000'])
+  })
+
+  const painted = (color: string) => `use_texture(${BOX}, make_texture("Skin", 8, lambda u, v: ${color}))`
+  const [RED, BLUE] = [painted('(1, 0, 0)'), painted('(0, 0, 1)')]
+  const TINT = 'box.SurfaceAppearance.Color = Color3.new(0, 1, 0)'
+  const ADD = 'Instance.new("SurfaceAppearance", box).Color = Color3.new(0, 1, 0)'
+  test.each([
+    { user: 'tints it', edit: TINT, expected: ['same', '00ff00', 'saved'] },
+    { user: 'adds it', first: BOX, edit: ADD, expected: ['same', '00ff00', 'bare'] },
+    {
+      user: 'tints it, and uploads are refused',
+      edit: TINT,
+      before: 'refused',
+      uploads: 'refused',
+      expected: ['same', '00ff00', 'unsaved'],
+    },
+    {
+      user: 'tints it before uploads are allowed',
+      edit: TINT,
+      before: 'refused',
+      expected: ['new', '00ff00', 'saved'],
+    },
+    {
+      user: 'opens the place again, which has lost the images',
+      edit: `${TINT} box.SurfaceAppearance.ColorMapContent = Content.none`,
+      before: 'refused',
+      uploads: 'refused',
+      expected: ['new', '00ff00', 'unsaved'],
+    },
+    { user: 'removes it', edit: 'box.SurfaceAppearance:Destroy()', expected: ['none'] },
+    { user: 'tints it and wants other images', edit: TINT, later: BLUE, expected: ['new', '00ff00', 'saved', 'told'] },
+    {
+      user: 'adds it and wants images',
+      first: BOX,
+      edit: ADD,
+      later: RED,
+      expected: ['new', '00ff00', 'saved', 'told'],
+    },
+    { user: 'only wants other images', edit: '', later: BLUE, expected: ['new', 'ffffff', 'saved'] },
+    { user: 'wants no images any more', edit: '', later: BOX, expected: ['none'] },
+  ])("a part's surface stays while its images do: the user $user", async (change) => {
+    const { first = RED, edit, later = first, before = 'accepted', uploads = 'accepted', expected } = change
+    const { ask } = await openTools()
+    await setUploads(before)
+    await build(first)
+    await ask('blender_import', { name: 'Crate' })
+    await place.studio.run(`
+      local box = workspace.Crate.Box
+      ${edit}
+      shared.surface = box:FindFirstChild("SurfaceAppearance")`)
+    await setUploads(uploads)
+    await build(later)
+    const answer = await ask('blender_import', { name: 'Crate' })
+    const found = await read(`
+      local surface = workspace.Crate.Box:FindFirstChild("SurfaceAppearance")
+      if not surface then return { "none" } end
+      local map = surface.ColorMapContent
+      return {
+        if surface == shared.surface then "same" else "new",
+        surface.Color:ToHex(),
+        if map.Uri then "saved" elseif map.Object then "unsaved" else "bare",
+      }`)
+    const isTold = /^Parts whose images have changed.*: Box\.$/m.test(answer)
+    expect([...found, ...(isTold ? ['told'] : [])]).toEqual(expected)
+  })
+
+  test('what is saved stays saved, and a published animation stays, while only a colour changes', async () => {
+    await build(RIGGED_MODEL)
+    const { ask } = await openTools()
+    await ask('blender_import', ROBOT)
+    await place.studio.run(`
+      local robot = workspace.Robot
+      robot.LeftArm.Name = "Claw"
+      robot.AnimationController.Wave.AnimationId = "rbxassetid://77"
+      robot.PrimaryPart = nil`)
+    // A later start of the application knows no uploads.
+    blender.uploadCache.clear()
+    await setUploads('refused')
+    await build(`${RIGGED_MODEL}\nmat("Gold", "#ff0000", metal=1)`)
+    const answer = await ask('blender_import', ROBOT)
+    expect(answer).not.toContain('NOT SAVED')
+    expect(answer).toMatch(/^Uploaded mesh assets .*: Body=rbxassetid:\/\/\d+, Claw=rbxassetid:\/\/\d+, RightArm=/m)
+    expect(answer).toContain('Parts that keep another name in Studio: LeftArm is Claw.')
+    expect(answer).toContain('Animation "Wave" (1s) keeps rbxassetid://77.')
+    expect(
+      await read(`
+        local robot = workspace.Robot
+        return { robot.Claw.Color:ToHex(), robot.Claw.MeshId ~= "", robot.PrimaryPart == robot.Body, #robot.Claw:GetChildren() }`),
+    ).toEqual(['ff0000', true, true, 1])
+    expect(blender.uploadCache.size).toBe(0)
+  })
+
+  test("a clip for a group's game belongs to the group, or is left for the user to publish", async () => {
+    await build(RIGGED_MODEL)
+    const { ask } = await openTools()
+    await ask('blender_import', ROBOT)
+    await setBackend({ groupId: 7 })
+    await ask('blender_import', ROBOT)
+    expect(await read(describeModel('workspace.Robot'))).toEqual(IMPORTED_RIGGED_MODEL)
+
+    await setUploads('refused')
+    expect(await ask('blender_import', { ...ROBOT, loop: true })).toContain(
+      'must be published by hand, for the group that owns the game: right-click the KeyframeSequence in Workspace.Robot.AnimationController.Wave,',
+    )
+    expect(await read('return #workspace.Robot.AnimationController.Wave.Wave:GetKeyframes()')).toBe(25)
+    await setUploads('accepted')
+    await ask('blender_import', { ...ROBOT, loop: true })
+    expect(await read('return #workspace.Robot.AnimationController.Wave:GetChildren()')).toBe(0)
   })
 
   const CHEST = 'rbox("Body", (4, 2, 2), (0, 0, 1), mat("Wood", "#804000")); rbox("Lid", (4, 2, 1), (0, 0, 2.5))'
@@ -284,25 +416,25 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
   const RENEWED = '1 other import of this name stayed as before'
   const NONE_RENEWED = 'This is a new model. 2 other imports of this name stayed as before'
   test.each([
-    ['a copy was placed elsewhere', 'copy:PivotTo(CFrame.new(30, 0, 0))', { 10: 'blue', 30: 'red' }, RENEWED],
-    ['the copy alone stands there', 'tree:PivotTo(CFrame.new(30, 0, 0))', { 10: 'blue', 30: 'red' }, RENEWED],
-    ['only a moved copy is left', 'tree:Destroy() copy:PivotTo(CFrame.new(30, 0, 0))', { 30: 'blue' }, 'moved to'],
-    ['both stand there', '', { 10: 'red red blue' }, NONE_RENEWED],
+    ['a copy was placed elsewhere', 'copy:PivotTo(CFrame.new(809, 0, 0))', { 806: 'blue', 809: 'red' }, RENEWED],
+    ['the copy alone stands there', 'tree:PivotTo(CFrame.new(809, 0, 0))', { 806: 'blue', 809: 'red' }, RENEWED],
+    ['only a moved copy is left', 'tree:Destroy() copy:PivotTo(CFrame.new(809, 0, 0))', { 809: 'blue' }, 'moved to'],
+    ['both stand there', '', { 806: 'red red blue' }, NONE_RENEWED],
     [
       'none stands there',
-      'tree:PivotTo(CFrame.new(30, 0, 0)) copy:PivotTo(CFrame.new(50, 0, 0))',
-      { 10: 'blue', 30: 'red', 50: 'red' },
+      'tree:PivotTo(CFrame.new(809, 0, 0)) copy:PivotTo(CFrame.new(812, 0, 0))',
+      { 806: 'blue', 809: 'red', 812: 'red' },
       NONE_RENEWED,
     ],
   ])('of an import and its copy, the one that can be told is renewed: %s', async (_, moves, expected, told) => {
     const { ask } = await openTools()
     await build('rbox("Tree", (2, 2, 2), (0, 0, 1), mat("Leaf", "#ff0000"))')
-    await ask('blender_import', { name: 'Tree', position: [10, 0, 0] })
+    await ask('blender_import', { name: 'Tree', position: [806, 0, 0] })
     await place.studio.run(
       `local tree = workspace.Tree local copy = tree:Clone() copy.Parent = workspace copy.Name = "Tree" ${moves}`,
     )
     await build('rbox("Tree", (2, 2, 2), (0, 0, 1), mat("Leaf", "#0000ff"))')
-    expect(await ask('blender_import', { name: 'Tree', position: [10, 0, 0] })).toContain(told)
+    expect(await ask('blender_import', { name: 'Tree', position: [806, 0, 0] })).toContain(told)
     expect(
       await read(`
         local found = {}
@@ -351,12 +483,12 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
   })
 
   test.each([
-    ['imgData = {}', 'Error: Studio did not accept the import: busy'],
-    ['entry = staging.imgData', 'Error: Staging texture Skin failed: busy'],
+    ['beginStaging()\n', 'Error: Studio did not accept the import: busy'],
+    ['stageText("image ', 'Error: Staging texture Skin failed: busy'],
     ['CreateEditableImage', 'Error: Building texture Skin failed: busy'],
-    ['staging.parts[2] =', 'Error: Staging LeftArm failed: busy'],
+    ['stageText("part 2 ', 'Error: Staging LeftArm failed: busy'],
     ['CreateEditableMesh', 'Error: Building Body failed: busy'],
-    ['staging.anims[1] =', 'Error: Staging animation Wave failed: busy'],
+    ['stageText("clip 1"', 'Error: Staging animation Wave failed: busy'],
     ['WorldPivot', 'Error: Placing the model failed: busy'],
   ])('an import that fails at "%s" leaves the earlier one', async (marker, error) => {
     await build(BOX)
@@ -367,20 +499,37 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
       if (code.includes(marker)) place.studio.faults.tools.execute_luau = { refuses: 'busy', times: 1 }
     }
     expect(await ask('blender_import', ROBOT)).toBe(error)
-    expect(await read('return { workspace.Robot.Box.Name, shared.__orvaneImport == nil }')).toEqual(['Box', true])
+    expect(await read('return { workspace.Robot.Box.Name }')).toEqual(['Box'])
+    expect(await nothingIsStaged()).toBe(true)
   })
 
-  test('a stopped run uploads and places nothing more', async () => {
+  test.each([false, true])(
+    'a stopped run uploads and places nothing more (without `shared`: %s)',
+    async (lacksShared) => {
+      place.studio.faults.lacksShared = lacksShared
+      await build(BOX)
+      const stop = new AbortController()
+      onChunk = (code) => code.includes('stageText("part 1 F"') && stop.abort()
+      const { ask } = await openTools({ signal: stop.signal })
+      expect(await ask('blender_import', ROBOT)).toBe('Error: Building Box failed: The run was stopped.')
+      expect([blender.uploadCache.size, await models(), await nothingIsStaged()]).toEqual([0, [], true])
+    },
+  )
+
+  test('what an import that was cut off has left in the place is never saved, and the next import removes it', async () => {
+    place.studio.faults.lacksShared = true
     await build(BOX)
-    const stop = new AbortController()
-    onChunk = (code) => code.includes('entry["F"]') && stop.abort()
-    const { ask } = await openTools({ signal: stop.signal })
-    expect(await ask('blender_import', ROBOT)).toBe('Error: Building Box failed: The run was stopped.')
-    expect([blender.uploadCache.size, await models(), await read('return shared.__orvaneImport == nil')]).toEqual([
-      0,
-      [],
-      true,
-    ])
+    onChunk = (code) => {
+      const isLast = code.includes('endStaging()\nreturn')
+      place.studio.faults.tools.execute_luau = isLast ? { refuses: 'Studio has ended' } : {}
+    }
+    const { ask } = await openTools()
+    await ask('blender_import', ROBOT)
+    expect(await read('return { game.ServerStorage:FindFirstChild("__orvaneImport").Archivable }')).toEqual([false])
+    onChunk = () => {}
+    place.studio.faults.tools.execute_luau = {}
+    await ask('blender_import', ROBOT)
+    expect(await nothingIsStaged()).toBe(true)
   })
 
   test('imports of two runs at once give two correct models, whichever window is active', async () => {
@@ -426,7 +575,9 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
     // The tools of a later run of the chat know it, too.
     expect(await (await open('oak')).place('Oak')).toMatch(REFUSED)
     expect(await rock?.place('Rock')).toContain('Imported 1 part(s)')
-    await oak?.model('sphere("Crown", 2)')
+    const TOLD = 'Another chat has changed the scene since'
+    expect(await oak?.model('sphere("Crown", 2)')).toContain(TOLD)
+    expect(await oak?.model('sphere("Crown", 2)')).not.toContain(TOLD)
     expect(await oak?.place('Oak')).toContain('Imported 1 part(s)')
     expect(await models()).toEqual(['Found', 'Rock', 'Oak'])
 
@@ -501,9 +652,8 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
       { t: 1, poses: [[2]] },
     ]
     const chunks = stageClipChunkScripts(0, { name: 'Long', length: 1, loop: false, frames })
-    const lengths = []
-    for (const chunk of [stageResetScript(), ...chunks]) lengths.push(await place.studio.run(chunk))
-    expect(lengths).toEqual(['ok', '48000', '48004'])
-    expect(await place.studio.run('return string.sub(shared.__orvaneImport.anims[1].D, -6)')).toBe(',1\n1|2')
+    for (const chunk of [stageResetScript(), ...chunks]) await place.studio.run(chunk)
+    const text = await read(`${openStaging()} return { takeText("clip 1") }`)
+    expect([text[0].length, text[0].slice(-6)]).toEqual([48_004, ',1\n1|2'])
   })
 })

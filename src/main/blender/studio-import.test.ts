@@ -1,0 +1,176 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createChance } from '../../shared/chance-fixture.ts'
+import { createQueue } from '../../shared/queue.ts'
+import { openTestPlace } from '../studio/studio-fixture.ts'
+import type { BlenderPart } from './export-format.ts'
+import { importModel } from './studio-import.ts'
+
+type Vector = [x: number, y: number, z: number]
+
+/** A box as Blender exports it, in Roblox's space. With `isRigged` it hangs on a bone. */
+function box(name: string, [x, y, z]: Vector, size: Vector, isRigged: boolean): BlenderPart {
+  const [width, height, depth] = size.map((length) => length / 2) as Vector
+  const corners = [-1, 1].flatMap((right) =>
+    [-1, 1].flatMap((up) => [-1, 1].map((back) => [right * width, up * height, back * depth])),
+  )
+  const rig: Partial<BlenderPart> = {
+    bones: [{ name: 'Root', parent: -1, cf: [-x, -y, -z, 0, 0, 0, 1] }],
+    skin: corners.map(() => [[0, 1]]),
+  }
+  return {
+    name,
+    object: name,
+    color: [200, 100, 0],
+    triangles: 1,
+    center: [x, y, z],
+    size,
+    positions: corners,
+    uvs: [[0, 0]],
+    normals: [[0, 1, 0]],
+    faces: [[0, 3, 5].map((corner) => [corner, 0, 0])],
+    transparency: 0,
+    robloxMaterial: null,
+    ...(isRigged && rig),
+  }
+}
+
+let place: Awaited<ReturnType<typeof openTestPlace>>
+beforeAll(async () => {
+  place = await openTestPlace()
+})
+afterAll(() => place.close())
+
+const read = async (code: string) => JSON.parse(await place.studio.run(code))
+
+function openImport() {
+  const target = {
+    uploadCache: new Map<string, string>(),
+    stagingQueue: createQueue(),
+    signal: new AbortController().signal,
+    ensureEditMode: async () => '',
+    runLuau: (code: string) =>
+      place.client.forWindow(place.studioId).call('execute_luau', { code, datamodel_type: 'Edit' }),
+  }
+  return async (parts: BlenderPart[], position?: Vector) => {
+    const where = { name: 'Tower', parentPath: 'Workspace', scale: 1, position }
+    const imported = await importModel(target, { parts, triangles: parts.length, warnings: [] }, where)
+    if (!imported.ok) throw new Error(imported.error)
+    return imported.placement
+  }
+}
+
+const { IMPORT_SEED = 1, IMPORT_SEQUENCES = 5 } = process.env
+
+/**
+ * A tower in Blender, and what its user does to it in Studio. The user has put two parts into the model: a hat that is
+ * welded to the tower, and a root that holds the tower by a motor.
+ */
+async function renewAtRandom(seed: number, reach: number) {
+  const chance = createChance(seed)
+  const isRigged = seed % 2 === 1
+  const importTower = openImport()
+  const anywhere = (): Vector => [
+    chance.between(-reach, reach),
+    chance.between(0, reach / 10),
+    chance.between(-reach, reach),
+  ]
+  const trace = [`seed ${seed}, within ${reach} studs, ${isRigged ? 'rigged' : 'plain'}`]
+
+  let [height, hasCellar] = [4, false]
+  let [position, rotation, scale] = [anywhere(), 'CFrame.identity', 1]
+  let asked = position
+  const bodyOf = (): BlenderPart[] => [
+    box('Body', [1, height / 2, 0], [6, height, 6], isRigged),
+    box('Roof', [1, height + 0.5, 0], [8, 1, 8], isRigged),
+    ...(hasCellar ? [box('Cellar', [1, -1, 0], [4, 2, 4], isRigged)] : []),
+  ]
+  const frame = () => `(CFrame.new(${position.join(', ')}) * ${rotation})`
+
+  const steps = {
+    'imported unchanged': async () => {},
+    'grown in Blender': async () => {
+      height = chance.between(2, 12)
+    },
+    'cellar added or removed': async () => {
+      hasCellar = !hasCellar
+    },
+    'asked for nearby': async () => {
+      asked = position.map((value) => value + chance.between(-4, 4)) as Vector
+      position = asked
+    },
+    'moved in Studio': async () => {
+      const before = frame()
+      position = anywhere()
+      rotation = `CFrame.Angles(${[0, 0, 0].map(() => chance.between(-3, 3)).join(', ')})`
+      await place.studio.run(
+        `workspace.Tower:PivotTo(${frame()} * ${before}:ToObjectSpace(workspace.Tower:GetPivot()))`,
+      )
+    },
+    'resized in Studio': async () => {
+      const factor = chance.between(0.5, 2) / scale
+      scale *= factor
+      await place.studio.run(`
+        local tower, frame = workspace.Tower, ${frame()}
+        local pivot = tower:GetPivot()
+        tower:ScaleTo(${scale})
+        local toFrame = pivot:ToObjectSpace(frame)
+        local moved = pivot * (toFrame.Rotation + toFrame.Position * ${factor})
+        tower:PivotTo(frame * moved:ToObjectSpace(pivot))`)
+    },
+  }
+
+  await importTower(bodyOf(), position)
+  await place.studio.run(`
+    local tower = workspace.Tower
+    local function join(class, name, height, first, second)
+      local part, joint = Instance.new("Part", tower), Instance.new(class)
+      part.Name, part.CFrame = name, ${frame()} * CFrame.new(0, height, 0)
+      joint.Part0, joint.Part1 = if first then first else part, if second then second else part
+      joint.C0 = joint.Part0.CFrame:ToObjectSpace(joint.Part1.CFrame)
+      joint.Parent = part
+    end
+    for _, part in tower:GetChildren() do if part:IsA("BasePart") then part.Anchored = false end end
+    join("Weld", "Hat", 6, tower.Body)
+    join("Motor6D", "Root", 1, nil, tower.Body)
+    tower.Root.Anchored = true`)
+
+  for (let step = 0; step < 6; step += 1) {
+    const name = chance.among(Object.keys(steps)) as keyof typeof steps
+    trace.push(name)
+    await steps[name]()
+    // An answer tells the position in hundredths, and the agent may repeat it.
+    const told = asked.map((value) => Math.round(value * 100) / 100) as Vector
+    await importTower(bodyOf(), chance.among([asked, told, ...(asked === position ? [] : [undefined])]))
+    const low = hasCellar ? -2 : 0
+    const expected = [...bodyOf().map((part) => [part.name, part.center[1] ?? 0]), ['Hat', 6], ['Root', 1]].map(
+      ([part, y]) => `${part} = ${Number(y) - low}`,
+    )
+    const misplaced = await read(`
+      local tower, misplaced = workspace.Tower, {}
+      local function compare(name, found, wanted)
+        local distance = (found.Position - wanted.Position).Magnitude
+        if distance > 0.05 or not found.Rotation:FuzzyEq(wanted.Rotation, 0.01) then misplaced[name] = distance end
+      end
+      for name, height in { ${expected.join(', ')} } do
+        compare(name, tower[name].CFrame, ${frame()} * CFrame.new(0, height * ${scale}, 0))
+      end
+      for _, joint in { tower.Hat.Weld, tower.Root.Motor6D } do
+        compare(joint.ClassName, joint.Part0.CFrame * joint.C0, joint.Part1.CFrame * joint.C1)
+      end
+      misplaced.parts = #tower:GetChildren() - ${expected.length + Number(isRigged)}
+      return misplaced`)
+    expect(misplaced, trace.join(', ')).toEqual({ parts: 0 })
+  }
+  await place.studio.run('workspace.Tower:Destroy()')
+}
+
+// The same sequences every time. IMPORT_SEED=… IMPORT_SEQUENCES=… plays others, or the one whose seed a failure names.
+test.each([10, 1000, 20_000])(
+  'whatever the user does, a tower within %i studs is renewed where it stands, with all that is joined to it',
+  async (reach) => {
+    for (let index = 0; index < Number(IMPORT_SEQUENCES); index += 1) {
+      await renewAtRandom(Number(IMPORT_SEED) + index, reach)
+    }
+  },
+  600_000,
+)
