@@ -1,6 +1,5 @@
 -- The world itself: searching it, and its camera.
 
-local backend = require("backend")
 local classes = require("classes")
 local instances = require("instances")
 local scheduler = require("scheduler")
@@ -118,9 +117,6 @@ classes.describe({
 		read = {
 			Terrain = function(self)
 				return self:FindFirstChildOfClass("Terrain")
-			end,
-			StreamingEnabled = function()
-				return backend.streams
 			end,
 		},
 		methods = {
