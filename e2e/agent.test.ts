@@ -225,6 +225,7 @@ test('a key that the model’s endpoint refuses is reported within seconds', asy
   await say('key', Array(9).fill({ status: 401 }))
   expect(await until('error')).toMatchObject({ message: expect.stringContaining('API Error: 401') })
   expect(orvane.model.requests.length).toBeLessThan(9)
+  await until('done')
   orvane.model.script([])
 })
 
