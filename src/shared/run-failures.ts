@@ -21,6 +21,7 @@ export const MODEL_READS_NO_IMAGES = 'This model cannot read images. Remove the 
 
 /** Why a run ended. Some texts go on after these words. */
 export const STUDIO_LOST = 'Studio connection lost during this run; stopped. Focus Studio and send again.'
+export const NO_REPLY = 'The model returned an empty reply.'
 export const NO_RESPONSE = 'No response after'
 export const STEP_LIMIT_REACHED = "Reached this run's step limit"
 export const ENDED_EARLY = 'Run ended early'
@@ -42,6 +43,7 @@ export const isProviderAuthError = (raw: string): boolean =>
   !anyOf(/no api key|openrouter key/, NO_API_KEY, ADD_API_KEY, MODEL_NEEDS_ACCOUNT).test(raw) &&
   /anthropic_auth_token|api key|authentication|(?<!\d)401(?!\d)|unauthorized|invalid x-api-key/i.test(raw)
 
+export const MODEL_UNAVAILABLE = /^(?:agent query failed:\s*)?model_not_found$|issue with the selected model/i
 export const OUT_OF_CREDIT = /API Error: 402\b|insufficient credits/i
 
 /** The agent runtime's program is missing, damaged or blocked. */

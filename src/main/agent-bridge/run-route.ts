@@ -1,7 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { RUN_REFUSED, type RunRequest } from '../../shared/agent-events.ts'
 import { gatewayRefusalForLocalRoute } from '../../shared/models.ts'
-import { ADD_API_KEY, isProviderAuthError, OUT_OF_CREDIT, SIGN_IN_TO_RUN } from '../../shared/run-failures.ts'
+import {
+  ADD_API_KEY,
+  isProviderAuthError,
+  MODEL_UNAVAILABLE,
+  OUT_OF_CREDIT,
+  SIGN_IN_TO_RUN,
+} from '../../shared/run-failures.ts'
 import type { ProviderEnv } from '../provider.ts'
 import { zeroFinish } from '../stack/runs/run-records.ts'
 import { startWithPatience } from '../stack/runs/start-with-patience.ts'
@@ -27,6 +33,9 @@ export interface RunRouteOptions {
 export function meteredFailure(message: string): string {
   if (isProviderAuthError(message)) {
     return `${RUN_REFUSED}Orvane's access to the model was refused. Send your message again.`
+  }
+  if (MODEL_UNAVAILABLE.test(message)) {
+    return `${RUN_REFUSED}This model isn't available right now. Switch to a different model, then send again.`
   }
   if (!OUT_OF_CREDIT.test(message)) return message
   return `${RUN_REFUSED}There is no credit left for this run. Your account has the details.`

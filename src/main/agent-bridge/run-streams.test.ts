@@ -120,6 +120,7 @@ test('a failed result is followed by "done", and still counts as a failure', asy
 test.each([
   ['API Error: 401 {"type":"error"}', /^Run refused: .* was refused/],
   ['API Error: 402 Insufficient credits', /^Run refused: There is no credit left/],
+  ["There's an issue with the selected model (m).", /^Run refused: This model isn't available/],
   ['API Error: 400 Bad request', /^API Error: 400/],
 ])('to a metered user "%s" does not speak of a key', async (message, expected) => {
   chooseRoute = async () => ({ billingRunId: 'b', provider: { baseUrl: 'http://gate', authToken: 'k' } })

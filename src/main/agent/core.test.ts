@@ -390,6 +390,31 @@ test('a message to a working run reaches the model with the next tool result, an
   expect(lastRequest().match(/Make it red|No, blue!/g)).toEqual(['Make it red', 'No, blue!'])
 })
 
+test.each([false, true])(
+  'a message that comes during the last answer gets one of its own, if it interrupts: %s',
+  async (isUrgent) => {
+    const ended = run([{ text: 'It is red now, all of it', pieceMs: 200 }, { text: 'Blue it is.' }])
+    await heard('text-delta')
+    expect(core.runs.injectUserMessage('run', 'Make it blue', isUrgent)).toBe(true)
+    if (isUrgent) await clock.endPause(400)
+    await ended
+    expect(events.filter(({ type }) => ['user-message-consumed', 'error'].includes(type))).toEqual([
+      { type: 'user-message-consumed', count: 1 },
+    ])
+    expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Blue it is.' })
+    expect(model.requests).toHaveLength(2)
+  },
+)
+
+test('a run in which the agent says nothing ends with an error', async () => {
+  await run([LOOK, ...Array(20).fill({ thinking: 'Hm.' })])
+  expect(events.slice(-2)).toMatchObject([
+    { type: 'error', message: 'The model returned an empty reply.' },
+    { type: 'done' },
+  ])
+  expect(model.requests.length).toBeLessThan(9)
+})
+
 test('a message that waits for the next step at a stop is not sent', async () => {
   const ended = run([{ text: 'Well', fault: 'stalls' }])
   await heard('text-delta')

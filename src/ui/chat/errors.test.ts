@@ -46,6 +46,7 @@ test.each([
     "Orvane's agent program could not start.",
     'Claude Code native binary not found at /opt/claude.',
   ],
+  [failures.NO_REPLY, "The reply didn't come through.", undefined],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],
   [
     "Reached this run's step limit (90 steps) before finishing. Send another message to continue from here.",

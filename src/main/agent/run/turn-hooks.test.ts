@@ -137,6 +137,16 @@ test('a call that keeps failing is refused, and then ends the turn', async () =>
   expect(endedTurn).toBe(true)
 })
 
+test.each<[string, Turn]>([
+  ['names an unknown tool', call('mcp__orvane__build_shop', { name: 'one two' })],
+  ['is cut off at the token limit', { ...call(names.editScript, { target_file: 'A', code: 'one two' }), fault: 'cut' }],
+])('a call that %s again and again ends the turn, too', async (_, turn) => {
+  const { told, endedTurn } = await play(Array(9).fill(turn), { edit_script: () => textResult('edited') })
+  expect(told).toHaveLength(7)
+  expect(JSON.stringify(model.requests.at(-1)).match(/has already failed 3 times/g)).toHaveLength(3)
+  expect(endedTurn).toBe(true)
+})
+
 test.each([
   ['is refused for its own fault counts as failing', names.executeLuau, { code: 'door.Source = ""' }, true],
   ['the user rejects does not', names.deleteInstance, { path: 'A' }, false],

@@ -27,6 +27,12 @@ const result = (fields: object = {}) =>
     duration_ms: 5,
     ...fields,
   })
+const answered = [session(), says('Fine.'), result()]
+const stream = (event: object) => message({ type: 'stream_event', event })
+const announced = stream({ type: 'message_start', message: { id: 'call-1' } })
+const pings: Step[] = Array(5)
+  .fill([(run: Simulation) => run.pass(100_000), stream({ type: 'ping' })])
+  .flat()
 const overloaded = [
   session(),
   says('API Error: 529', 'overloaded'),
@@ -87,7 +93,7 @@ function simulate(queries: Step[][], first: Partial<QueryStart> = {}) {
           now: () => time,
           async sleep(ms, signal) {
             await new Promise(setImmediate)
-            if (!signal?.aborted) time += ms
+            if (!signal?.aborted) time += Math.max(ms, 0)
           },
         },
       }),
@@ -121,7 +127,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   ],
   [
     'an overloaded provider that recovers',
-    [overloaded, overloaded, [session(), result()]],
+    [overloaded, overloaded, answered],
     { end: { type: 'finished', finalText: 'Fine.' }, events: [waiting, waiting], inputs: [TASK, TASK, TASK] },
   ],
   [
@@ -225,7 +231,7 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
   ],
   [
     'a network that comes back',
-    [[new TypeError('fetch failed')], [session(), result()]],
+    [[new TypeError('fetch failed')], answered],
     { end: { type: 'finished' }, events: [waiting], inputs: [TASK, TASK] },
   ],
   [
@@ -256,6 +262,40 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
     { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE], at: 240_000 },
   ],
   [
+    'a provider that announces an answer and then only keeps the stream open',
+    [[...worked, announced, ...pings, 'silence'], answered],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE], at: 500_000 },
+  ],
+  [
+    'the same before any answer',
+    [[session(), announced, ...pings, 'silence'], answered],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, TASK], at: 500_400 },
+  ],
+  [
+    'a model that thinks unseen for minutes',
+    [
+      [
+        ...worked,
+        announced,
+        stream({ type: 'content_block_start', index: 0, content_block: { type: 'thinking' } }),
+        ...pings,
+        says('Done'),
+        result(),
+      ],
+    ],
+    { end: { type: 'finished' }, events: [], at: 500_000 },
+  ],
+  [
+    'an answer that the runtime’s own result lacks',
+    [[session(), says('Hi'), result({ result: '' })]],
+    { end: { type: 'finished', finalText: 'Hi' }, events: [] },
+  ],
+  [
+    'a turn without a word',
+    [[session(), calls, answers, result({ result: '' })]],
+    { end: { type: 'finished' }, events: [{ type: 'error', message: 'The model returned an empty reply.' }] },
+  ],
+  [
     'an end that the user asked for',
     [[session(), calls, (run) => run.stop(), 'silence']],
     { end: { type: 'stopped' }, events: [] },
@@ -281,14 +321,7 @@ test('a resumed chat whose session never opens gets a new one at the third try, 
 })
 
 test('a chat keeps its session while only the provider is silent', async () => {
-  const run = simulate(
-    [
-      [session('old'), 'silence'],
-      [session('old'), 'silence'],
-      [session('old'), result()],
-    ],
-    { sessionId: 'old' },
-  )
+  const run = simulate([[session('old'), 'silence'], [session('old'), 'silence'], answered], { sessionId: 'old' })
   await run.end()
   expect(run.starts.map(({ sessionId }) => sessionId)).toEqual(['old', 'old', 'old'])
 })
@@ -313,10 +346,7 @@ test('a long chat is summed up for as long as it takes, and only then the model 
     eventsMeanwhile = [...run.events]
     run.pass(200_000)
   }
-  const run = simulate([
-    [session(), status('compacting'), minutes, status(null), 'silence'],
-    [session(), result()],
-  ])
+  const run = simulate([[session(), status('compacting'), minutes, status(null), 'silence'], answered])
   await run.end()
   expect(eventsMeanwhile).toEqual([])
   expect(run.events).toEqual([waiting])
@@ -325,7 +355,7 @@ test('a long chat is summed up for as long as it takes, and only then the model 
 
 test('the resume point holds until a query has answered', async () => {
   const resumePoints = async (cut: Step[]) => {
-    const run = simulate([cut, [session(), result()]], { sessionId: 'old', resumeAt: 'entry' })
+    const run = simulate([cut, answered], { sessionId: 'old', resumeAt: 'entry' })
     await run.end()
     return run.starts.map(({ resumeAt }) => resumeAt)
   }

@@ -1,5 +1,7 @@
 import type { SDKMessage } from '@anthropic-ai/claude-agent-sdk'
 import { expect, test, vi } from 'vitest'
+import { AUTO_CONTINUE_PROMPT } from '../../../shared/agent-events.ts'
+import { STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
 import { createRunReader, isModelProgress } from './run-reader.ts'
 
 const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
@@ -9,10 +11,15 @@ const assistant = (content: object[], more: object = {}, call: object = {}) =>
 const result = (block: object, more = {}) =>
   message({ type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: 't1', ...block }] }, ...more })
 
-const start = (type: string, index = 0) => stream({ type: 'content_block_start', index, content_block: { type } })
+const announced = (more = {}) => stream({ type: 'message_start', message: { id: 'call-1' } }, more)
+const start = (type: string, index = 0, more = {}) =>
+  stream({ type: 'content_block_start', index, content_block: { type } }, more)
 const piece = (delta: object, index = 0) => stream({ type: 'content_block_delta', index, delta })
 const stop = (index = 0) => stream({ type: 'content_block_stop', index })
 const text = (text: string) => ({ type: 'text', text })
+const toolUse = (name: string) => ({ type: 'tool_use', id: 't1', name, input: {} })
+const userSays = (content: string) => message({ type: 'user', isReplay: true, message: { content } })
+const brokenOff = stream({ type: 'message_stop' }, { abandoned_blocks: { from_block_index: 0 } })
 const subagent = { parent_tool_use_id: 'agent-1' }
 
 const BLOCKS = [text('a'), { type: 'image' }, text('[Image: source: /home/ann/Orvane/1.png]'), text('b')]
@@ -47,7 +54,7 @@ test.each<[string, SDKMessage[], object[]]>([
   [
     'a text in pieces, then whole',
     [
-      stream({ type: 'message_start' }),
+      announced(),
       start('text'),
       piece({ type: 'text_delta', text: 'Hi ' }),
       piece({ type: 'text_delta', text: '' }),
@@ -67,7 +74,7 @@ test.each<[string, SDKMessage[], object[]]>([
       start('text'),
       piece({ type: 'text_delta', text: 'Hi th' }),
       stop(),
-      stream({ type: 'message_stop' }, { abandoned_blocks: { from_block_index: 0 } }),
+      brokenOff,
       message({
         type: 'system',
         subtype: 'api_retry',
@@ -88,7 +95,7 @@ test.each<[string, SDKMessage[], object[]]>([
   ],
   [
     'a subagent’s words, which come whole only',
-    [stream({ type: 'message_start' }, subagent), assistant([text('Found it')], subagent)],
+    [announced(subagent), assistant([text('Found it')], subagent)],
     [{ type: 'assistant-text', text: 'Found it', parentToolUseId: 'agent-1' }],
   ],
   [
@@ -116,11 +123,7 @@ test.each<[string, SDKMessage[], object[]]>([
     [result({ content: BLOCKS, is_error: true })],
     [{ type: 'tool-outcome', toolUseId: 't1', isError: true, text: 'ab', content: BLOCKS }],
   ],
-  [
-    'the user’s own message, once the model has it',
-    [message({ type: 'user', isReplay: true, message: { content: 'hello' } })],
-    [{ type: 'user-heard', text: 'hello' }],
-  ],
+  ['the user’s own message, once the model has it', [userSays('hello')], [{ type: 'user-heard', text: 'hello' }]],
   [
     'a user message that is no result',
     [
@@ -151,11 +154,54 @@ test.each([
   expect(news).toEqual([{ type: 'thinking', text: 'Hmm', durationMs: 700 }])
 })
 
+test.each<[string, SDKMessage[], string]>([
+  ['a text', [assistant([text('Done.')])], 'last'],
+  ['a text that has only begun', [announced(), start('text'), piece({ type: 'text_delta', text: 'Do' })], 'last'],
+  ['a thought', [assistant([{ type: 'thinking', thinking: 'Hmm' }])], 'nothing'],
+  ['a text before a call', [assistant([text('I look.'), toolUse('x')]), result({ is_error: true })], 'before a call'],
+  ['a call alone', [assistant([toolUse('x')]), result({})], 'nothing'],
+  ['a plan', [assistant([toolUse(STUDIO_TOOL_NAMES.proposePlan)])], 'before a call'],
+  ['a text that broke off', [announced(), assistant([text('Do')]), brokenOff], 'nothing'],
+  ['a text before the user’s next message', [assistant([text('Done.')]), userSays('Blue')], 'nothing'],
+  ['a text before it was told to go on', [assistant([text('Done.')]), userSays(AUTO_CONTINUE_PROMPT)], 'last'],
+])('what the agent has said: %s', (_, messages, said) => {
+  const reader = createRunReader()
+  for (const message of messages) for (const _ of reader.read(message));
+  expect(reader.said).toBe(said)
+})
+
+test('a subagent has reported once it speaks after its last call', () => {
+  const reader = createRunReader()
+  const hasReported = (message: SDKMessage) => {
+    for (const _ of reader.read(message));
+    return reader.hasReported('task-1')
+  }
+  const steps = [
+    message({ type: 'system', subtype: 'task_started', task_id: 'task-1', tool_use_id: 'agent-1' }),
+    assistant([text('I look.')], subagent),
+    assistant([toolUse('x')], subagent),
+    assistant([text('Found it.')], { parent_tool_use_id: 'agent-2' }),
+    assistant([text('Found it.')], subagent),
+  ]
+  expect(steps.map(hasReported)).toEqual([false, true, false, false, true])
+})
+
+test('what a model call has used is known at its end', () => {
+  const news = [
+    announced(),
+    assistant([text('Done.')], {}, { usage: { input_tokens: 0, output_tokens: 0 } }),
+    stream({ type: 'message_delta', usage: { input_tokens: 70, cache_read_input_tokens: 30, output_tokens: 5 } }),
+  ]
+  const reader = createRunReader()
+  expect(news.flatMap((message) => [...reader.read(message)]).at(-1)).toEqual({ type: 'context', tokens: 100 })
+  expect(reader.usage.total()).toMatchObject({ input_tokens: 70, output_tokens: 5 })
+})
+
 test('words that were said before are an answer all the same', () => {
   const reader = createRunReader()
   const read = (message: SDKMessage) => [...reader.read(message)]
   read(assistant([text('Done.')]))
-  read(assistant([{ type: 'tool_use', id: 't1', name: 'x', input: {} }]))
+  read(assistant([toolUse('x')]))
   expect([...reader.mainInFlight]).toEqual(['t1'])
   read(result({ content: 'ok' }))
   reader.finalTextFresh = false
@@ -183,11 +229,11 @@ test('a message that a newer runtime may send is skipped and logged', () => {
 })
 
 test.each([
-  ['a model call that is announced', stream({ type: 'message_start' }), false],
+  ['a model call that is announced', announced(), false],
   ['a call’s input on its way', piece({ type: 'input_json_delta' }), true],
   ['a signature', piece({ type: 'signature_delta' }), false],
   ['a hidden thought', start('redacted_thinking'), true],
-  ['a subagent’s stream', stream({ type: 'message_start' }, subagent), false],
+  ['a subagent’s stream', start('text', 0, subagent), false],
   ['a subagent’s call', assistant([{ type: 'tool_use' }], subagent), true],
   ['a subagent’s error', assistant([text('API Error')], { ...subagent, error: 'overloaded' }), false],
   ['an empty text', assistant([text(' ')]), false],
