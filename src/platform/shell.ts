@@ -60,6 +60,8 @@ export interface ShellAppEvents {
   'page-created': [page: WebPage]
   'page-gone': [page: WebPage, gone: GoneProcess]
   'child-gone': [gone: GoneProcess & { type: string }]
+  /** The system is about to shut down or to log the user off (Windows). Another program may still prevent it. */
+  'session-ending': []
   /** The updater ends the application in order to install. */
   'quit-for-update': []
 }

@@ -121,6 +121,19 @@ test('usage figures that are not written yet are saved at quit', async () => {
   expect(Object.values(days)).toMatchObject([{ chats: 1 }])
 })
 
+test('when Windows is about to shut down the chats are written, and Orvane goes on in case it does not', async () => {
+  const { app, desktop, page } = await launchInMemory({ platform: 'win32' })
+  const { id: chatId } = await page.tesselyn.createChat({ projectId: 'unconnected', projectName: 'Unsorted' })
+  const say = (text: string) => page.tesselyn.appendChatMessage({ chatId, role: 'user', text })
+  for (const text of ['Make it red', 'Make it blue']) {
+    await say(text)
+    desktop.askToEndSession()
+    const history = () => readFileSync(join(app.folder('userData'), 'chat-history.json'), 'utf8')
+    await vi.waitFor(() => expect(history()).toContain(text))
+  }
+  expect([desktop.exitCode, desktop.boxes]).toEqual([undefined, []])
+})
+
 test('a change of the system theme reaches the page', async () => {
   const { desktop, page } = await launchInMemory()
   const tell = vi.fn()

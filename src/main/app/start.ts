@@ -97,6 +97,8 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
   installErrorHandlers({ app, failures, save: chats.flush, telemetry: stack.telemetry })
 
+  app.on('session-ending', () => void Promise.all([chats.flush(), usage.flush()]))
+
   // The window and its page.
   const mainWindow = createMainWindow({ shell, firstUse, runs: agents, onShown: createDataFolderWarning(shell) })
   const attention = createAttention(shell)

@@ -64,6 +64,12 @@ function fakeElectron() {
   }
   const loads: { url: string; text?: string }[] = []
   const handlers = new Map<string, (event: object, ...args: unknown[]) => unknown>()
+  const menus: string[][] = []
+  const Menu = {
+    buildFromTemplate: (items: { role: string; enabled: boolean }[]) => ({
+      popup: () => menus.push(items.filter(({ enabled }) => enabled).map(({ role }) => role)),
+    }),
+  }
 
   class BrowserWindow extends Destroyable {
     static #all: BrowserWindow[] = []
@@ -94,11 +100,12 @@ function fakeElectron() {
   const electron = {
     app,
     BrowserWindow,
+    Menu,
     protocol,
     autoUpdater: new EventEmitter(),
     ipcMain: { handle: (channel: string, answer: () => unknown) => handlers.set(channel, answer) },
   }
-  return { electron: electron as unknown as typeof Electron, app, handlers, loads }
+  return { electron: electron as unknown as typeof Electron, app, handlers, loads, menus }
 }
 
 afterEach(() => vi.unstubAllGlobals())
@@ -110,6 +117,34 @@ test('a window that was closed is forgotten', () => {
   expect(shell.windows.of(window.page)).toBe(window)
   window.close()
   expect([shell.windows.all(), window.isDestroyed()]).toEqual([[], true])
+})
+
+test.each([
+  ['a text field', { isEditable: true, selectionText: '', canPaste: true }, [['paste']]],
+  [
+    'selected text in a field',
+    { isEditable: true, selectionText: 'a', canCut: true, canCopy: true },
+    [['cut', 'copy']],
+  ],
+  ['selected text', { isEditable: false, selectionText: 'a', canCopy: true, canPaste: true }, [['copy']]],
+  ['anything else', { isEditable: false, selectionText: '', canPaste: true }, []],
+])('a right click on %s', (_, { isEditable, selectionText, ...editFlags }, expected) => {
+  const { electron, menus } = fakeElectron()
+  createElectronShell(electron, { preload: 'preload.cjs' }).windows.create(PLAIN_WINDOW)
+  const contents = electron.BrowserWindow.getAllWindows().at(-1)?.webContents as unknown as FakeContents
+  const flags = { canCut: false, canCopy: false, canPaste: false, ...editFlags }
+  contents.emit('context-menu', {}, { isEditable, selectionText, editFlags: flags })
+  expect(menus).toEqual(expected)
+})
+
+test('Windows is not held up when it asks whether the session may end', () => {
+  const { electron } = fakeElectron()
+  const shell = createElectronShell(electron, { preload: 'preload.cjs' })
+  shell.windows.create(PLAIN_WINDOW)
+  const [hear, preventDefault] = [vi.fn(), vi.fn()]
+  shell.app.on('session-ending', hear)
+  electron.BrowserWindow.getAllWindows().at(-1)?.emit('query-session-end', { preventDefault })
+  expect([hear.mock.calls.length, preventDefault.mock.calls.length]).toEqual([1, 0])
 })
 
 test('nothing counts as sent to a page that has crashed', () => {

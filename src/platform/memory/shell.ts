@@ -99,6 +99,8 @@ export function createMemoryShell({
     launchAgain: (commandLine: string[] = []) => events.emit('second-instance', commandLine),
     activate: () => events.emit('activate'),
     openUrl: (url: string) => events.emit('open-url', url),
+    /** Windows asks whether the user's session may end. */
+    askToEndSession: () => events.emit('session-ending'),
     quitForUpdate: () => events.emit('quit-for-update'),
     childGone: (type: string) => events.emit('child-gone', { type, reason: 'crashed', exitCode: 9 }),
     shutDown: () => changes.emit('shutdown'),
