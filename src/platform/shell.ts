@@ -238,6 +238,11 @@ export interface ShellTheme {
 
 /** Encryption by the system's keyring. Where there is none it is unavailable: never a built-in password. */
 export interface ShellSecrets {
+  /**
+   * Asks the keyring, which the user may first have to unlock. The operations below answer at once, so they need its
+   * answer. Never rejects.
+   */
+  unlock(): Promise<void>
   isAvailable(): boolean
   encrypt(text: string): Buffer
   decrypt(secret: Buffer): string

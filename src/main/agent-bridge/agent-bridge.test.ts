@@ -61,11 +61,29 @@ test('an unknown range of the usage counts as a month', async () => {
   expect([await runsIn('all'), await runsIn('90d'), await runsIn(undefined)]).toEqual([2, 1, 1])
 })
 
+const keyStep = (snapshot: AgentSnapshot) =>
+  snapshot.readiness.steps.find((step) => step.id === 'provider-auth')?.status
+
+test('a locked keyring holds up only the agent, which then knows the stored key from the start', async () => {
+  const first = await launchInMemory()
+  await first.page.tesselyn.setApiKey('sk-own-key')
+  let unlock = () => {}
+  const unlocked = new Promise<void>((resolve) => {
+    unlock = resolve
+  })
+  const { page, desktop } = await launchInMemory({ home: join(first.app.folder('appData'), '..'), unlocked })
+  const connecting = page.tesselyn.connect()
+  const whileLocked = Promise.race([connecting, new Promise((resolve) => setTimeout(resolve, 100, 'still waiting'))])
+  expect(await page.tesselyn.listChatsByProject()).toHaveLength(1)
+  expect(desktop.window().loads).toHaveLength(1)
+  expect(await whileLocked).toBe('still waiting')
+  unlock()
+  expect(keyStep(await connecting)).toBe('ok')
+})
+
 test('a key of the user makes the setup complete at once', async () => {
   const tesselyn = await launch()
   const steps: (string | undefined)[] = []
-  const keyStep = (snapshot: AgentSnapshot) =>
-    snapshot.readiness.steps.find((step) => step.id === 'provider-auth')?.status
   tesselyn.onSnapshot((snapshot) => steps.push(keyStep(snapshot)))
   expect(keyStep(await tesselyn.connect())).toBe('action-needed')
 

@@ -19,8 +19,8 @@ export const settingsChannels = ({
   providerKey,
   applyKey,
 }: SettingsChannelsOptions): Handlers<'settings'> => ({
-  'settings:getApiKeyStatus': () => ({
-    hasStoredKey: providerKey.readStoredApiKey() !== '',
+  'settings:getApiKeyStatus': async () => ({
+    hasStoredKey: (await providerKey.readStoredApiKey()) !== '',
     envKeyActive: resolveProviderEnv(settings).authToken !== '',
     ...(providerKey.lastsUntilQuit() && { lastsUntilQuit: true }),
   }),
@@ -28,7 +28,7 @@ export const settingsChannels = ({
     const given = trimmedText(key)
     if (!given) return refuse('Enter a key first.')
     try {
-      providerKey.writeStoredApiKey(given)
+      await providerKey.writeStoredApiKey(given)
     } catch (error) {
       return refuse(`Could not save the key: ${errorMessage(error)}`)
     }

@@ -77,7 +77,8 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     deepLinks,
     openExternal,
     env: stackEnvFromDotenv(settings, process.env),
-    hasLocalProviderKey: () => Boolean(resolveProviderEnv(settings).authToken || providerKey.readStoredApiKey()),
+    hasLocalProviderKey: async () =>
+      resolveProviderEnv(settings).authToken !== '' || (await providerKey.readStoredApiKey()) !== '',
     // The page that asked for the reload gets its reply first.
     requestReload: () => void setImmediate(() => mainWindow.reload()),
   })

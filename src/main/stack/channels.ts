@@ -19,7 +19,10 @@ export function registerStackBridge({ channels, app, stack }: { channels: Channe
 
   const handlers: Handlers<'stack' | 'updates'> = {
     'stack:getInfo': () => stack.info(),
-    'stack:getAuthState': () => stack.session.getState(),
+    async 'stack:getAuthState'() {
+      await stack.booted
+      return stack.session.getState()
+    },
     'stack:signIn': () => stack.signIn(),
     'stack:cancelSignIn': () => stack.cancelSignIn(),
     'stack:signOut': () => stack.signOut(),

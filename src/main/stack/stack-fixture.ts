@@ -58,7 +58,7 @@ export async function startRemoteStack({
     deepLinks,
     openExternal: (url) => shell.openExternal(url),
     env: env ?? {},
-    hasLocalProviderKey: () => hasLocalProviderKey,
+    hasLocalProviderKey: async () => hasLocalProviderKey,
     requestReload() {},
   })
   onTestFinished(async () => {

@@ -24,7 +24,7 @@ function connect({
     deepLinks: createDeepLinks(),
     openExternal: shell.openExternal,
     env: {},
-    hasLocalProviderKey: () => false,
+    hasLocalProviderKey: async () => false,
     requestReload() {},
   })
   const bridge = registerStackBridge({ channels: createChannels(shell), app: shell.app, stack: { ...stack, ...parts } })

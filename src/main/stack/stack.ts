@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import type { Shell, Unsubscribe } from '../../platform/shell.ts'
 import { setIncludeDevOnlyModels } from '../../shared/models.ts'
 import type { AccountActionResult, FeedbackSubmission, OpsNotice, StackInfo } from '../../shared/stack.ts'
@@ -36,7 +37,7 @@ export interface StackOptions {
   openExternal(url: string): Promise<void>
   /** As set by the user; what a build brings along is added here. */
   env: StackEnv
-  hasLocalProviderKey(): boolean
+  hasLocalProviderKey(): Promise<boolean>
   /** Loads the window's page anew, after a page bundle was applied. */
   requestReload(): void
 }
@@ -132,19 +133,27 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       : `[stack] remote mode: ${backend.baseUrl()} (app version ${appVersion}).`,
   )
 
-  // After the window has been asked for. No step waits for the network.
-  const boot = setImmediate(() => {
+  let isDisposed = false
+
+  /** No step waits for the network, but the user may have to unlock the system's keyring before the session is read. */
+  async function boot() {
+    // The window is asked for first.
+    await othersTurn()
+    if (isDisposed) return
     step('init telemetry', telemetry.init)
     step('app_launched', () => telemetry.captureAppLaunched({ platform }))
     step('report renderer revert', updates.reportRendererRevert)
     step('init config', config.init)
     if (local) return
+    await shell.secrets.unlock()
+    if (isDisposed) return
     step('restore session', session.restore)
     sessionRestoreSettled = true
     void config.refresh()
     step('start config polling', () => subscriptions.push(startConfigPolling(shell, config.refresh)))
     step('start app updater', updates.startAppUpdater)
-  })
+  }
+  const booted = boot()
 
   return {
     mode,
@@ -154,6 +163,8 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     consent,
     telemetry,
     runs,
+    /** Settles when it is known whether somebody is signed in. */
+    booted,
 
     info: (): StackInfo => ({
       mode,
@@ -166,6 +177,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     getAccount: account.getAccount,
     async signIn(): Promise<AccountActionResult> {
       if (local) return { ok: false, message: LOCAL_MODE_MESSAGE }
+      await booted
       return { ok: await session.startSignIn(), message: session.getState().error }
     },
     cancelSignIn: session.cancelSignIn,
@@ -194,7 +206,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     reportOnboarding: (report: unknown) => reportOnboarding(telemetry, report),
 
     async dispose(): Promise<void> {
-      clearImmediate(boot)
+      isDisposed = true
       for (const unsubscribe of subscriptions.splice(0)) unsubscribe()
       updates.dispose()
       await finishOpenRuns()

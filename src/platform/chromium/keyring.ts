@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import type { ShellSecrets } from '../shell.ts'
@@ -10,38 +10,42 @@ export interface ProgramResult {
   errors: string
 }
 
-export type RunProgram = (program: string, args: string[], input?: string) => ProgramResult
+export type RunProgram = (program: string, args: string[], input?: string) => Promise<ProgramResult>
 
 /** The user may first have to unlock the keyring. */
 const UNLOCK_WITHIN_MS = 60_000
 const MAC_ITEM_NOT_FOUND = 44
 
-const runProgram: RunProgram = (program, args, input = '') => {
-  // With the module path of a PowerShell 7 terminal, Windows PowerShell cannot load its security module.
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^PSModulePath$/i.test(name)))
-  const options = { input, env, encoding: 'utf8', timeout: UNLOCK_WITHIN_MS } as const
-  const { status, stdout, stderr } = spawnSync(program, args, options)
-  return { code: status, output: stdout?.trim() ?? '', errors: stderr?.trim() ?? '' }
-}
+const runProgram: RunProgram = (program, args, input = '') =>
+  new Promise((resolve) => {
+    // With the module path of a PowerShell 7 terminal, Windows PowerShell cannot load its security module.
+    const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^PSModulePath$/i.test(name)))
+    const child = execFile(program, args, { env, timeout: UNLOCK_WITHIN_MS }, (error, stdout, stderr) => {
+      const code = error ? error.code : 0
+      resolve({ code: typeof code === 'number' ? code : null, output: stdout.trim(), errors: stderr.trim() })
+    })
+    // A program that is missing, or does not read, has its error reported above.
+    child.stdin?.on('error', () => {}).end(input)
+  })
 
 interface Keyring {
-  read(): ProgramResult
+  read(): Promise<ProgramResult>
   /** Whether a read failed because there is no key yet. After any other failure a new key would replace the old. */
-  isEmpty(failedRead: ProgramResult): boolean
-  write(key: string): void
+  isEmpty(failedRead: ProgramResult): Promise<boolean>
+  write(key: string): Promise<unknown>
 }
 
 const KEYRINGS: Partial<Record<string, (run: RunProgram, keyFile: string) => Keyring>> = {
   linux: (run) => ({
     read: () => run('secret-tool', ['lookup', 'application', 'orvane']),
     // A lookup also fails without a word when the user leaves the keyring locked. A search lists locked items too.
-    isEmpty: ({ code, errors }) =>
-      code === 1 && errors === '' && run('secret-tool', ['search', 'application', 'orvane']).output === '',
+    isEmpty: async ({ code, errors }) =>
+      code === 1 && errors === '' && (await run('secret-tool', ['search', 'application', 'orvane'])).output === '',
     write: (key) => run('secret-tool', ['store', '--label=Orvane', 'application', 'orvane'], key),
   }),
   darwin: (run) => ({
     read: () => run('security', ['find-generic-password', '-s', 'Orvane', '-a', 'orvane', '-w']),
-    isEmpty: ({ code }) => code === MAC_ITEM_NOT_FOUND,
+    isEmpty: async ({ code }) => code === MAC_ITEM_NOT_FOUND,
     // By way of its input, so that the key shows in no list of processes.
     write: (key) => run('security', ['-i'], `add-generic-password -s Orvane -a orvane -w ${key}\n`),
   }),
@@ -52,7 +56,7 @@ const KEYRINGS: Partial<Record<string, (run: RunProgram, keyFile: string) => Key
     return {
       read: () =>
         powershell(`[Net.NetworkCredential]::new('', (Get-Content ${file} | ConvertTo-SecureString)).Password`),
-      isEmpty: () => !existsSync(keyFile),
+      isEmpty: async () => !existsSync(keyFile),
       write: (key) =>
         powershell(
           `$input | ConvertTo-SecureString -AsPlainText -Force | ConvertFrom-SecureString | Set-Content ${file}`,
@@ -75,35 +79,32 @@ export function createKeyringSecrets({
   platform?: string
   run?: RunProgram
 }): ShellSecrets {
-  let asked: Buffer | undefined
-  let wasAsked = false
+  let key: Buffer | undefined
+  let asking: Promise<void> | undefined
 
-  function askKeyring(): Buffer | undefined {
+  async function askKeyring() {
     const keyring = KEYRINGS[platform]?.(run, keyFile)
     if (!keyring) return
-    let read = keyring.read()
-    if (read.output === '' && keyring.isEmpty(read)) {
-      keyring.write(randomBytes(32).toString('hex'))
-      read = keyring.read()
+    let read = await keyring.read()
+    if (read.output === '' && (await keyring.isEmpty(read))) {
+      await keyring.write(randomBytes(32).toString('hex'))
+      read = await keyring.read()
     }
-    const key = Buffer.from(read.code === 0 ? read.output : '', 'hex')
-    return key.length === 32 ? key : undefined
-  }
-
-  function key(): Buffer | undefined {
-    if (!wasAsked) asked = askKeyring()
-    wasAsked = true
-    return asked
+    const found = Buffer.from(read.code === 0 ? read.output : '', 'hex')
+    if (found.length === 32) key = found
   }
 
   function needKey(): Buffer {
-    const found = key()
-    if (!found) throw new Error('This system has no keyring that Orvane can use.')
-    return found
+    if (!key) throw new Error('This system has no keyring that Orvane can use.')
+    return key
   }
 
   return {
-    isAvailable: () => key() !== undefined,
+    unlock() {
+      asking ??= askKeyring()
+      return asking
+    },
+    isAvailable: () => key !== undefined,
     encrypt(text) {
       const iv = randomBytes(IV_BYTES)
       const cipher = createCipheriv('aes-256-gcm', needKey(), iv)

@@ -1,10 +1,13 @@
 import { resolve } from 'node:path'
 import type * as Electron from 'electron'
 import { errorMessage } from '../../shared/outcome.ts'
+import { raceWithTimeout } from '../../shared/timing.ts'
 import { createEvents } from '../events.ts'
 import type { Shell, ShellAppEvents, ShellWindow, WebPage, WebPageEvents, WindowOptions } from '../shell.ts'
 import { wrapAutoUpdater } from './auto-updater.ts'
 import { createPageScheme, type PageScheme } from './page-scheme.ts'
+
+const UNLOCK_WITHIN_MS = 60_000
 
 export interface ElectronShellOptions {
   /** The bridge script. */
@@ -171,6 +174,11 @@ export function createElectronShell(electron: typeof Electron, options: Electron
       },
     },
     secrets: {
+      async unlock() {
+        // Asks without holding up the application, as the operations below would while the user has not answered.
+        const answered = safeStorage.isAsyncEncryptionAvailable().catch(() => false)
+        await raceWithTimeout(answered, UNLOCK_WITHIN_MS, false)
+      },
       isAvailable: () =>
         safeStorage.isEncryptionAvailable() &&
         // Without a keyring on Linux, Electron would encrypt with a password that is built into it.

@@ -24,6 +24,8 @@ export interface MemoryShellOptions {
   hasDock?: boolean
   canNotify?: boolean
   canEncrypt?: boolean
+  /** Until then the keyring is locked. */
+  unlocked?: Promise<void>
   loadUpdater?: Shell['loadUpdater']
 }
 
@@ -62,6 +64,7 @@ export function createMemoryShell({
   hasDock = platform === 'darwin',
   canNotify = true,
   canEncrypt = true,
+  unlocked,
   unwritableFolder,
 }: MemoryShellOptions = {}) {
   const events = createEvents<ShellAppEvents>()
@@ -69,6 +72,7 @@ export function createMemoryShell({
   const shortcuts = new Map<string, () => void>()
   let windows: MemoryWindow[] = []
   let isAllowed = (_permission: string) => true
+  let isUnlocked = false
 
   /** What a test sees of the desktop, and what people and the system do on it. */
   const desktop = {
@@ -236,7 +240,11 @@ export function createMemoryShell({
     },
     theme: { isDark: () => desktop.isDark, onChange: (tell) => changes.on('theme', tell) },
     secrets: {
-      isAvailable: () => canEncrypt,
+      async unlock() {
+        await unlocked
+        isUnlocked = true
+      },
+      isAvailable: () => canEncrypt && isUnlocked,
       encrypt: (text) => Buffer.from(`sealed:${Buffer.from(text).toString('hex')}`),
       decrypt(secret) {
         const [seal, hex = ''] = secret.toString().split(':')

@@ -14,31 +14,31 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
-test('a saved key is there after a restart, encrypted, and leaves the other settings alone', () => {
+test('a saved key is there after a restart, encrypted, and leaves the other settings alone', async () => {
   const { key, path, home } = launch()
-  expect(key.readStoredApiKey()).toBe('')
+  expect(await key.readStoredApiKey()).toBe('')
   writeFileSync(path, '{"preferLocalApiKey":true,"apiKey":"old-key"}')
-  expect(key.readStoredApiKey()).toBe('old-key')
+  expect(await key.readStoredApiKey()).toBe('old-key')
 
-  key.writeStoredApiKey('secret-key')
+  await key.writeStoredApiKey('secret-key')
   expect(readFileSync(path, 'utf8')).not.toMatch(/secret-key|old-key/)
-  expect(launch({ home }).key.readStoredApiKey()).toBe('secret-key')
+  expect(await launch({ home }).key.readStoredApiKey()).toBe('secret-key')
   expect(key.prefersLocalApiKey()).toBe(true)
 })
 
-test('without encryption the key lasts until the application ends, and no older one comes back', () => {
+test('without encryption the key lasts until the application ends, and no older one comes back', async () => {
   const { home, key: before } = launch()
-  before.writeStoredApiKey('older')
+  await before.writeStoredApiKey('older')
   const { key, path } = launch({ home, canEncrypt: false })
-  expect(key.readStoredApiKey()).toBe('')
-  key.writeStoredApiKey('newer')
-  expect(key.readStoredApiKey()).toBe('newer')
+  expect(await key.readStoredApiKey()).toBe('')
+  await key.writeStoredApiKey('newer')
+  expect(await key.readStoredApiKey()).toBe('newer')
   expect(readFileSync(path, 'utf8')).toBe('{}')
-  expect(launch({ home }).key.readStoredApiKey()).toBe('')
+  expect(await launch({ home }).key.readStoredApiKey()).toBe('')
 })
 
-test('a key that was encrypted elsewhere reads as none, whatever stands beside it', () => {
+test('a key that was encrypted elsewhere reads as none, whatever stands beside it', async () => {
   const { key, path } = launch()
   writeFileSync(path, '{"apiKeyEncrypted":"AAAA","apiKey":"plain"}')
-  expect(key.readStoredApiKey()).toBe('')
+  expect(await key.readStoredApiKey()).toBe('')
 })

@@ -20,16 +20,18 @@ export function createProviderKey({ app, secrets }: Pick<Shell, 'app' | 'secrets
   }
 
   return {
-    /** Empty when there is none. */
-    readStoredApiKey(): string {
+    /** Empty when there is none. The keyring is left alone unless there is a key that it has to decrypt. */
+    async readStoredApiKey(): Promise<string> {
       if (keyInMemory) return keyInMemory
       const { apiKeyEncrypted, apiKey } = readFile()
-      if (typeof apiKeyEncrypted === 'string') return decrypt(apiKeyEncrypted)
-      return textOf(apiKey)
+      if (typeof apiKeyEncrypted !== 'string') return textOf(apiKey)
+      await secrets.unlock()
+      return decrypt(apiKeyEncrypted)
     },
 
-    /** Throws when the key cannot be encrypted or the file not be written. */
-    writeStoredApiKey(key: string): void {
+    /** Rejects when the key cannot be encrypted or the file not be written. */
+    async writeStoredApiKey(key: string): Promise<void> {
+      await secrets.unlock()
       const { apiKeyEncrypted: _sealed, apiKey: _plain, ...settings } = readFile()
       if (secrets.isAvailable()) {
         const apiKeyEncrypted = secrets.encrypt(key).toString('base64')

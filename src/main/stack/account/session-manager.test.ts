@@ -2,6 +2,8 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Reply } from '../../../../stand-ins/web/service.ts'
+import { createChannels } from '../../channels.ts'
+import { registerStackBridge } from '../channels.ts'
 import { heldReply, startRemoteStack } from '../stack-fixture.ts'
 
 afterEach(() => vi.useRealTimers())
@@ -140,6 +142,21 @@ test('the stored session is encrypted, for its owner only, and holds the newest 
   const { stack } = await startRemoteStack({ home: first.home })
   await stack.session.handleRejectedBearer()
   expect(stack.session.getState()).toMatchObject({ status: 'signed-in', ephemeral: false })
+})
+
+test('while the keyring is locked, nobody is told to sign in who may be signed in', async () => {
+  const first = await startRemoteStack()
+  await first.signIn()
+  const { reply, release } = heldReply()
+  const { shell, stack } = await startRemoteStack({ home: first.home, unlocked: reply.until })
+  registerStackBridge({ channels: createChannels(shell), app: shell.app, stack })
+  const hear = vi.fn()
+  const asked = shell.desktop.openWindow().page.bridges.stackBridge.getAuthState().then(hear)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(hear).not.toHaveBeenCalled()
+  release()
+  await asked
+  expect(hear).toHaveBeenCalledWith(expect.objectContaining({ status: 'signed-in' }))
 })
 
 test('a quit in the middle of a refresh stores the new refresh token: the old one works no more', async () => {

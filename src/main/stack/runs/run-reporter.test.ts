@@ -25,7 +25,7 @@ function reporter(answers: BackendResult[], options: Partial<RunReporterOptions>
     getVersions: () => ({ appVersion: '1', configVersion: 'c', promptVersion: 'p' }),
     isSignedIn: () => true,
     sessionReady: () => true,
-    hasLocalProviderKey: () => true,
+    hasLocalProviderKey: async () => true,
     withValidToken: (send) => send(),
     ...options,
   })
@@ -68,7 +68,7 @@ test.each<[Partial<RunReporterOptions>, object]>([
   ],
   [{ isSignedIn: () => false }, { ok: 'unmetered' }],
   [
-    { isSignedIn: () => false, hasLocalProviderKey: () => false },
+    { isSignedIn: () => false, hasLocalProviderKey: async () => false },
     { ok: false, message: 'Sign in to start a run.' },
   ],
 ])('without a session the backend is not asked, case %#', async (options, result) => {

@@ -30,7 +30,7 @@ export interface RunReporterOptions {
   isSignedIn(): boolean
   /** False while the stored session is still being restored. */
   sessionReady(): boolean
-  hasLocalProviderKey(): boolean
+  hasLocalProviderKey(): Promise<boolean>
   /** Sends a request once more when the backend refuses the session's token. */
   withValidToken: SessionManager['withValidToken']
   readKeyUsageMicro?: typeof defaultReadKeyUsageMicro
@@ -71,8 +71,8 @@ export function createRunReporter(options: RunReporterOptions) {
   const open = new Map<string, { stopHeartbeat?: Unsubscribe; finishing?: Promise<void> }>()
 
   /** A user who is signed out can still run on a key of their own. */
-  function unmeteredOr(failure: RunStartResult, runId: string, message: string): RunStartResult {
-    if (isSignedIn() || !options.hasLocalProviderKey()) return failure
+  async function unmeteredOr(failure: RunStartResult, runId: string, message: string): Promise<RunStartResult> {
+    if (isSignedIn() || !(await options.hasLocalProviderKey())) return failure
     console.warn(`[runs] ${message} Falling back to the local OpenRouter key, unmetered.`)
     return { ok: 'unmetered', runId, message }
   }
