@@ -61,10 +61,10 @@ async function record(
   deadline: number,
   options: MotionCaptureOptions,
 ): Promise<Recording> {
-  const { camera_position: position, look_at_position: lookAt } = options
+  const { camera_position, look_at_position } = options
   const film = () => takeFrames(studio, studioId, deadline, options)
-  if (!position || !lookAt) return film()
-  const filmed = await inPlayView(studio, { position, lookAt }, film)
+  if (!camera_position || !look_at_position) return film()
+  const filmed = await inPlayView(studio, { camera_position, look_at_position }, film)
   if (!filmed.ok) return refuse(`Could not set the camera: ${filmed.error}`)
   return filmed.isShown ? filmed.result : { ...filmed.result, viewNote: `The clip ${SHOWS_PLAYERS_VIEW}` }
 }

@@ -3,7 +3,7 @@ import { openTestPlace } from '../studio/studio-fixture.ts'
 import { capturePlayMotion } from './motion.ts'
 import { inPlayView } from './play-view.ts'
 
-const VIEW = { position: [500, 50, 520], lookAt: [500, 50, 500] }
+const VIEW = { camera_position: [500, 50, 520], look_at_position: [500, 50, 500] }
 
 /** How games move the camera in each frame. */
 const CAMERAS = {
@@ -95,8 +95,7 @@ test.each([
   await setPlay(false)
   const filmed = await capturePlayMotion(place.client, place.studioId, {
     client_code: `${client_code} game.ReplicatedStorage.__PlaytestCaptureSignal__:Fire("start")`,
-    camera_position: VIEW.position,
-    look_at_position: VIEW.lookAt,
+    ...VIEW,
     sleep: (ms) => place.studio.advance(ms),
     saveMotionGif: async (_, frameCount) => ({ id: 'clip', frameCount }),
   })

@@ -7,8 +7,8 @@ import { luauString, num, returnedString } from '../studio/luau.ts'
 
 /** Where to look from, and the point to face. */
 export interface PlayView {
-  position: number[]
-  lookAt: number[]
+  camera_position: number[]
+  look_at_position: number[]
 }
 
 /** What to say of a picture for which the camera did not stand where it should. */
@@ -23,8 +23,9 @@ const vector = (coordinates: number[]) =>
 /** A new place streams: the client has only what lies near its character. */
 const STREAM = `
 local player = game:GetService("Players"):GetPlayers()[1]
-for _, point in if player and workspace.StreamingEnabled then { TO, FROM } else {} do
-	player:RequestStreamAroundAsync(point, 4)
+if player and workspace.StreamingEnabled then
+	task.spawn(player.RequestStreamAroundAsync, player, FROM, 4)
+	player:RequestStreamAroundAsync(TO, 4)
 end`
 
 const END_VIEW = `
@@ -42,11 +43,11 @@ return if isShown then "shown" else "player's"`
  */
 export async function inPlayView<Result>(
   studio: StudioLink,
-  { position, lookAt }: PlayView,
+  { camera_position, look_at_position }: PlayView,
   work: () => Promise<Result>,
 ): Promise<Outcome<{ result: Result; isShown: boolean }>> {
   const points = `local VIEW = ${luauString(`Orvane view ${randomUUID()}`)}
-local FROM, TO = ${vector(position)}, ${vector(lookAt)}
+local FROM, TO = ${vector(camera_position)}, ${vector(look_at_position)}
 `
   const run = (code: string, datamodel_type: 'Server' | 'Client') =>
     studio.call('execute_luau', { code: points + code, datamodel_type })

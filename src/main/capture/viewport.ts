@@ -33,10 +33,11 @@ export interface ViewportCaptureOptions extends OwnPlayOptions {
 
 export type ViewportCapture = Outcome<{ image: McpImage }>
 
-/** Studio could not take the picture because its window was not in front: it may be the next moment. */
+/** Studio could not take the picture because its window was not in front. */
 const isStudioFocusError = (message: string): boolean =>
   /\b(?:focus(?:ed)?|gui|viewport|active studio|studio window|not active)\b/i.test(message)
 
+/** The window may be in front the next moment, so such a picture is tried once more. */
 export async function captureViewport(studio: StudioLink, input: Record<string, unknown>) {
   const take = () => studio.callWithContent('screen_capture', input, { timeout: CAPTURE_TIMEOUT_MS })
   const taken = await take()

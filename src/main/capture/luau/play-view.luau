@@ -14,7 +14,7 @@ local DRAWN_SECONDS = 0.3
 local view, focus = CFrame.lookAt(FROM, TO), CFrame.new(TO)
 local endsAt = os.clock() + MAX_SECONDS
 local playersView, playersFocus
-local isDrawing = false
+local isDrawing, isOver = false, false
 
 local function show()
 	if not camera.CFrame:FuzzyEq(view) then
@@ -41,14 +41,16 @@ RunService:BindToRenderStep(first, Enum.RenderPriority.First.Value - 1, function
 	end
 	-- The end may never be told.
 	if workspace:GetAttribute("__OrvaneView") ~= VIEW or os.clock() > endsAt then
+		isOver = true
 		changes:Disconnect()
 		RunService:UnbindFromRenderStep(first)
 		RunService:UnbindFromRenderStep(last)
 	end
 end)
 RunService:BindToRenderStep(last, Enum.RenderPriority.Last.Value + 1, function()
-	isDrawing = changes.Connected
-	if isDrawing then
+	-- It may still be called in the frame in which it is unbound.
+	if not isOver then
+		isDrawing = true
 		show()
 	end
 end)

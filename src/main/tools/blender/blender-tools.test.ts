@@ -129,7 +129,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
       copy.Parent = chest
       chest:ScaleTo(2)
       chest:PivotTo(CFrame.Angles(0, math.rad(90), 0) * chest:GetPivot() + Vector3.new(0, 0, 50))
-      shared.before = { chest = chest, body = body, lid = lid, frame = body.CFrame, copyAt = copy.Position }`)
+      shared.before = { chest = chest, body = body, lid = lid, lock = chest.Lock, frame = body.CFrame, copyAt = copy.Position }`)
 
     await chest('rbox("Lid", (4, 2, 2), (0, 0, 3), mat("Red", "#ff0000"))', 'rbox("Hinge", (1, 1, 1), (0, 1, 2))')
     const answer = await ask('blender_import', chestAt)
@@ -154,6 +154,8 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
           lid = { list(lid.Size), list(lid.MeshSize), lid.Color:ToHex(), lid.Transparency, list(body.CFrame:PointToObjectSpace(lid.Position)) },
           hinge = { list(chest.Hinge.Size), list(body.CFrame:PointToObjectSpace(chest.Hinge.Position)) },
           copyStays = chest.Lock.Position:FuzzyEq(before.copyAt, 0.01),
+          -- The user's Ctrl+Z sets Parent again.
+          canComeBack = pcall(function() before.lock.Parent = chest end),
         }`),
     ).toEqual({
       sameInstances: [true, true, true, true],
@@ -165,6 +167,7 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
         [0, 2, -2],
       ],
       copyStays: true,
+      canComeBack: true,
     })
   })
 

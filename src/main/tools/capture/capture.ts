@@ -55,11 +55,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           const playFrame = state && isPlayState(state) ? frame : undefined
           const takePicture = () => captureViewport(studio, { ...input, ...(playFrame ? {} : frame) })
           const taken = playFrame
-            ? await inPlayView(
-                studio,
-                { position: playFrame.camera_position, lookAt: playFrame.look_at_position },
-                takePicture,
-              )
+            ? await inPlayView(studio, playFrame, takePicture)
             : { ok: true as const, result: await takePicture(), isShown: true }
           if (!taken.ok) return errorResult(`Could not set the Play camera: ${taken.error}`)
           const { result, content } = taken.result
