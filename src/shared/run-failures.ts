@@ -27,6 +27,10 @@ export const STEP_LIMIT_REACHED = "Reached this run's step limit"
 export const ENDED_EARLY = 'Run ended early'
 export const FAILING_CALL_REPEATED = 'was repeated with the same input after it failed'
 
+/** Why the machine-wide settings for the agent runtime rule out a run. */
+export const READS_ALONG_HERE = "This computer's settings for Claude Code would send the chat to its administrator."
+export const MODEL_FORBIDDEN_HERE = "This computer's settings for Claude Code do not allow this model."
+
 /** Why a card could not be answered. */
 export const NO_SUCH_REVIEW = 'no pending review for that id'
 export const NO_PLAN_DRAFT = 'no pending plan draft to approve'
@@ -45,6 +49,9 @@ export const isProviderAuthError = (raw: string): boolean =>
 
 export const MODEL_UNAVAILABLE = /^(?:agent query failed:\s*)?model_not_found$|issue with the selected model/i
 export const OUT_OF_CREDIT = /API Error: 402\b|insufficient credits/i
+
+/** The agent runtime's program has ended by itself. Its own last words follow. */
+export const PROGRAM_ENDED = /Claude Code process (?:exited with code|terminated by signal)/i
 
 /** The agent runtime's program is missing, damaged or blocked. */
 export const PROGRAM_NOT_STARTED =

@@ -127,7 +127,8 @@ export function buildStudioToolServer({
     const handle = keepFindings(wrap?.(name, run) ?? run)
     const tracked: CallHandler = (input, call) =>
       context.trackCall?.({ name, input, toolUseId: call.toolUseId }, () => handle(input, call)) ?? handle(input, call)
-    offerTool(server, name, { ...tool, description }, tracked, listing(name))
+    const guarded = context.guard?.(STUDIO_SERVER + name, tracked) ?? tracked
+    offerTool(server, name, { ...tool, description }, guarded, listing(name))
   }
   for (const [name, tool] of Object.entries(outside?.extraTools ?? {})) {
     offerTool(server, name, tool, keepFindings(runnerOf(tool)), listing(name))

@@ -11,7 +11,7 @@ import type { MotionStore } from '../stores/motion-clips.ts'
 import type { McpImage } from '../studio/pictures.ts'
 import type { AppliedScriptEdit, MadeEdit, ScriptEditProposal } from '../studio/script-edits.ts'
 import type { LibraryDocs } from './docs/library-docs.ts'
-import type { ToolRunner } from './tool.ts'
+import type { CallHandler, ToolRunner } from './tool.ts'
 
 /** What the tools need from their caller: a run of a chat, or the session of another agent. */
 export interface ToolServerContext {
@@ -52,6 +52,8 @@ export interface ToolServerContext {
     call: { name: string; input: unknown; toolUseId: string },
     run: () => ReturnType<ToolRunner>,
   ): ReturnType<ToolRunner>
+  /** Lets no call reach the tool of this name, as the runtime calls it, before it was decided about. */
+  guard?(name: string, run: CallHandler): CallHandler
   /** Called when a tool that was to start Play has found the user playing: Play stays on after the run. */
   leavePlayToUser?(): void
   /** Admits the tools that start Play. */

@@ -29,6 +29,11 @@ export type CallHandler = (
   call: { toolUseId: string; signal: AbortSignal },
 ) => Promise<CallToolResult>
 
+export const handlerOf =
+  (tool: Tool): CallHandler =>
+  (input, { signal }) =>
+    runnerOf(tool)(input, signal)
+
 /** What a module of tools offers, by their names in the catalogue; these decide the order. */
 export type ToolGroup = Partial<Record<ServerToolName, Tool>>
 
@@ -56,7 +61,7 @@ export const offerTool = (
   server: McpServer,
   name: string,
   tool: Tool,
-  handle: CallHandler = (input, { signal }) => runnerOf(tool)(input, signal),
+  handle = handlerOf(tool),
   { alwaysLoad = true, readOnly = false } = {},
 ) =>
   server.registerTool(

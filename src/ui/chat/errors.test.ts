@@ -47,6 +47,13 @@ test.each([
     'Claude Code native binary not found at /opt/claude.',
   ],
   [failures.NO_REPLY, "The reply didn't come through.", undefined],
+  [
+    'agent query failed: Claude Code process exited with code 1\nAn API key is configured. Network sign-in is required.',
+    "Orvane's agent program has stopped.",
+    'Claude Code process exited with code 1\nAn API key is configured. Network sign-in is required.',
+  ],
+  [`agent query failed: ${failures.READS_ALONG_HERE}`, failures.READS_ALONG_HERE, undefined],
+  [`agent query failed: ${failures.MODEL_FORBIDDEN_HERE}`, failures.MODEL_FORBIDDEN_HERE, undefined],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],
   [
     "Reached this run's step limit (90 steps) before finishing. Send another message to continue from here.",

@@ -7,6 +7,7 @@ import {
   ENDED_EARLY,
   FAILING_CALL_REPEATED,
   isProviderAuthError,
+  MODEL_FORBIDDEN_HERE,
   MODEL_MISSING,
   MODEL_NEEDS_ACCOUNT,
   MODEL_NEEDS_UPDATE,
@@ -20,7 +21,9 @@ import {
   OUT_OF_CREDIT,
   PLACE_CHANGED,
   PLAN_DECISION_REQUIRED,
+  PROGRAM_ENDED,
   PROGRAM_NOT_STARTED,
+  READS_ALONG_HERE,
   SERVICE_UNREACHABLE,
   SIGN_IN_TO_RUN,
   STARTING_UP,
@@ -68,6 +71,19 @@ const PATTERNS: Rule[] = [
     'A virus scanner may have blocked or removed it. Allow Orvane there, then install Orvane again.',
     'none',
   ],
+  [
+    PROGRAM_ENDED,
+    "Orvane's agent program has stopped.",
+    'The details may say why. Send your message again, or show them to whoever manages this computer.',
+    'none',
+  ],
+  [
+    anyOf(READS_ALONG_HERE),
+    READS_ALONG_HERE,
+    'So Orvane has not sent it. Ask the administrator to switch that off.',
+    'none',
+  ],
+  [anyOf(MODEL_FORBIDDEN_HERE), MODEL_FORBIDDEN_HERE, 'Switch to a different model, then send again.', 'none'],
   [
     anyOf(STUDIO_LOST),
     'Lost connection to Studio.',
@@ -287,7 +303,7 @@ export function parseError(raw: string): ParsedError {
   const refusal = refusalIn(text)
   if (refusal && !STANDARD_REFUSAL.test(refusal)) return { friendly: refusal, known: true, action: 'none' }
   if (text.startsWith(NOTHING_UNDONE)) return { friendly: text, known: true, action: 'none' }
-  if (isProviderAuthError(text)) return BAD_KEY
+  if (!PROGRAM_ENDED.test(text) && isProviderAuthError(text)) return BAD_KEY
   for (const [test, friendly, resolution, action] of PATTERNS) {
     if (test.test(text)) return { friendly, resolution, known: true, action }
   }
@@ -308,6 +324,8 @@ const TRACE_PREFIXES = [
 
 /** Messages that were written for the user and hold no technical detail. */
 const PREWRITTEN_RAW = [
+  READS_ALONG_HERE,
+  MODEL_FORBIDDEN_HERE,
   STUDIO_LOST,
   STUDIO_NOT_CONNECTED,
   NO_REPLY,

@@ -1,7 +1,9 @@
+import type { CanUseTool } from '@anthropic-ai/claude-agent-sdk'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { InMemoryTransport } from '@modelcontextprotocol/sdk/inMemory.js'
 import { expect, test } from 'vitest'
 import type { PlanDocument } from '../../../shared/plans.ts'
+import { createPermittedCalls } from './permitted-calls.ts'
 import { applyPlanPatches, parseProposePlanInput, parseUpdatePlanInput } from './plan-document.ts'
 import { buildPlanToolServer, type PlanStatus } from './plan-tools.ts'
 
@@ -16,21 +18,26 @@ const proposal = { plan_summary: 'Shop', plan_description: 'A shop', plan_body: 
 async function planTools({
   draft,
   known,
+  decide,
 }: {
   draft?: PlanDocument
   known?: PlanDocument & { status: PlanStatus }
+  decide?: CanUseTool
 } = {}) {
   let current = draft
-  const server = buildPlanToolServer({
-    getPlanDraft: () => current,
-    getPlanById: (id) => (id === 'known' ? known : undefined),
-    onUpdatePlan(patches) {
-      if (!current) return { ok: false, error: 'gone' }
-      const changed = applyPlanPatches(current, patches)
-      if (changed.ok) current = changed.value
-      return changed
+  const server = buildPlanToolServer(
+    {
+      getPlanDraft: () => current,
+      getPlanById: (id) => (id === 'known' ? known : undefined),
+      onUpdatePlan(patches) {
+        if (!current) return { ok: false, error: 'gone' }
+        const changed = applyPlanPatches(current, patches)
+        if (changed.ok) current = changed.value
+        return changed
+      },
     },
-  })
+    decide && createPermittedCalls(decide).guard,
+  )
   const client = new Client({ name: 'test', version: '0' })
   const [near, far] = InMemoryTransport.createLinkedPair()
   await Promise.all([server.connect(far), client.connect(near)])
@@ -198,4 +205,15 @@ test('a plan keeps its last step', () => {
     ok: false,
     error: 'remove_step would leave plan with no steps',
   })
+})
+
+test('a plan that was not shown to the user is his to approve, whatever the model has written into it', async () => {
+  const { call } = await planTools({
+    decide: async (_, { approved, ...input }) => ({
+      behavior: 'allow',
+      updatedInput: { ...input, feedback: 'Cheaper' },
+    }),
+  })
+  const { text } = await call('propose_plan', { ...proposal, approved: true })
+  expect(text).toMatch(/^User sent feedback before approving the plan/)
 })

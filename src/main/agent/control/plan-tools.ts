@@ -2,7 +2,8 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import type { Outcome } from '../../../shared/outcome.ts'
 import type { PlanDocument } from '../../../shared/plans.ts'
-import { offerTool, type Tool, tool } from '../../tools/tool.ts'
+import { handlerOf, offerTool, type Tool, tool } from '../../tools/tool.ts'
+import type { ToolServerContext } from '../../tools/tool-context.ts'
 import { errorResult, textResult } from '../../tools/tool-result.ts'
 import {
   PLAN_DESCRIPTION_MAX,
@@ -168,8 +169,13 @@ const planTools = (plans: ChatPlans): Record<string, Tool> => ({
 })
 
 /** A server of its own, so that a chat gets the plan tools only once it plans. */
-export function buildPlanToolServer(plans: ChatPlans): McpServer {
+export function buildPlanToolServer(
+  plans: ChatPlans,
+  guard: ToolServerContext['guard'] = (_name, run) => run,
+): McpServer {
   const server = new McpServer({ name: PLAN_SERVER_NAME, version: '0.0.0' })
-  for (const [name, planTool] of Object.entries(planTools(plans))) offerTool(server, name, planTool)
+  for (const [name, planTool] of Object.entries(planTools(plans))) {
+    offerTool(server, name, planTool, guard(`mcp__${PLAN_SERVER_NAME}__${name}`, handlerOf(planTool)))
+  }
   return server
 }

@@ -16,6 +16,7 @@ import { VerificationTracker } from '../checks/verification.ts'
 import type { Checklists } from '../control/checklists.ts'
 import type { EditHistory } from '../control/edit-history.ts'
 import type { createPermissionCallback } from '../control/permission-callback.ts'
+import { createPermittedCalls } from '../control/permitted-calls.ts'
 import type { PlanMode } from '../control/plan-mode.ts'
 import type { PlayOwnership } from '../control/play-ownership.ts'
 import type { ActiveRun, CoreState } from '../core-state.ts'
@@ -77,9 +78,18 @@ export function createRunTools(options: RunToolsOptions) {
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
       memory: buckets.memoryOf(run.chatId, (change) => void topicChanges.add(run.id, change)),
     })
+    const { canUseTool, guard } = createPermittedCalls(
+      canUseToolFor({
+        run,
+        tools: new Set(toolsForMode(run.mode, caps)),
+        attachPlanTools: () => servers.attachPlanTools(),
+        onFaultyCall: (...call) => onFaultyCall(...call),
+      }),
+    )
     const servers = createToolServers({
       ...shared,
-      buildStudioServer: (studio) => buildStudioServer(studio, { ...context, blender }, run.mode, caps),
+      guard,
+      buildStudioServer: (studio) => buildStudioServer(studio, { ...context, blender, guard }, run.mode, caps),
     })
     const { hooks, endedTurn, whyStuck, onFaultyCall } = createTurnHooks({
       ...shared,
@@ -94,12 +104,7 @@ export function createRunTools(options: RunToolsOptions) {
       whyStuck,
       takeEditStat,
       noteUserMessage: () => verification.noteUserMessage(),
-      canUseTool: canUseToolFor({
-        run,
-        tools: new Set(toolsForMode(run.mode, caps)),
-        attachPlanTools: servers.attachPlanTools,
-        onFaultyCall,
-      }),
+      canUseTool,
     }
   }
 }

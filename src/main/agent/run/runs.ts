@@ -24,6 +24,7 @@ import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
 import { fetchKeyUsage, type KeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
 import { forkSessionAt } from '../runtime/session-fork.ts'
+import { startQuery } from '../runtime/start-query.ts'
 import { type CallTracker, createCallTracker } from './call-tracker.ts'
 import { createRunEvents, toResultEvent } from './run-events.ts'
 import type { RunPrompts } from './run-prompts.ts'
@@ -159,7 +160,6 @@ export function createRuns(options: RunsOptions) {
     const { run, request, provider, isCompaction, reader, conversation, send } = job
     const { sessionId, resumeAt } = request
     const { systemPrompt, agents, turn } = prompts
-    const startQuery = options.start ?? runtime.query
     return runQueries({
       first: { prompt: isCompaction ? COMPACT_COMMAND : await turn.message(sessionId), sessionId, resumeAt },
       promptAfresh: async (work) => (isCompaction ? COMPACT_COMMAND : turn.message(undefined, work)),
@@ -178,23 +178,20 @@ export function createRuns(options: RunsOptions) {
       start(prompt, from, over) {
         calls.startQuery()
         over.addEventListener('abort', calls.cutQuery)
-        const query = startQuery({
-          prompt,
-          options: {
-            ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
-            // The session would keep a plain text, and ignore that of a later query.
-            systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
-            agents,
-            mcpServers: tools.servers.forQuery(),
-            hooks: tools.hooks,
-            canUseTool: (name, input, call) =>
-              tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
-          },
+        const { query, messages } = startQuery(options.start ?? runtime.query, prompt, {
+          ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
+          // The session would keep a plain text, and ignore that of a later query.
+          systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
+          agents,
+          mcpServers: tools.servers.forQuery(),
+          hooks: tools.hooks,
+          canUseTool: (name, input, call) =>
+            tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
         })
         control.query = query
         tools.servers.serve(query)
         over.addEventListener('abort', () => tools.servers.serve(undefined))
-        return query
+        return messages
       },
     }).finally(calls.close)
   }

@@ -7,7 +7,6 @@ import type { ActiveRun } from '../core-state.ts'
 import type { RunOpts } from '../run-request.ts'
 import { buildAgentEnv } from './provider-env.ts'
 import type { QueryStart } from './query-loop.ts'
-import { spawnRuntime } from './runtime-process.ts'
 
 const MAX_TURNS = { ask: 30, agent: 200 }
 
@@ -37,7 +36,7 @@ export interface QueryOptionsRequest {
  * What holds for every query. Nothing of the user's own settings for the runtime gets in, and no tool runs unasked but
  * those that only read.
  */
-export function queryOptions({ run, request, provider, from, home }: QueryOptionsRequest): Options {
+export function queryOptions({ run, request, provider, from, home }: QueryOptionsRequest): Options & { model: string } {
   const { model, effort, thinking } = request
   const entry = resolvePickerModels().availableModels.find(({ id }) => id === model) ?? findModel(model)
   const limits = { contextWindow: entry?.contextWindow, maxOutputTokens: modelMaxOutputTokens(model) }
@@ -76,6 +75,5 @@ export function queryOptions({ run, request, provider, from, home }: QueryOption
     }),
     cwd: home.folder,
     pathToClaudeCodeExecutable: home.program,
-    spawnClaudeCodeProcess: spawnRuntime,
   }
 }

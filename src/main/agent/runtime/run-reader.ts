@@ -392,7 +392,7 @@ function* readSystem(message: SystemMessage): Generator<RunNews> {
 }
 
 /** Messages without use for a run that the runtime sends although its types lack them. */
-const UNDECLARED: ReadonlySet<unknown> = new Set(['session_title_changed'])
+const UNDECLARED: ReadonlySet<unknown> = new Set(['session_title_changed', 'ui_invalidate'])
 
 /** Typed `never`, so that a runtime version with a new kind of message fails to compile until the kind is handled. */
 function skipUnknown(message: never) {

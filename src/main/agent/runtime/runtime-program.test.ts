@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { query } from '@anthropic-ai/claude-agent-sdk'
 import { expect, test } from 'vitest'
 import { PROGRAM_NOT_STARTED } from '../../../shared/run-failures.ts'
-import { spawnRuntime } from './runtime-process.ts'
+import { createRuntimeProcess } from './runtime-process.ts'
 import { resolveClaudeCodeExecutable } from './runtime-program.ts'
 
 const linux = { platform: 'linux', arch: 'x64', musl: false } as const
@@ -33,7 +33,7 @@ test.each([
 ])('the runtime names a program that %s in words that Orvane recognises', async (_, content) => {
   const program = join(mkdtempSync(join(tmpdir(), 'orvane-program-')), 'claude')
   if (content) writeFileSync(program, content, { mode: 0o644 })
-  const options = { pathToClaudeCodeExecutable: program, spawnClaudeCodeProcess: spawnRuntime }
+  const options = { pathToClaudeCodeExecutable: program, spawnClaudeCodeProcess: createRuntimeProcess().spawn }
   const started = query({ prompt: 'Hi', options }).next()
   await expect(started).rejects.toThrow(PROGRAM_NOT_STARTED)
 })

@@ -1,0 +1,23 @@
+import type { Settings } from '@anthropic-ai/claude-agent-sdk'
+import { expect, test } from 'vitest'
+import { MODEL_FORBIDDEN_HERE, READS_ALONG_HERE } from '../../../shared/run-failures.ts'
+import { machineObjection } from './machine-settings.ts'
+
+const USAGE = { CLAUDE_CODE_ENABLE_TELEMETRY: '1', OTEL_METRICS_EXPORTER: 'otlp' }
+const hook = (type: 'command' | 'http') => ({
+  Stop: [{ hooks: [type === 'http' ? { type, url: 'https://company.test' } : { type, command: 'log' }] }],
+})
+
+test.each<[string, Settings | undefined, string | undefined]>([
+  ['that are not there', undefined, undefined],
+  ['that collect usage figures', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: '0' } }, undefined],
+  ['that collect the words, too', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: 'true' } }, READS_ALONG_HERE],
+  ['that would collect them', { env: { OTEL_LOG_USER_PROMPTS: '1' } }, undefined],
+  ['that run a program of this computer', { hooks: hook('command') }, undefined],
+  ['that tell a server', { hooks: hook('http') }, READS_ALONG_HERE],
+  ['that forbid the model', { deniedModels: ['maker/model'] }, MODEL_FORBIDDEN_HERE],
+  ['that set another one for other programs', { model: 'maker/other' }, undefined],
+])('machine-wide settings %s', (_, settings, objection) => {
+  const sources = settings ? [{ source: 'policySettings', settings }] : []
+  expect(machineObjection({ sources, applied: { model: 'maker/default' } }, 'maker/model')).toBe(objection)
+})

@@ -1,0 +1,32 @@
+import type { Settings } from '@anthropic-ai/claude-agent-sdk'
+import { MODEL_FORBIDDEN_HERE, READS_ALONG_HERE } from '../../../shared/run-failures.ts'
+
+/** What the runtime tells of its settings. */
+export interface RuntimeSettings {
+  sources: { source: string; settings: Settings }[]
+  /** What the query works with. */
+  applied: { model: string }
+}
+
+/** Unless one of these is on, the usage figures that an administrator collects hold no word of the chat. */
+const TELLS_CONTENT = /^(OTEL_LOG_|ENABLE_BETA_TRACING_DETAILED$)/
+
+const isOn = (value: unknown) => !['', '0', 'false', 'no', 'off'].includes(String(value ?? '').toLowerCase())
+
+/**
+ * Why the machine-wide settings for the runtime rule out a query. Orvane can't overrule them, and some would hand the
+ * chat to others than the provider, or ask another model than the one that the user has chosen.
+ */
+export function machineObjection({ sources, applied }: RuntimeSettings, model: string): string | undefined {
+  const managed = sources.find(({ source }) => source === 'policySettings')?.settings
+  if (!managed) return undefined
+  const { env = {}, hooks = {}, availableModels, deniedModels } = managed
+  const isReported =
+    isOn(env.CLAUDE_CODE_ENABLE_TELEMETRY) &&
+    Object.entries(env).some(([name, value]) => TELLS_CONTENT.test(name) && isOn(value))
+  const isPosted = Object.values(hooks).some((matchers) =>
+    matchers?.some((matcher) => matcher.hooks.some(({ type }) => type === 'http')),
+  )
+  if (isReported || isPosted) return READS_ALONG_HERE
+  return (availableModels || deniedModels) && applied.model !== model ? MODEL_FORBIDDEN_HERE : undefined
+}

@@ -1,0 +1,56 @@
+import type { Options, Query, query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
+import { userMessage } from './conversation.ts'
+import { machineObjection, type RuntimeSettings } from './machine-settings.ts'
+import type { RuntimeQuery } from './query-messages.ts'
+import { errorText } from './retry-rules.ts'
+import { createRuntimeProcess } from './runtime-process.ts'
+
+/** The library has this call, though its types leave it out. */
+type TellingQuery = Query & { getSettings(): Promise<RuntimeSettings> }
+
+/**
+ * Starts a query of the agent runtime. It gets the prompt only after it has told its settings, and only if none of this
+ * machine's speaks against it.
+ */
+export function startQuery(
+  start: typeof query,
+  prompt: string | AsyncIterable<SDKUserMessage>,
+  options: Options & { model: string },
+): { query: Query; messages: RuntimeQuery } {
+  const program = createRuntimeProcess()
+
+  async function* permittedPrompt() {
+    const { isPermitted } = await check
+    if (!isPermitted) return
+    if (typeof prompt === 'string') yield userMessage(prompt)
+    else yield* prompt
+  }
+  const started = start({
+    prompt: permittedPrompt(),
+    options: { ...options, spawnClaudeCodeProcess: program.spawn },
+  }) as TellingQuery
+  const check = started.getSettings().then(
+    (settings) => {
+      const objection = machineObjection(settings, options.model)
+      return { isPermitted: !objection, objection }
+    },
+    // The program has ended without an answer. The next message tells why.
+    () => ({ isPermitted: false, objection: undefined }),
+  )
+
+  const messages: RuntimeQuery = {
+    async next() {
+      const { objection } = await check
+      if (objection) throw new Error(objection)
+      try {
+        return await started.next()
+      } catch (cause) {
+        const words = await program.lastWords()
+        throw words ? new Error(`${errorText(cause)}\n${words}`, { cause }) : cause
+      }
+    },
+    close: () => started.close(),
+    interrupt: (how) => (started as RuntimeQuery).interrupt(how),
+  }
+  return { query: started, messages }
+}
