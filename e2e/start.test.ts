@@ -14,11 +14,14 @@ test.each([
   expect(log.join('\n')).toContain(line)
 })
 
-test('a data folder that cannot be written is replaced for the session', async () => {
+test('a data folder that cannot be written is replaced for the session, and the user told', async () => {
   const { log, end } = startApplication({ dataFolder: join(import.meta.filename, 'orvane'), isOnboarded: false })
   await expect.poll(() => log.join('\n'), { timeout: 10_000 }).toContain('cannot be written')
   const [, substitute = ''] = /keeps its data in (.+)\.$/m.exec(log.join('\n')) ?? []
-  expect(await (await openedPage(join(substitute, 'browser'))).title()).toBe('Orvane')
+  const page = await openedPage(join(substitute, 'browser'))
+  await page.getByText('Orvane cannot write to its data folder.').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByText('Let’s get set up').click()
   expect(await end('SIGTERM')).toBe(0)
 })
 
