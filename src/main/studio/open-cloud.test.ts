@@ -17,6 +17,14 @@ test.each([
     { method: 'PATCH', endpoint: '/x', body: '{"a":1}' },
   ],
   [
+    { endpoint: '/x', body: {} },
+    { method: 'GET', endpoint: '/x' },
+  ],
+  [
+    { method: 'POST', endpoint: '/x', body: {} },
+    { method: 'POST', endpoint: '/x', body: '{}' },
+  ],
+  [
     { method: 'POST', endpoint: '/x', body: ' {"a": 1}' },
     { method: 'POST', endpoint: '/x', body: ' {"a": 1}' },
   ],
@@ -39,7 +47,7 @@ test.each([
   [{ endpoint: '/a/../b' }, 'plain URL path'],
   [{ endpoint: '/a b' }, 'plain URL path'],
   [{ endpoint: '/{universe}' }, 'placeholder in braces'],
-  [{ endpoint: '/x', body: {} }, 'GET takes no body'],
+  [{ endpoint: '/x', body: { a: 1 } }, 'GET takes no body'],
   [{ method: 'POST', endpoint: '/x', body: 'a=1' }, 'body must be JSON'],
   [{ method: 'POST', endpoint: '/x', files: [file, file, file, file, file] }, 'at most 4 files'],
   [{ method: 'DELETE', endpoint: '/x', files: [file] }, 'DELETE takes no files'],

@@ -125,7 +125,9 @@ export function buildCloudRequest(input: {
   const request: CloudRequest = { method, endpoint }
   const carriesNothing = method === 'GET' || method === 'DELETE'
 
-  if (input.body !== undefined && input.body !== null && input.body !== '') {
+  // Some models fill in an empty object where no body is taken. Elsewhere it may be what the endpoint asks for.
+  const isPlaceholder = carriesNothing && isRecord(input.body) && Object.keys(input.body).length === 0
+  if (input.body !== undefined && input.body !== null && input.body !== '' && !isPlaceholder) {
     if (carriesNothing) return refuse(`${method} takes no body; put filters in the query string.`)
     const body = bodyText(input.body)
     if (!body.ok) return body

@@ -34,15 +34,73 @@ interface Schema {
   properties?: Record<string, Schema>
   required?: string[]
   items?: Schema
+  minItems?: number
 }
 
-/** The least that a tool's JSON schema asks for. */
-function leastInput({ type, enum: values, properties = {}, required = [], items = {} }: Schema): unknown {
+/** The least that a tool's JSON schema asks for, with the placeholder in all its optional fields if there is one. */
+function leastInput(schema: Schema, placeholder?: unknown): unknown {
+  const { type, enum: values, properties = {}, required = [], items = {}, minItems = 1 } = schema
   if (values) return values[0]
-  if (type === 'object') return Object.fromEntries(required.map((key) => [key, leastInput(properties[key] ?? {})]))
-  if (type === 'array') return [leastInput(items)]
+  if (type === 'object') {
+    const fields = Object.entries(properties).flatMap(([name, field]) => {
+      if (required.includes(name)) return [[name, leastInput(field, placeholder)]]
+      return placeholder === undefined ? [] : [[name, placeholder]]
+    })
+    return Object.fromEntries(fields)
+  }
+  if (type === 'array') return Array(minItems).fill(leastInput(items, placeholder))
   return type === 'string' ? 'Workspace' : type === 'boolean' || 1
 }
+
+/** The paths of all that the one value holds and the other lacks. */
+function additions(value: unknown, other: unknown, path: string): string[] {
+  if (typeof value !== 'object' || value === null || typeof other !== 'object' || other === null) {
+    return JSON.stringify(value) === JSON.stringify(other) ? [] : [path]
+  }
+  const rest = new Map(Object.entries(other))
+  return Object.entries(value).flatMap(([key, part]) =>
+    additions(part, rest.get(key), Array.isArray(value) ? path : `${path}.${key}`),
+  )
+}
+
+// The fields named here can take the value.
+test.each<[unknown, string[]]>([
+  [null, []],
+  ['', ['pick_asset.candidates.name', 'pick_asset.candidates.note']],
+  [
+    0,
+    [
+      'docs_read.context_lines',
+      ...['play_input.x', 'play_input.y', 'play_input.z'],
+      ...['visual_check', 'ui_layout_check', 'share_ui_screenshot'].map((name) => `${name}.wait_seconds`),
+      'blender_import.rotation_y',
+    ],
+  ],
+  [[], []],
+])('an optional field that a model fills with %j counts as left out', async (placeholder, exceptions) => {
+  let received: unknown
+  const { list, call } = await connectTools(await scriptedStudio(() => 'ok'), {
+    caps: { blender: true },
+    context: {
+      chat,
+      blender,
+      wrapHandler: () => async (input) => {
+        received = input
+        return textResult('taken')
+      },
+    },
+  })
+  const kept = new Set<string>()
+  for (const { name, inputSchema } of await list()) {
+    const read = async (input: unknown) => {
+      expect(await call(name, input as Record<string, unknown>), name).toEqual(textResult('taken'))
+      return received
+    }
+    const plain = await read(leastInput(inputSchema))
+    for (const path of additions(await read(leastInput(inputSchema, placeholder)), plain, name)) kept.add(path)
+  }
+  expect([...kept]).toEqual(exceptions)
+})
 
 test('the tools that claim Play for their run are those that start it', async () => {
   const { studio, list, call, close } = await openStudioTools(

@@ -22,6 +22,7 @@ test.each([
   ['start_stop_play', { is_start: 'true' }, 'Stop playtest (return to Edit mode)'],
   ['playtest', { timeout_seconds: '25' }, 'Playtest (25s)'],
   ['playtest', { timeout_seconds: 'long' }, 'Playtest (10s)'],
+  ['playtest', { timeout_seconds: 0 }, 'Playtest (10s)'],
   ['create_instance', { class_name: 'Part', description: 'Add a floor' }, 'Create Part: Add a floor'],
   ['delete_instance', { description: 'Read the list of parts' }, 'Delete instance: Read the list of parts'],
   ['create_instance', { class_name: 'Part' }, 'Create Part'],

@@ -21,10 +21,7 @@ function uploadTitle(input: ToolInput): string {
   return `Upload attachment${indexes.length > 1 ? 's' : ''} ${indexes.join(', ')} to Roblox`
 }
 
-function playtestTitle({ timeout_seconds: seconds }: ToolInput): string {
-  const isNumber = typeof seconds === 'number' || (trimmedText(seconds) !== '' && Number.isFinite(Number(seconds)))
-  return `Playtest (${isNumber ? Number(seconds) : 10}s)`
-}
+const playtestTitle = ({ timeout_seconds: seconds }: ToolInput): string => `Playtest (${Number(seconds) || 10}s)`
 
 type Title = (text: (field: string) => string, input: ToolInput) => string
 

@@ -61,7 +61,7 @@ test('the properties of Lighting are read without being asked for', async () => 
 
 test.each([
   [{}, /^game\.Workspace \(Workspace\)\n/],
-  [{ head_limit: 0 }, /^game\.Workspace \(Workspace\)\nResults truncated: /],
+  [{ head_limit: 1 }, /^game\.Workspace \(Workspace\)\nResults truncated: /],
   [
     { path: 'game.Workspace.Map', max_depth: 1, head_limit: 2 },
     /^game\.Workspace\.Map \(Model\)\n.*\nResults truncated: /,
@@ -124,7 +124,7 @@ test('an instance is described in the game that runs, and the result says so', a
 })
 
 test('glob keeps to its limit and its class', async () => {
-  expect(await place.ask('glob', { pattern: 'Workspace/Map/**', class_filter: 'Fold', max_results: 0 })).toBe(
+  expect(await place.ask('glob', { pattern: 'Workspace/Map/**', class_filter: 'Fold', max_results: 1 })).toBe(
     'game.Workspace.Map.Twin (Folder)\n… 1 more matches — narrow the pattern or raise max_results.',
   )
 })

@@ -160,7 +160,7 @@ test.each<[string, string, boolean]>([
 
 test('the player types, presses keys and walks', async () => {
   await play(true)
-  const click = { action: 'click', instance_path: 'PlayerGui.Menu.Nickname' }
+  const click = { action: 'click', instance_path: 'PlayerGui.Menu.Nickname', x: 0, y: 0 }
   expect(await place.ask('play_input', { kind: 'mouse', actions: [click] })).toBe('Success')
   const write = { action: 'type', text_inputs: 'Ann' }
   await place.ask('play_input', { kind: 'keyboard', actions: [write, { action: 'press', key_code: 'enter' }] })
