@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { StudioResult } from './result.ts'
 import { type AppliedScriptEdit, applyProposedEdit, type EditLink, type ScriptEditRequest } from './script-edits.ts'
 import { findRollbackObstacle, rollbackAppliedEdit } from './script-undo.ts'
 import { scriptedStudio } from './scripted-studio-fixture.ts'
@@ -86,27 +85,14 @@ test('an undo that Studio has made counts although its reply was lost', async ()
   expect(source).toBe('print(1)')
 })
 
-/** For some reads after each edit, Studio still gives what it gave before. */
-function withLateReads(studio: EditLink, reads: number): EditLink {
-  let [former, left] = [undefined as StudioResult | undefined, 0]
-  return {
-    ...studio,
-    async call(name, input) {
-      if (name === 'script_read' && former && left > 0) {
-        left -= 1
-        return former
-      }
-      if (name === 'multi_edit') {
-        former = await studio.call('script_read', { target_file: input.file_path })
-        left = reads
-      }
-      return studio.call(name, input)
+test('edits that Studio shows only a moment later are no mismatch, and an undo takes back all of them', async () => {
+  const studio: EditLink = {
+    ...place.client,
+    call(name, input) {
+      if (name === 'multi_edit') place.studio.faults.staleReads = 2
+      return place.client.call(name, input)
     },
   }
-}
-
-test('edits that Studio shows only a moment later are no mismatch, and an undo takes back all of them', async () => {
-  const studio = withLateReads(place.client, 2)
   const targetFile = 'game.ServerScriptService.Late'
   const made: AppliedScriptEdit[] = []
   for (const [oldString, newString] of [
@@ -135,16 +121,14 @@ test('an undo that Studio accepts and does not make is no success', async () => 
   expect(await place.studio.source(SHOP)).toBe('a()')
 })
 
-test("a script that an undo has deleted can come back by Studio's own undo", async () => {
+test("a script that an undo has deleted comes back by the user's Ctrl+Z", async () => {
   const applied = await apply({
     targetFile: 'game.ServerStorage.Gone',
     edits: [{ oldString: '', newString: 'return 1' }],
     create: { className: 'ModuleScript' },
   })
-  await place.studio.run('Instance.new("ObjectValue", game.ServerStorage).Value = game.ServerStorage.Gone')
   expect(await rollbackAppliedEdit(place.client, applied)).toEqual({ ok: true })
   expect(await place.studio.run('return game.ServerStorage:FindFirstChild("Gone") == nil')).toBe('true')
-  // Studio sets Parent again, which Destroy would have locked.
-  await place.studio.run('game.ServerStorage:FindFirstChildOfClass("ObjectValue").Value.Parent = game.ServerStorage')
+  await place.studio.undo()
   expect(await place.studio.source('game.ServerStorage.Gone')).toBe('return 1')
 })
