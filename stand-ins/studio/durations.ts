@@ -1,8 +1,8 @@
 /**
- * How long the real Studio takes for what it does by itself. Tests play it much faster; with
+ * How long the real Studio takes for what it does by itself. Tests play it 20 times as fast; with
  * STAND_IN_STUDIO_SPEED=1 everything takes as long as there.
  */
-const SPEED = Number(process.env.STAND_IN_STUDIO_SPEED ?? 500)
+const SPEED = Number(process.env.STAND_IN_STUDIO_SPEED ?? 20)
 
 const seconds = (real: number) => (real * 1000) / SPEED
 

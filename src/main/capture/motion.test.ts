@@ -92,7 +92,13 @@ test.each<[string, Partial<MotionCaptureOptions>, Faults['tools'], object, numbe
     { error: 'Could not install capture signal: no' },
     0,
   ],
-  ['a Play that does not start', {}, { start_stop_play: { refuses: 'no' } }, { error: 'Could not enter Play: no' }, 0],
+  [
+    'a Play that does not start',
+    {},
+    { start_stop_play: { refuses: 'no' } },
+    { error: expect.stringMatching(/^Could not enter Play: no\. Studio did not accept/) },
+    0,
+  ],
 ])('with %s the place ends as it was', async (_, options, faults, result, attemptCount) => {
   place.studio.faults.tools = faults
   expect(await film(options)).toMatchObject(result)

@@ -157,10 +157,10 @@ test.each([
   expect(await report({ timeout_seconds, server_code })).toContain(`\n\n${header}\n\n`)
 })
 
-const [REFUSED, UNANSWERED] = [{ refuses: 'no' }, { refuses: 'no', times: 1 }]
+const REFUSED = { refuses: 'no' }
 test.each([
   ['multi_edit', REFUSED, /^REFUSED Could not install playtest harness: no$/],
-  ['start_stop_play', UNANSWERED, /^REFUSED Could not enter Play: no$/],
+  ['start_stop_play', { refuses: 'no', times: 2 }, /^REFUSED Could not enter Play: no\. Studio did not accept/],
   [
     'get_console_output',
     REFUSED,

@@ -2,9 +2,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
+import { QUICK_TRIES } from './studio-fixture.ts'
 
 /** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
-const TIMING = { probePauseMs: 20, playTimeoutMs: 200, gameIdMs: 100, coldStartPauseMs: 20 }
+const TIMING = { ...QUICK_TRIES, playTimeoutMs: 200, serverMs: 100, coldStartPauseMs: 20 }
 
 let studio: Studio
 let client: StudioClient
@@ -136,14 +137,43 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     },
     failure(
       'text',
-      'Start was sent, but Studio is still in Edit after 0.2s. Check get_studio_state before trying again.',
+      /^Start was sent, but Studio is still in Edit after 0\.2s\. .* ask the user to press Play and then Stop once/,
     ),
   ],
   [
     'Studio refuses to start Play',
     { tools: { start_stop_play: { refuses: 'no' } } },
+    async () => [await play(true), timesAsked('start_stop_play')],
+    [failure('isError', /^no\. Studio did not accept .* ask the user to press Play and then Stop once/), 2],
+  ],
+  [
+    'Studio refuses the first start alone',
+    { tools: { start_stop_play: { refuses: 'no', times: 1 } } },
     () => play(true),
-    failure('isError', /^no$/),
+    { ok: true, text: 'Game Started' },
+  ],
+  [
+    "Studio's Play tool hangs in a start",
+    { isPlayStuck: true },
+    async () => {
+      await client.close()
+      await connect({ playStartMs: 100 })
+      const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+      const started = await play(true)
+      const isOwn = own.hasStartedPlay()
+      return [started, isOwn, await own.stopOwnPlay(), await mode()]
+    },
+    [{ ok: true, text: 'Game Started' }, true, { ok: true, text: 'Game Stopped' }, 'Edit'],
+  ],
+  [
+    'nothing starts the game',
+    { isPlayStuck: true, tools: { execute_luau: { refuses: 'off' } } },
+    async () => {
+      await client.close()
+      await connect({ playStartMs: 100 })
+      return play(true)
+    },
+    failure('isError', /^Start play hasn't finished yet\. Studio did not accept .* ask the user to press Play/),
   ],
   [
     'Play is started while Studio still ends the one before',
@@ -251,6 +281,39 @@ test.each([
   await play(true)
   await own.stopOwnPlay()
   expect(await mode()).toBe('Edit')
+})
+
+test.each([
+  ['whose start Studio has just begun', {}],
+  ["that comes while Studio's Play tool hangs", { isPlayStuck: true }],
+])('a game of the user %s is his, and no test', async (_, faults) => {
+  await client.close()
+  await connect({ playStartMs: 100 })
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  Object.assign(studio.faults, faults)
+  // Studio has told that it is in Edit.
+  studio.faults.tools.start_stop_play = { delayMs: 0 }
+  const starting = play(true)
+  await expect.poll(() => timesAsked('execute_luau'), { interval: 1 }).toBeGreaterThan(0)
+  await studio.windows[0]?.place.start()
+  expect(await starting).toMatchObject({ ok: true, isUsersGame: true })
+  expect([own.hasStartedPlay(), await own.stopOwnPlay(), await mode()]).toMatchObject([
+    false,
+    { isUsersGame: true },
+    'Play',
+  ])
+  expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('nil')
+})
+
+test('a start is over once the player has a character, and a stop once Studio takes calls again', async () => {
+  const run = (code: string, datamodel_type: string) => client.call('execute_luau', { code, datamodel_type })
+  await play(true)
+  const screens = 'return game.Players.LocalPlayer.PlayerGui.ShopGui.Name'
+  expect(await run(screens, 'Client')).toMatchObject({ ok: true, text: 'ShopGui' })
+  await play(false)
+  studio.requests.length = 0
+  expect(await run('return 1', 'Edit')).toMatchObject({ ok: true })
+  expect(timesAsked('execute_luau')).toBe(1)
 })
 
 test('Orvane polls the state of Studio with a single call, also during a game that it has started', async () => {

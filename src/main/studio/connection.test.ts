@@ -45,7 +45,17 @@ function answer(tool: string, studioId: unknown): { text: string; isError?: bool
     : { text: 'The requested `studio_id` is not connected', isError: true }
 }
 
-async function connect(windowIds = createWindowIds()) {
+let time = 0
+const now = () => time
+
+/** A window counts as closed once Studio's list has lacked it for a while. */
+async function noteClosed() {
+  await openWindows(client)
+  time += 15_000
+  await openWindows(client)
+}
+
+async function connect(windowIds = createWindowIds({ now })) {
   server = new Server({ name: 'RobloxStudio', version: '1.0.0' }, { capabilities: { tools: { listChanged: true } } })
   server.setRequestHandler(ListToolsRequestSchema, async () => {
     if (isSilent) await new Promise(() => {})
@@ -65,7 +75,12 @@ async function connect(windowIds = createWindowIds()) {
   })
   const [near, far] = InMemoryTransport.createLinkedPair()
   await server.connect(far)
-  client = createStudioClient({ command: '', transport: near, windowIds, timing: { coldStartMs: 0 } })
+  client = createStudioClient({
+    command: '',
+    transport: near,
+    windowIds,
+    timing: { coldStartMs: 0, untakenMs: 20, untakenPauseMs: 5 },
+  })
   await client.connect()
 }
 
@@ -104,22 +119,35 @@ test('with two places open from the start, neither is taken', async () => {
   await connect()
   expect(await run()).toMatchObject({ ok: false, error: expect.stringContaining('missing the required') })
   windows.shift()
+  await noteClosed()
   expect(await run()).toMatchObject(TYCOON)
 })
 
-test('the chosen window stays chosen while Studio has not reported its windows yet', async () => {
-  windows.push({ id: 'b', name: 'Tycoon (placeId: 0)' })
+test('the chosen window stays chosen until Studio has not listed it for 15 seconds', async () => {
+  const tycoon = { id: 'b', name: 'Tycoon (placeId: 0)' }
+  windows.push(tycoon)
   await connect()
-  await client.pinActiveStudio('b')
-  const open = windows
-  windows = []
-  await openWindows(client)
-  windows = open
-  expect((await openWindows(client)).map(({ active }) => active)).toEqual([false, true])
+  await client.pinActiveStudio('a')
+  const both = windows
+  for (const [listed, later, active] of [
+    [[tycoon], 14_000, 'a'],
+    [[], 500, 'a'],
+    [both, 0, 'a'],
+    [[tycoon], 14_900, 'a'],
+    [[tycoon], 100, 'b'],
+    // One that comes back is not taken for the one in use.
+    [both, 60_000, 'b'],
+  ] as const) {
+    windows = [...listed]
+    const seen = await openWindows(client)
+    time += later
+    const [chosen] = (await openWindows(client)).filter((window) => window.active)
+    expect({ listed, later, wasListed: seen.length > 0, active: chosen?.id }).toMatchObject({ wasListed: true, active })
+  }
 })
 
 test('a published place that is opened again is the same place, also for a new connection', async () => {
-  const ids = createWindowIds()
+  const ids = createWindowIds({ now })
   await connect(ids)
   const link = client.forWindow('a')
   windows = [{ id: 'c', name: 'Obby (placeId: 77)' }]
@@ -153,10 +181,11 @@ test('a place from a file is the same place when it is opened again, also after 
 })
 
 test('what Studio says of a place decides which one it is, not its name, nor that it had none at first', async () => {
-  const ids = createWindowIds()
+  const ids = createWindowIds({ now })
   const open = async (window: Listed) => {
     windows = [window]
     await connect(ids)
+    await noteClosed()
     return (await openWindows(client))[0]
   }
   const published = { placeId: 77, persistedToCloud: true }

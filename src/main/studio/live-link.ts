@@ -111,7 +111,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     async recoverAfterWake(): Promise<AgentSnapshot> {
       const client = state.studio
       if (connecting || !client || client.hasExited()) return refresh()
-      const { result } = await client.getStudioState()
+      const { result } = await client.getStudioState({ isPoll: true })
       return result.ok || state.studio !== client ? refresh() : recycleStudio()
     },
 

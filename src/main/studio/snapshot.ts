@@ -75,7 +75,7 @@ export function createSnapshots({ models, hasKey, now = Date.now, debug = false 
   }
 
   async function readState(client: StudioClient, poll: Poll, warnings: string[]): Promise<StudioState | undefined> {
-    const { result, state } = await client.getStudioState()
+    const { result, state } = await client.getStudioState({ isPoll: true })
     poll.failStreak = result.ok ? 0 : poll.failStreak + 1
     if (debug && !result.ok) warnings.push(`get_studio_state failed (${result.channel}): ${result.error}`)
     if (debug && result.ok) console.info('[agent] studio state', result.text.replaceAll('\n', ' | '))

@@ -18,9 +18,9 @@ export async function openWindows(
   return parseStudioWindows(await studio.call('list_roblox_studios', {}, options))
 }
 
-/** A link to this window, however many places are open. */
-export const linkToWindow = (studio: StudioClient, windowId: WindowId): StudioLink =>
-  windowId && !isPlaceKey(windowId) ? studio.forWindow(windowId) : studio
+/** A link to this window, however many places are open. `stopped` ends the tries of a run's changes. */
+export const linkToWindow = (studio: StudioClient, windowId: WindowId, stopped?: AbortSignal): StudioLink =>
+  windowId && !isPlaceKey(windowId) ? studio.forWindow(windowId, stopped) : studio
 
 /** True only when the window is surely closed. Which one is active says nothing: every chat's calls change that. */
 export async function isWindowClosed(studio: StudioClient, windowId: WindowId): Promise<boolean> {

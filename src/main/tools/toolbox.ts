@@ -20,7 +20,7 @@ export function createToolbox(
   caps: RunCaps,
   services = sharedToolServices,
 ) {
-  const studio = context.windowId ? client.forWindow(context.windowId) : client
+  const studio = context.windowId ? client.forWindow(context.windowId, context.signal) : client
   /** The data model that the user looks at, unless the agent names one. */
   const preferredDataModel = async (wanted?: string): Promise<string> =>
     wanted ?? (await studio.getStudioState()).state?.datamodelType ?? 'Edit'

@@ -1,5 +1,6 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MAY_HAVE_RUN } from '../../studio/result.ts'
 import { errorResult, textResult } from '../../tools/tool-result.ts'
 import type { ActiveRun } from '../core-state.ts'
 import { createCallTracker } from './call-tracker.ts'
@@ -34,7 +35,7 @@ function startRun(name: string) {
         })
       }),
     succeeds: () => answer(textResult('Deleted')),
-    'loses its reply': () => answer(errorResult('transport error calling execute_luau: closed')),
+    'loses its reply': () => answer(errorResult(`closed. ${MAY_HAVE_RUN}`)),
     'runtime says interrupted': () =>
       calls.onOutcome({ type: 'tool-outcome', toolUseId: 'use', isError: true, text: 'Interrupted', content: [] }),
     stop() {
@@ -74,7 +75,7 @@ test.each<[string, Step[], string[]]>([
   [
     'delete_instance',
     ['asked', 'begins', 'loses its reply', 'stop'],
-    ['tool-call', 'ran', 'unknown: Error: transport error calling execute_luau: closed'],
+    ['tool-call', 'ran', `unknown: Error: closed. ${MAY_HAVE_RUN}`],
   ],
   // The provider gives the second call the id of the first.
   [

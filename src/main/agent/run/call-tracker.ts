@@ -4,7 +4,7 @@ import { CALL_DISCONNECTED, CALL_STOPPED, CALL_UNKNOWN, callText, type UntoldCha
 import { errorMessage } from '../../../shared/outcome.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import { hasSideEffects } from '../../../shared/tool-names.ts'
-import { isLostReply } from '../../studio/result.ts'
+import { MAY_HAVE_RUN } from '../../studio/result.ts'
 import { CUT_OFF_NOTE } from '../../tools/blender/result-texts.ts'
 import { errorResult } from '../../tools/tool-result.ts'
 import { type ActiveRun, readAbortReason } from '../core-state.ts'
@@ -14,7 +14,7 @@ import { type ToolOutcome, textOf } from '../runtime/run-reader.ts'
 const LATE_RESULT_MS = 3000
 
 /** Whether an error text says only that Studio's or Blender's answer never came. */
-const hasNoAnswer = (errorText: string) => isLostReply(errorText) || errorText.includes(CUT_OFF_NOTE)
+const hasNoAnswer = (errorText: string) => [MAY_HAVE_RUN, CUT_OFF_NOTE].some((note) => errorText.includes(note))
 
 type CallEvent = Extract<AgentEvent, { type: 'tool-call' }>
 type ResultEvent = Extract<AgentEvent, { type: 'tool-result' }>

@@ -84,7 +84,7 @@ export function createRunContext({
       const { studio } = state
       if (!studio) return refuse('Studio is disconnected')
       return applyProposedEdit(
-        linkToWindow(studio, proposal.placeId),
+        linkToWindow(studio, proposal.placeId, run.abort.signal),
         proposal,
         async () => objection() ?? (await placeObjection(proposal)) ?? objection(),
       )

@@ -1,0 +1,91 @@
+import { trimmedText } from '../../shared/outside-data.ts'
+import { sleep, waitForCondition } from '../../shared/timing.ts'
+import type { StudioCallOptions, StudioConnection } from './connection.ts'
+import { effectOf, isStudioTimeout, isWindowRefusal, MAY_HAVE_RUN, type StudioResult } from './result.ts'
+
+/** Nobody waits here for a Studio that has stopped responding. */
+const QUICK_TOOLS = ['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'screen_capture']
+
+const READ_ONLY_TOOLS = [
+  'script_read',
+  'script_grep',
+  'script_search',
+  'search_game_tree',
+  'inspect_instance',
+  'get_console_output',
+  'search_asset',
+]
+
+/** Calls that were made again in vain fail at once for this long after the last one. */
+const GIVEN_UP_MS = 60_000
+
+export interface CallRetryOptions {
+  connection: StudioConnection
+  probe(windowId?: string): Promise<StudioResult>
+  timing: {
+    /** How long to wait for a Studio that has stopped responding. */
+    recoveryMs: number
+    probePauseMs: number
+    /** How long to repeat a call that Studio does not take. */
+    untakenMs: number
+    untakenPauseMs: number
+  }
+}
+
+/**
+ * Decides alone which call to Studio is made again: one that Studio has not begun, and one that does no harm when it runs
+ * twice. Of any other whose answer never came, the result says that it may have run.
+ */
+export function createCallRetry({ connection, probe, timing }: CallRetryOptions) {
+  /** When calls to a window were last given up. */
+  const givenUpAt = new Map<string | undefined, number>()
+
+  return async function call(
+    name: string,
+    input: Record<string, unknown>,
+    options: StudioCallOptions = {},
+    windowId?: string,
+  ): Promise<StudioResult> {
+    const target = trimmedText(input.studio_id) || windowId
+    const isQuick = QUICK_TOOLS.includes(name)
+    const isHarmless = options.isRepeatable || isQuick || READ_ONLY_TOOLS.includes(name)
+    const send = () => connection.call(name, input, options, windowId)
+    let reply = await send()
+    if (options.isPoll) return reply
+
+    function isUntaken(): boolean {
+      if (reply.ok || reply.channel === 'transport') return false
+      // What Studio does not find for longer was closed.
+      if (isWindowRefusal(reply.error) && !connection.isOpen(target)) return false
+      const effect = effectOf(reply)
+      return effect === 'none' ? isHarmless || !options.stopped?.aborted : effect === 'unknown' && isHarmless
+    }
+
+    const isGivenUp = Date.now() - (givenUpAt.get(target) ?? 0) < GIVEN_UP_MS
+    const end = Date.now() + (isGivenUp ? 0 : timing.untakenMs)
+    while (isUntaken() && Date.now() < end) {
+      await sleep(timing.untakenPauseMs, connection.gone)
+      // The run may have been stopped in the meantime.
+      if (isUntaken()) reply = await send()
+    }
+    if (isUntaken()) givenUpAt.set(target, Date.now())
+    else if (reply.ok || effectOf(reply) === 'answered') givenUpAt.delete(target)
+
+    if (reply.ok || effectOf(reply) !== 'unknown' || isQuick) return reply
+    let error = reply.error
+    if (isStudioTimeout(reply)) {
+      const answersAgain = await waitForCondition(async () => (await probe(windowId)).ok, {
+        timeoutMs: timing.recoveryMs,
+        intervalMs: timing.probePauseMs,
+        signal: connection.gone,
+      })
+      if (answersAgain && isHarmless) return send()
+      error += answersAgain
+        ? '. Studio was unresponsive and is answering again.'
+        : `. Studio still did not answer ${timing.recoveryMs / 1000}s later; it may be busy (a long script, a large build, or Play mode).`
+    }
+    return { ...reply, error: isHarmless ? error : `${error.replace(/\.$/, '')}. ${MAY_HAVE_RUN}` }
+  }
+}
+
+export type CallRetry = ReturnType<typeof createCallRetry>
