@@ -62,8 +62,8 @@ function openImport() {
 const { IMPORT_SEED = 1, IMPORT_SEQUENCES = 5 } = process.env
 
 /**
- * A tower in Blender, and what its user does to it in Studio. The user has put two parts into the model: a hat that is
- * welded to the tower, and a root that holds the tower by a motor.
+ * A tower in Blender, and what its user does to it in Studio. The user has put three parts into the model: a hat that is
+ * welded to the tower, a root that holds the tower by a motor, and a door on a hinge.
  */
 async function renewAtRandom(seed: number, reach: number) {
   const chance = createChance(seed)
@@ -87,10 +87,7 @@ async function renewAtRandom(seed: number, reach: number) {
   const frame = () => `(CFrame.new(${position.join(', ')}) * ${rotation})`
 
   const steps = {
-    'imported unchanged': async () => {},
-    'grown in Blender': async () => {
-      height = chance.between(2, 12)
-    },
+    'imported again': async () => {},
     'cellar added or removed': async () => {
       hasCellar = !hasCellar
     },
@@ -119,6 +116,9 @@ async function renewAtRandom(seed: number, reach: number) {
     },
   }
 
+  await place.studio.run(
+    'for _, model in workspace:GetChildren() do if model:IsA("Model") then model:Destroy() end end',
+  )
   await importTower(bodyOf(), position)
   await place.studio.run(`
     local tower = workspace.Tower
@@ -132,19 +132,28 @@ async function renewAtRandom(seed: number, reach: number) {
     for _, part in tower:GetChildren() do if part:IsA("BasePart") then part.Anchored = false end end
     join("Weld", "Hat", 6, tower.Body)
     join("Motor6D", "Root", 1, nil, tower.Body)
+    local door, hinge = Instance.new("Part", tower), Instance.new("HingeConstraint")
+    door.Name, door.CFrame = "Door", ${frame()} * CFrame.new(0, 2, 0)
+    hinge.Attachment0, hinge.Attachment1 = Instance.new("Attachment", tower.Body), Instance.new("Attachment", door)
+    hinge.Attachment0.WorldCFrame = door.CFrame
+    hinge.Parent = door
     tower.Root.Anchored = true`)
 
   for (let step = 0; step < 6; step += 1) {
     const name = chance.among(Object.keys(steps)) as keyof typeof steps
-    trace.push(name)
+    if (chance.is(0.5)) height = chance.between(2, 12)
+    trace.push(`${name}, ${height} high`)
     await steps[name]()
     // An answer tells the position in hundredths, and the agent may repeat it.
     const told = asked.map((value) => Math.round(value * 100) / 100) as Vector
     await importTower(bodyOf(), chance.among([asked, told, ...(asked === position ? [] : [undefined])]))
     const low = hasCellar ? -2 : 0
-    const expected = [...bodyOf().map((part) => [part.name, part.center[1] ?? 0]), ['Hat', 6], ['Root', 1]].map(
-      ([part, y]) => `${part} = ${Number(y) - low}`,
-    )
+    const expected = [
+      ...bodyOf().map((part) => [part.name, part.center[1] ?? 0]),
+      ['Hat', 6],
+      ['Root', 1],
+      ['Door', 2],
+    ].map(([part, y]) => `${part} = ${Number(y) - low}`)
     const misplaced = await read(`
       local tower, misplaced = workspace.Tower, {}
       local function compare(name, found, wanted)
@@ -157,11 +166,12 @@ async function renewAtRandom(seed: number, reach: number) {
       for _, joint in { tower.Hat.Weld, tower.Root.Motor6D } do
         compare(joint.ClassName, joint.Part0.CFrame * joint.C0, joint.Part1.CFrame * joint.C1)
       end
+      local hinge = tower.Door.HingeConstraint
+      compare("Hinge", hinge.Attachment0.WorldCFrame, hinge.Attachment1.WorldCFrame)
       misplaced.parts = #tower:GetChildren() - ${expected.length + Number(isRigged)}
       return misplaced`)
     expect(misplaced, trace.join(', ')).toEqual({ parts: 0 })
   }
-  await place.studio.run('workspace.Tower:Destroy()')
 }
 
 // The same sequences every time. IMPORT_SEED=… IMPORT_SEQUENCES=… plays others, or the one whose seed a failure names.

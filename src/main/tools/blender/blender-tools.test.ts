@@ -320,6 +320,26 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     expect(blender.uploadCache.size).toBe(0)
   })
 
+  test.each([false, true])(
+    'Ctrl+Z brings back what an import has replaced (without `shared`: %s)',
+    async (lacksShared) => {
+      place.studio.faults.lacksShared = lacksShared
+      await build(`${SMALLER_ROBOT}\nrbox("Sword", (1, 1, 1))`)
+      const { ask } = await openTools()
+      await ask('blender_import', ROBOT)
+      const TREE =
+        'local all = {} for _, inner in workspace.Robot:GetDescendants() do table.insert(all, inner:GetFullName()) end table.sort(all) return all'
+      await place.studio.run('Instance.new("Script", workspace.Robot.Body.Root)')
+      const before = await read(TREE)
+      await build(RIGGED_MODEL)
+      await ask('blender_import', { ...ROBOT, animations: false })
+      expect(await read(TREE)).not.toEqual(before)
+      // The last step of an import only removes what it has sent.
+      for (const _ of ['cleanup', 'placement']) await place.studio.undo()
+      expect(await read(TREE)).toEqual(before)
+    },
+  )
+
   test("a clip for a group's game belongs to the group, or is left for the user to publish", async () => {
     await build(RIGGED_MODEL)
     const { ask } = await openTools()
@@ -379,6 +399,18 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
       edit: 'local lid = workspace.Other.Lid:Clone() lid.Parent = workspace.Chest lid.Position = Vector3.new(10, 9, 0)',
       first: 'rbox("Body", (4, 2, 2), (0, 0, 1))',
       parts: ['Chest.Body 10 1 0', 'Chest.Lid 10 9 0'],
+    },
+    {
+      user: 'puts a small copy of the model into the model, and a lock is added',
+      edit: 'local copy = workspace.Chest:Clone() copy.Name = "Toy" copy:ScaleTo(0.5) copy.Parent = workspace.Chest',
+      later: `${CHEST}\nrbox("Lock", (1, 1, 1), (0, 0.5, 1.5))`,
+      parts: [
+        'Chest.Body 10 1 0',
+        'Chest.Lid 10 2.5 0',
+        'Chest.Lock 10 1.5 -0.5',
+        'Chest.Toy.Body 10 0.5 0',
+        'Chest.Toy.Lid 10 1.3 0',
+      ],
     },
     {
       user: 'copies a part of a rig, and that part is removed later',

@@ -1,5 +1,5 @@
 import { textOf } from '../../../shared/outside-data.ts'
-import { countOf, cutHead } from '../../../shared/text.ts'
+import { countOf, cutHead, shorten } from '../../../shared/text.ts'
 import type { BlenderReply } from '../../blender/adapter-http.ts'
 import type { PlacementAnswer, UploadAnswer } from '../../blender/builders.ts'
 import type { ClipOutcome, ImportedModel, Named } from '../../blender/studio-import.ts'
@@ -62,7 +62,7 @@ function unsavedLine(noun: string, items: Named<UploadAnswer>[]) {
   const unsaved = items.filter(({ persisted }) => !persisted)
   if (unsaved.length === 0) return false
   const refusals = [...new Set(unsaved.flatMap(({ uploadError }) => uploadError ?? []))].join('; ')
-  const reason = refusals ? `upload refused: ${refusals}` : 'asset still processing, retry later'
+  const reason = refusals ? `upload refused: ${shorten(refusals, 500)}` : 'asset still processing, retry later'
   const names = listed(unsaved.map(({ name }) => name))
   return `${NOT_SAVED} ${noun}${names} exist only in this Studio session (${reason}). They are missing in Play, and vanish when the place is closed. Tell the user.`
 }

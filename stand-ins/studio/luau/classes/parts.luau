@@ -284,6 +284,17 @@ classes.describe({
 		},
 	},
 	Attachment = {
+		methods = {
+			GetConstraints = function(self)
+				local found = {}
+				instances.each(instances.state(self).world.game, function(instance)
+					if instances.isA(instance, "Constraint") and (get(instance, "Attachment0") == self or get(instance, "Attachment1") == self) then
+						table.insert(found, instance)
+					end
+				end)
+				return found
+			end,
+		},
 		read = {
 			Position = function(self) return get(self, "CFrame").Position end,
 			Orientation = function(self) return degrees(get(self, "CFrame"):ToOrientation()) end,
