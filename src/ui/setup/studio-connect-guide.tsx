@@ -70,6 +70,7 @@ export function McpHowToList({ lead, videoBase = STUDIO_ENABLE_VIDEO_BASE }: { l
           </li>
         </ol>
       )}
+      <Note>If it is on already, turn it off and on again.</Note>
     </div>
   )
 }
