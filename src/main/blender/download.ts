@@ -65,16 +65,22 @@ function friendlyNetworkError(error: unknown): string {
 const isFileError = (error: unknown) => ['open', 'write'].includes((error as NodeJS.ErrnoException)?.syscall ?? '')
 
 const REFUSED_STATUS = 403
-const REFUSED =
-  "Blender's download site refused the download (HTTP 403). Install Blender 4.2 or later yourself, set the environment " +
-  'variable TESSELYN_BLENDER_PATH to its program, and start Orvane again.'
+const MAC_PROGRAM = '/Applications/Blender.app/Contents/MacOS/Blender'
+
+/** Applications on a Mac get no variables of a shell. */
+const refusalOf = ({ kind }: BlenderAsset) =>
+  `Blender's download site refused the download (HTTP 403). Install Blender 4.2 or later yourself, ${
+    kind === 'dmg'
+      ? `run "launchctl setenv TESSELYN_BLENDER_PATH ${MAC_PROGRAM}" in Terminal`
+      : 'set the environment variable TESSELYN_BLENDER_PATH to its program'
+  }, then start Orvane again.`
 
 async function requestRest({ asset, file, fetchFn }: DownloadOptions, offset: number, signal: AbortSignal) {
   const request = (url: string) => fetchFn(url, { signal, headers: offset ? { Range: `bytes=${offset}-` } : {} })
   let response = await request(asset.url)
   if (response.status === REFUSED_STATUS && asset.fallbackUrl) response = await request(asset.fallbackUrl)
   const { ok, status, body } = response
-  if (status === REFUSED_STATUS) throw new InstallError(REFUSED)
+  if (status === REFUSED_STATUS) throw new InstallError(refusalOf(asset))
   if (status === 416) {
     await rm(file, { force: true })
     throw new InstallError('The partial download was out of date.', true)

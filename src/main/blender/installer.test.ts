@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -11,6 +12,8 @@ import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { createSpeedMeter } from './download.ts'
 import { BlenderInstaller, type BlenderInstallerOptions } from './installer.ts'
 import { defaultRun, type Run } from './system-programs.ts'
+
+vi.mock(import('node:fs/promises'), { spy: true })
 
 const folder = testDataFolder()
 const PROGRAM = randomBytes(100_000)
@@ -98,6 +101,14 @@ test.each<[Reply[], (string | undefined)[]]>([
   expect(readFileSync(installer.exe).equals(PROGRAM)).toBe(true)
   expect(ranges).toEqual(expected)
   expect(existsSync(file)).toBe(false)
+})
+
+test('an install waits while a virus scanner reads the fresh files', async () => {
+  const { installer } = await setUp()
+  const held = Object.assign(new Error('held'), { code: 'EPERM' })
+  for (let tries = 0; tries < 40; tries += 1) vi.mocked(rename).mockRejectedValueOnce(held)
+  await installer.install()
+  expect(installer.status()).toMatchObject({ state: 'ready' })
 })
 
 test('a refusal of the mirror leads to the other address, and only a refusal', async () => {

@@ -9,6 +9,12 @@ export type BlenderLookup =
   | { found: false; reason: 'missing'; path?: string }
   | { found: false; reason: 'too-old'; path: string; version: string }
 
+/** How long a program may take to tell its version, and when to stop asking. */
+export interface ProbeLimits {
+  timeoutMs: number
+  signal?: AbortSignal
+}
+
 const isFile = (path: string) =>
   stat(path).then(
     (entry) => entry.isFile(),
@@ -22,19 +28,19 @@ function versionAtLeast(version: string, [leastMajor, leastMinor] = MIN_BLENDER_
   return major > leastMajor || (major === leastMajor && minor >= leastMinor)
 }
 
-async function probeBlenderVersion(path: string, timeoutMs = 20_000): Promise<string | undefined> {
-  const options = { timeout: timeoutMs, killSignal: 'SIGKILL', env: blenderEnvironment() } as const
+async function probeBlenderVersion(path: string, { timeoutMs, signal }: ProbeLimits): Promise<string | undefined> {
+  const options = { timeout: timeoutMs, signal, killSignal: 'SIGKILL', env: blenderEnvironment() } as const
   const { stdout, failure } = await runProgram(path, ['--version'], options)
   if (!failure) return parseBlenderVersion(stdout)
   console.warn('[blender] version not read', { path, cause: failure })
 }
 
 /** The Blender that TESSELYN_BLENDER_PATH names, else the one that Orvane installed. */
-export async function findBlender(managedExe: string, env = process.env): Promise<BlenderLookup> {
+export async function findBlender(managedExe: string, limits: ProbeLimits, env = process.env): Promise<BlenderLookup> {
   const override = env.TESSELYN_BLENDER_PATH
   const path = override && (await isFile(override)) ? override : managedExe
   if (!(await isFile(path))) return { found: false, reason: 'missing' }
-  const version = await probeBlenderVersion(path)
+  const version = await probeBlenderVersion(path, limits)
   if (!version) return { found: false, reason: 'missing', path }
   if (!versionAtLeast(version)) return { found: false, reason: 'too-old', path, version }
   return { found: true, install: { path, version } }

@@ -1,13 +1,15 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { BlenderInstaller } from './installer.ts'
-import { findBlender } from './lookup.ts'
+import { type BlenderLookup, findBlender } from './lookup.ts'
 import { createBlenderRuntime } from './runtime.ts'
 
 const folder = testDataFolder()
 afterEach(() => vi.unstubAllEnvs())
+
+const LIMITS = { timeoutMs: 20_000 }
 
 function writeProgram(path: string, script: string): string {
   mkdirSync(dirname(path), { recursive: true })
@@ -25,7 +27,20 @@ describe.skipIf(process.platform === 'win32')('finding Blender', () => {
   ])('a program that does %s', async (script, lookup) => {
     const managed = writeProgram(join(folder.path(), 'blender'), script)
     // An override that is no file does not count.
-    expect(await findBlender(managed, { TESSELYN_BLENDER_PATH: folder.path() })).toMatchObject(lookup)
+    expect(await findBlender(managed, LIMITS, { TESSELYN_BLENDER_PATH: folder.path() })).toMatchObject(lookup)
+  })
+
+  test('a Blender that is still starting does not hold up its removal', async () => {
+    vi.stubEnv('TESSELYN_BLENDER_PATH', '')
+    const installer = new BlenderInstaller({ rootDir: join(folder.path(), 'blender'), platform: 'win32', arch: 'x64' })
+    const pidFile = join(folder.path(), 'pid')
+    writeProgram(installer.exe, `echo $$ > "${pidFile}"; exec sleep 600`)
+    const runtime = createBlenderRuntime({ userDataDir: folder.path(), installer })
+    const asked = runtime.ctx()
+    const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8').match(/\d+\n/)?.[0] ?? NaN))
+    expect(await runtime.remove()).toMatchObject({ state: 'not-installed' })
+    expect(await asked).toBeUndefined()
+    expect(() => process.kill(pid, 0)).toThrow('ESRCH')
   })
 
   test('runs share one session from the install until the removal, and none after the end', async () => {
@@ -61,4 +76,21 @@ describe.skipIf(process.platform === 'win32')('finding Blender', () => {
     await runtime.dispose()
     expect(await first?.service.request('/run', {}, 1)).toEqual({ ok: false, error: 'Blender stopped responding.' })
   })
+})
+
+test('a Blender that starts late holds up no run, and later ones have it', async () => {
+  const find = vi.fn<() => Promise<BlenderLookup>>()
+  let answer = (_: BlenderLookup) => {}
+  find.mockResolvedValueOnce({ found: false, reason: 'missing', path: 'blender' })
+  find.mockReturnValueOnce(
+    new Promise((done) => {
+      answer = done
+    }),
+  )
+  const runtime = createBlenderRuntime({ userDataDir: folder.path(), isEnabled: () => true, find })
+  expect(await runtime.ctx()).toBeUndefined()
+  expect(await runtime.ctx()).toBeUndefined()
+  answer({ found: true, install: { path: 'blender', version: '5.2.1' } })
+  await expect.poll(() => runtime.ctx()).toBeDefined()
+  expect(find).toHaveBeenCalledTimes(2)
 })
