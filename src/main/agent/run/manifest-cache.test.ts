@@ -58,6 +58,23 @@ test('one reading serves all runs of a minute, until the place changes', async (
   await begun(3)
 })
 
+test.each([
+  ['the place has changed', () => manifests.outdate()],
+  ['nothing else has happened', () => {}],
+])('after the clock was set back, the place is read anew when %s', async (_, happen) => {
+  const first = known()
+  await begun(1)
+  reads[0]?.('first')
+  await first
+  vi.setSystemTime(Date.now() - 3_600_000)
+  happen()
+  const next = known()
+  await begun(2)
+  reads[1]?.('second')
+  expect(await next).toBe('second')
+  expect(await known()).toBe('second')
+})
+
 test('a place is read anew once Play has begun or ended', async () => {
   for (const [index, next] of ['Edit', 'Play', 'Edit'].entries()) {
     mode = next
