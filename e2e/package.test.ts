@@ -24,7 +24,7 @@ function writeFiles(folder: string, files: Record<string, string>): string {
   return folder
 }
 
-const filesIn = (folder: string) => readdirSync(folder, { recursive: true }).sort()
+const filesIn = (folder: string): string[] => readdirSync(folder, { recursive: true, encoding: 'utf8' }).sort()
 
 /** Packs the macOS application, whose link scheme can be read from a file. Placeholders stand for both downloads. */
 async function packForMac(): Promise<string> {
