@@ -2,6 +2,7 @@ import { Popover as Base } from '@base-ui/react/popover'
 import type { ReactElement, ReactNode } from 'react'
 import type { MenuPlace } from './menu.tsx'
 import styles from './popover.module.css'
+import { type FinalFocus, unlessInDialog } from './popups.ts'
 
 interface PopoverProps extends MenuPlace {
   /** The button that opens it. */
@@ -13,7 +14,7 @@ interface PopoverProps extends MenuPlace {
   /** How far it keeps from the window's edges. */
   collisionPadding?: Base.Positioner.Props['collisionPadding']
   /** Where focus goes when it closes; by itself it goes back to the button. */
-  finalFocus?: Base.Popup.Props['finalFocus']
+  finalFocus?: FinalFocus
   children: ReactNode
 }
 
@@ -33,7 +34,7 @@ export const Popover = ({
     <Base.Trigger render={trigger} />
     <Base.Portal>
       <Base.Positioner {...{ side, align, sideOffset, collisionPadding }}>
-        <Base.Popup className={styles.popup} aria-label={label} finalFocus={finalFocus}>
+        <Base.Popup className={styles.popup} aria-label={label} finalFocus={unlessInDialog(finalFocus)}>
           {children}
         </Base.Popup>
       </Base.Positioner>

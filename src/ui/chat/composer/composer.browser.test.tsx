@@ -265,19 +265,36 @@ test("a chat that is still in a model's memory asks before it goes to another", 
   await expect.element(page.getByText('200k / 400k (50%)')).toBeVisible()
   await userEvent.keyboard('{Escape}')
 
-  const choose = async (model: string, answer: string, namesPictures = false) => {
+  const choose = async (model: string, keys: string, namesPictures = false) => {
     await button('Model').click()
     await page.getByRole('option', { name: model }).click()
+    await expect.poll(() => document.querySelector('[role=listbox]')).toBeNull()
     const dialog = page.getByRole('alertdialog', { name: 'Switch model?' })
     await expect.element(dialog).toHaveTextContent('uses more of your plan.')
     expect(dialog.element().textContent?.includes('cannot read images')).toBe(namesPictures)
-    await button(answer).click()
+    await expect.element(button('Switch')).toHaveFocus()
+    await userEvent.keyboard(keys)
+    await expect.element(dialog).not.toBeInTheDocument()
   }
-  await choose('GPT-6 Luna', 'Cancel')
-  await choose('Orvane Lite', 'Cancel', true)
+  await choose('GPT-6 Luna', '{Escape}')
+  await choose('Orvane Lite', '{Shift>}{Tab}{/Shift}{Enter}', true)
   await expect.element(button('Model')).toHaveTextContent('GLM 5.3 Flash')
-  await choose('GPT-6 Luna', 'Switch')
+  await choose('GPT-6 Luna', '{Enter}')
   await expect.element(button('Model')).toHaveTextContent('GPT-6 Luna')
+  expect(tasksOf(app)).toEqual(['Open the door'])
+})
+
+test('a popover that asks for the impossible leaves the focus to the dialog that says so', async () => {
+  const app = createTestBridge()
+  const { button, say, change } = await openChatPage(app)
+  const run = await say('Open the door')
+  run.send({ type: 'assistant-text', text: 'It opens.' }, { type: 'context', tokens: 200_000 }, DONE)
+  await change({ connStatus: 'waiting' })
+  await button('Context 50%').click()
+  await button('Compact now').click()
+  await expect.element(page.getByRole('alertdialog', { name: 'Connect Roblox Studio' })).toBeVisible()
+  await expect.element(button('Compact now')).not.toBeInTheDocument()
+  await expect.poll(() => document.activeElement?.closest('[role=alertdialog]')).not.toBeNull()
 })
 
 test('the plus menu sets how the place looks, and keeps what the application refuses as it was', async () => {

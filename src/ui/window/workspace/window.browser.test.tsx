@@ -89,6 +89,27 @@ test('what is typed after a press on the selected row or a deletion reaches the 
   }
 })
 
+test.each([
+  ['Chat options for Coins', 'Delete', 'Delete chat?', /^Cancel$/],
+  ['Project options', 'Delete project', 'Delete project?', /^Cancel$/],
+  ['Project options', 'Memory', 'Memory', /Close|New note/],
+])('what a menu opens has the focus, by mouse and by keys: %s, %s', async (menu, choice, title, first) => {
+  await openWindow()
+  const dialog = () => page.getByRole(title.endsWith('?') ? 'alertdialog' : 'dialog', { name: title })
+  const item = page.getByRole('menuitem', { name: choice, exact: true })
+  for (const choose of [() => item.click(), () => press('{Enter}')]) {
+    await button(menu).click()
+    await item.hover()
+    await choose()
+    await expect.element(dialog()).toBeVisible()
+    // The menu gives the focus on only once it has faded away.
+    await expect.poll(() => document.querySelector('[role=menu]')).toBeNull()
+    await expect.poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent).toMatch(first)
+    await press('{Escape}')
+    await expect.element(button(menu)).toHaveFocus()
+  }
+})
+
 test.each(['{Escape}', '{Enter}', ''])('the find bar keeps the focus while the palette closes (%s)', async (key) => {
   await openWindow()
   await button('Door').click()
