@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ReviewRecord } from '../../shared/reviews.ts'
 import { STUDIO_TOOL_NAMES } from '../../shared/tool-names.ts'
+import { sampleEdit } from '../demo/sample-edit.ts'
 import { realCard } from '../demo/samples.ts'
 import { createTestBridge, DONE } from '../testing/bridge-fixture.ts'
 import { openChatPage } from '../testing/chat-page-fixture.tsx'
@@ -72,6 +73,34 @@ test('an asset pick takes no words along, so they stay where they were written',
 })
 
 test.each([
+  ['the mouse', () => page.getByRole('radio').last().click()],
+  ['an arrow key', () => userEvent.keyboard('{ArrowRight}')],
+  [
+    'the space bar',
+    () => {
+      page.getByRole('radio').last().element().focus()
+      return userEvent.keyboard(' ')
+    },
+  ],
+])('the key for yes takes the asset that was selected with %s, also from the message field', async (_, select) => {
+  const app = createTestBridge()
+  const { say, field } = await openChatPage(app)
+  const candidates = [8640678553, 6880366374].map((id) => realCard(id))
+  const pick = (await say('Add a gun')).ask('pick', {
+    ...{ kind: 'asset-pick', toolName: 'pick_asset', prompt: 'Which gun?', candidates, delayMs: 60_000 },
+    ...{ recommendedAssetId: 8640678553, autoPickAt: Date.now() + 60_000 },
+  })
+  await expect.element(page.getByRole('radio').last()).toBeVisible()
+  page.getByRole('radio').first().element().focus()
+  await select()
+  await expect.element(page.getByRole('radio').last()).toBeChecked()
+  await field.click()
+  noteComposerKeystroke(0)
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  expect(await pick).toMatchObject({ isApproved: true, answers: [{ selectedOptionIds: ['6880366374'] }] })
+})
+
+test.each([
   ['the key for yes', () => userEvent.keyboard('{Control>}{Enter}{/Control}')],
   ['the key for no', () => userEvent.keyboard('{Escape}')],
   ['a button', async () => (page.getByRole('button', { name: /^Approve/ }).element() as HTMLElement).click()],
@@ -114,6 +143,28 @@ test('the countdown to a recommended asset stands still while the user looks at 
   await expect.poll(held).toContain('pick true')
   await field.hover()
   await expect.poll(() => held().at(-1)).toBe('pick false')
+})
+
+test('the reason why nothing was undone is in sight', async () => {
+  const app = createTestBridge()
+  app.answer({
+    'agent:checkRollback': () => ({ ok: false, error: 'Nothing was undone: you have changed Door since.' }),
+  })
+  const { say } = await openChatPage(app)
+  const run = await say('Build a door')
+  const { name, input, shortResult: preview, diffStat } = sampleEdit
+  run.send(
+    { type: 'tool-call', name, input, toolUseId: 'edit' },
+    { type: 'tool-result', isError: false, preview, diffStat, toolUseId: 'edit' },
+    { type: 'assistant-text', text: Array(80).fill('A door.').join('\n\n') },
+    DONE,
+  )
+  const undo = page.getByRole('button', { name: 'Undo this message and its changes' })
+  await expect.element(undo).toBeInTheDocument()
+  page.getByRole('log').element().scrollTop = 0
+  await undo.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Undo' }).click()
+  await expect.element(page.getByText('you have changed Door since')).toBeInViewport()
 })
 
 test('without Studio a message stays where it was written', async () => {

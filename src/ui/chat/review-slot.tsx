@@ -6,12 +6,13 @@ import { PlanModeSwitchCard } from '../transcript/review/plan-mode-switch-card.t
 import { QuestionsReview } from '../transcript/review/questions-review.tsx'
 import type { ChatController } from './panel/controller.ts'
 import { hasWords } from './panel/draft.ts'
-import { takesAnswer } from './panel/reviews.ts'
+import { selectedAssetOf, takesAnswer } from './panel/reviews.ts'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
 export function ReviewSlot({ panel }: { panel: ChatController }) {
   const { review: parked, panelActive } = useFields(panel, 'review', 'panelActive')
   const isLocked = !useStore(panel, takesAnswer)
+  const selectedAsset = useStore(panel, selectedAssetOf)
   const answering = useAnswering(panel)
   if (!parked) return null
   const { review } = parked
@@ -49,10 +50,11 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
           key={parked.toolUseID}
           review={review}
           disabled={isLocked}
-          onPick={(assetId) => void panel.approve([{ questionId: 'asset', selectedOptionIds: [String(assetId)] }])}
+          selected={selectedAsset}
+          onSelect={panel.selectAsset}
+          onPick={() => void panel.approve()}
           onSkip={() => void panel.reject()}
           onHold={panel.holdAssetPick}
-          onSelect={panel.selectAsset}
         />
       )
     case 'plan':

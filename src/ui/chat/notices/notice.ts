@@ -21,6 +21,7 @@ export interface WarningNotice {
   isError?: boolean
   title: string
   detail: string
+  /** Ends the warning. Without it, one that is closed stays away for as long as its cause lasts. */
   onClose?: () => void
 }
 

@@ -239,6 +239,8 @@ export function createChatController(options: ChatControllerOptions) {
       run() {
         time.setPaused('review', reviews.state.get().review !== undefined)
         time.setPaused('plan', plans.state.get().pendingPlanDraft !== undefined)
+        // What the user could not approve is gone, or is another one now.
+        reviews.unblock()
       },
     },
     {

@@ -63,6 +63,19 @@ test('remarks on a plan go to its agent, or come back', async () => {
   expect(page.main.asked('agent:approveReview').at(-1)).toMatchObject({ planFeedback: 'two doors' })
 })
 
+test.each([
+  ['waits on its card', startWithPlan],
+  ['was revised', startWithRevisedPlan],
+])('the warning that a plan cannot be built now goes with a plan that %s', async (_, start) => {
+  const { page, panel } = await start()
+  const refusal = { ok: false, blocked: true, error: 'Open Town again.' } as const
+  page.main.answer({ 'agent:approveReview': () => refusal, 'agent:approvePlanDraft': () => refusal })
+  await page.after(panel.approvePlanBuild)
+  expect(panel.get().approveBlockedMessage).toBe('Open Town again.')
+  await page.after(panel.discardPlan)
+  expect(panel.get()).toMatchObject({ pendingPlanDraft: undefined, approveBlockedMessage: undefined })
+})
+
 test('a revised plan can still be built after the page was loaded anew', async () => {
   const { page, panel } = await startWithRevisedPlan()
   expect(needsInputLabel(panel.get())).toBe('Build plan')

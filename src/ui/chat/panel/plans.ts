@@ -118,7 +118,6 @@ export function createPlans(options: PlansOptions) {
     const { pendingPlanDraft } = state.get()
     const parked = reviews.parkedPlan()
     if (!(await settle())) return
-    reviews.unblock()
     if (state.get().pendingPlanDraft === pendingPlanDraft) change(state, { pendingPlanDraft: undefined })
     if (parked) reviews.settled(parked.toolUseID)
   }
@@ -141,7 +140,6 @@ export function createPlans(options: PlansOptions) {
     try {
       const answer = await bridge.approvePlanDraft(chatId() ?? '')
       if (answer.ok) {
-        reviews.unblock()
         planMode.planApproved()
         change(state, { pendingPlanDraft: undefined })
         startBuilding()

@@ -1,5 +1,6 @@
 import '../../base/fonts.ts'
 import '../../base/tokens.css'
+import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -55,26 +56,31 @@ test('the bar starts where the countdown stands', async () => {
 })
 
 const [PISTOL, LASER, BOOM] = [8640678553, 6880366374, 138533090376585]
-const pick = (
-  <AssetPickCard
-    review={{
-      kind: 'asset-pick',
-      toolName: '',
-      prompt: ' ',
-      candidates: [PISTOL, LASER, BOOM].map((id) => realCard(id)),
-      recommendedAssetId: PISTOL,
-      autoPickAt: Date.now() + 30_000,
-      delayMs: 30_000,
-    }}
-    disabled={false}
-    onPick={say('pick')}
-    onSkip={() => say('skip')()}
-    onHold={say('hold')}
-  />
-)
+function Pick() {
+  const [selected, setSelected] = useState(PISTOL)
+  return (
+    <AssetPickCard
+      review={{
+        kind: 'asset-pick',
+        toolName: '',
+        prompt: ' ',
+        candidates: [PISTOL, LASER, BOOM].map((id) => realCard(id)),
+        recommendedAssetId: PISTOL,
+        autoPickAt: Date.now() + 30_000,
+        delayMs: 30_000,
+      }}
+      disabled={false}
+      selected={selected}
+      onSelect={setSelected}
+      onPick={() => say('pick')(selected)}
+      onSkip={() => say('skip')()}
+      onHold={say('hold')}
+    />
+  )
+}
 
 test('an asset is chosen by keys', async () => {
-  await render(pick)
+  await render(<Pick />)
   await expect.element(page.getByRole('region', { name: 'Choose an asset' })).toBeVisible()
   await userEvent.keyboard('{ArrowLeft}{Enter}')
   await userEvent.keyboard('{ArrowRight}{Enter}')
@@ -83,7 +89,7 @@ test('an asset is chosen by keys', async () => {
 })
 
 test('a picture is chosen at the first press and shown large at the second, which stops the countdown', async () => {
-  await render(pick)
+  await render(<Pick />)
   const laser = page.getByRole('radio', { name: 'Fast Hyper laser Gun' })
   await laser.click()
   await expect.element(laser).toBeChecked()
@@ -101,7 +107,7 @@ test('a picture is chosen at the first press and shown large at the second, whic
 test('pressing a sound plays it and leaves it chosen', async () => {
   const loadAudioClip = vi.fn(async (assetId: number) => ({ ok: false, assetId, error: 'Stop Play first.' }) as const)
   window.tesselyn = { loadAudioClip } as never
-  await render(pick)
+  await render(<Pick />)
   const boom = page.getByRole('radio', { name: 'Explosion Blast Impact Boom' })
   await boom.click()
   await expect.element(page.getByText('Stop Play first.')).toBeVisible()

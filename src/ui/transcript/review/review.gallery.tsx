@@ -152,6 +152,7 @@ const PlanModeSwitch = ({ reason = '', disabled = false }) => {
 
 const AssetPick = ({ ids }: { ids: number[] }) => {
   const [autoPickAt] = useState(() => Date.now() + 60_000)
+  const [selected, setSelected] = useState(ids[0])
   return (
     <AssetPickCard
       review={{
@@ -164,6 +165,8 @@ const AssetPick = ({ ids }: { ids: number[] }) => {
         delayMs: 90_000,
       }}
       disabled={false}
+      selected={selected}
+      onSelect={setSelected}
       onPick={nothing}
       onSkip={nothing}
       onHold={nothing}
