@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { readKeybindings } from '../base/keybindings.ts'
 import { readPref, writePref } from '../base/prefs.ts'
+import { openSettingsTab } from '../base/settings-events.ts'
 import { BLENDER_STATES } from '../demo/samples.ts'
 import { accessibilityFindings } from '../testing/accessibility-fixture.ts'
 import { button, createWindow, fail } from '../testing/window-fixture.tsx'
@@ -112,6 +113,31 @@ test('a recording takes every key, and holds the global shortcut back meanwhile'
 
   await button('Reset shortcuts').click()
   await expect.poll(globalShortcut).toBe('CommandOrControl+Shift+A')
+})
+
+test.each([
+  [1280, 800],
+  [800, 600],
+  [500, 600],
+])('who is asked for a key finds its field in sight and can type, in %i × %i pixels', async (width, height) => {
+  await page.viewport(width, height)
+  onTestFinished(() => page.viewport(1280, 800))
+  const app = createWindow()
+  const [info, consent] = await Promise.all([app.stackBridge.getInfo(), app.stackBridge.getConsent()])
+  let tellConsent = () => {}
+  app.answer({
+    'stack:getInfo': () => ({ ...info, isPackaged: true, mode: 'local' }),
+    'stack:getConsent': () => new Promise((resolve) => (tellConsent = () => resolve(consent))),
+    'settings:getApiKeyStatus': () => ({ hasStoredKey: true, envKeyActive: true }),
+  })
+  await app.show()
+  openSettingsTab('advanced')
+  const field = page.getByLabelText('OpenRouter API key')
+  await expect.element(field).toHaveFocus()
+  // What stands above the field is not all there yet.
+  tellConsent()
+  await expect.element(toggle('Help improve Orvane')).toBeInTheDocument()
+  await expect.element(field).toBeInViewport({ ratio: 1 })
 })
 
 test('a key that is refused stays in the field', async () => {
