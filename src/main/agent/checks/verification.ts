@@ -1,8 +1,9 @@
 import { fieldsOf, isRecord, textOf, trimmedText } from '../../../shared/outside-data.ts'
+import type { ScriptEditOp } from '../../../shared/reviews.ts'
 import { CHECK_OWED_TOOLS } from '../../../shared/tool-names.ts'
 import { toScriptReadPath } from '../../studio/paths.ts'
 import { normalizeAction, normalizeKeyCode } from '../../studio/play-input.ts'
-import { READ_BACK_MARKER } from '../../studio/script-edits.ts'
+import { type AppliedScriptEdit, READ_BACK_MARKER } from '../../studio/script-edits.ts'
 import { readScriptEdit } from '../../tools/scripts/script-edit-input.ts'
 import { RUNNING_GAME_NOTE } from '../../tools/toolbox.ts'
 import { onlyReads } from './reading-luau.ts'
@@ -35,22 +36,19 @@ const VISUAL_CODE =
 const SCREEN_GUI_CREATION = /Instance\.new\(\s*\\*"ScreenGui\\*"|OrvaneUI/
 
 /** The lines that an edit adds and those that it removes, without those that it only quotes to find its place. */
-function changedLines(input: ToolInput): { added: string[]; removed: string[] } {
+function changedLines(edits: readonly ScriptEditOp[]): { added: string[]; removed: string[] } {
   const linesOf = (text: string) => new Set(text.split('\n').map((line) => line.trim()))
-  const edits = readScriptEdit(input).edits.map(({ oldString, newString }) => ({
-    before: linesOf(oldString),
-    after: linesOf(newString),
-  }))
+  const texts = edits.map(({ oldString, newString }) => ({ before: linesOf(oldString), after: linesOf(newString) }))
   return {
-    added: edits.flatMap(({ before, after }) => [...after].filter((line) => !before.has(line))),
-    removed: edits.flatMap(({ before, after }) => [...before].filter((line) => !after.has(line))),
+    added: texts.flatMap(({ before, after }) => [...after].filter((line) => !before.has(line))),
+    removed: texts.flatMap(({ before, after }) => [...before].filter((line) => !after.has(line))),
   }
 }
 
 /** The code that decides whether a change alters how the place looks. */
 function changedCode(name: string, input: ToolInput): string {
   if (name !== 'edit_script') return textOf(input.code)
-  const { added, removed } = changedLines(input)
+  const { added, removed } = changedLines(readScriptEdit(input).edits)
   return [...added, ...removed].join('\n')
 }
 
@@ -161,6 +159,13 @@ export class VerificationTracker {
     this.#run.userSpokeSinceChange = true
   }
 
+  /** The user has taken an edit back. What it bound to input cannot be pressed any more. */
+  editUndone(applied: AppliedScriptEdit): void {
+    const path = toScriptReadPath(applied.targetFile)
+    if (applied.kind === 'create') this.#instanceDeleted(path)
+    else this.#bindingsChanged(path, { added: [], removed: changedLines(applied.edits).added })
+  }
+
   /** Running the check again would give the answer it gave already. */
   unchangedSinceLastRun(name: string): boolean {
     return this.#checkedSinceChange.has(name)
@@ -261,7 +266,7 @@ export class VerificationTracker {
     const target = trimmedText(input.target_file)
     if (!target) return
     const path = toScriptReadPath(target)
-    this.#bindingsChanged(path, changedLines(input))
+    this.#bindingsChanged(path, changedLines(readScriptEdit(input).edits))
     this.#scriptTargets.add(path)
     if (mismatch) run.mismatched.add(path)
     else run.mismatched.delete(path)

@@ -13,6 +13,7 @@ const APPLIED_HISTORY_MAX = 100
 interface HistoryEntry {
   runId: string
   applied: AppliedScriptEdit
+  onUndone(): void
 }
 
 export interface EditHistoryOptions {
@@ -46,6 +47,7 @@ export function createEditHistory({ state, topicChanges, onUndone }: EditHistory
     const undone = await rollbackAppliedEdit(link.studio, entry.applied)
     if (!undone.ok) return undone
     entries = entries.filter((other) => other !== entry)
+    entry.onUndone()
     onUndone()
     return undone
   }
@@ -75,10 +77,10 @@ export function createEditHistory({ state, topicChanges, onUndone }: EditHistory
     state.queueEdit(() => undoing().finally(() => state.studio?.takePlayStoppedNote()))
 
   return {
-    add(runId: string, applied: AppliedScriptEdit) {
+    add(runId: string, applied: AppliedScriptEdit, onUndone = () => {}) {
       if (!completeByRun.has(runId)) completeByRun.set(runId, true)
       const known = entries.map((entry) => entry.applied)
-      entries = [...entries, { runId, applied: asHistoryEntry(known, applied) }]
+      entries = [...entries, { runId, applied: asHistoryEntry(known, applied), onUndone }]
       for (const dropped of entries.splice(0, entries.length - APPLIED_HISTORY_MAX))
         completeByRun.set(dropped.runId, false)
     },

@@ -11,13 +11,14 @@ let control: Awaited<ReturnType<typeof userControl>>
 let run: ActiveRun
 let tools: RunContext
 let proposal: ScriptEditProposal
+let verification: VerificationTracker
 const reader = { finalTextFresh: false }
 
 beforeEach(async () => {
   control = await userControl()
   run = control.startRun('chat')
   reader.finalTextFresh = false
-  const verification = new VerificationTracker({ canSee: true })
+  verification = new VerificationTracker({ canSee: true })
   tools = createRunContext({ ...BARE_CONTEXT, ...control, run, reader, verification, manifests: { outdate() {} } })
   const { studio } = control.state
   if (!studio) throw new Error('no Studio')
@@ -65,6 +66,28 @@ test('an applied edit can be taken back, and its lines are told once', async () 
     { added: 1, removed: 0 },
   )
   expect(control.history.isEmpty()).toBe(false)
+})
+
+test('a button that the user takes back need not be pressed any more', async () => {
+  const binding = 'buy.Activated:Connect(function() end)'
+  const edited = (old_string: string, new_string: string) =>
+    verification.onToolDone('edit_script', { target_file: DOOR, edits: [{ old_string, new_string }] })
+  const owedAfterNextChange = () => {
+    edited('a', 'b')
+    verification.onToolDone('playtest', {}, { structuredContent: { verification: { status: 'passed' } } })
+    return verification.reasonToVerify()
+  }
+  const written = await tools.context.edits.applyProposal({
+    ...proposal,
+    edits: [{ oldString: 'open()', newString: binding }],
+    newSource: proposal.oldSource.replace('open()', binding),
+  })
+  if (!written.ok) throw new Error(written.error)
+  tools.context.edits.onApplied(written.applied, { added: 1, removed: 1 })
+  edited('open()', binding)
+  expect(owedAfterNextChange()).toMatch(/never pressed it/)
+  expect(await control.history.rollbackToRuns([run.id])).toEqual({ ok: true, rolledBack: 1 })
+  expect(owedAfterNextChange()).toBeUndefined()
 })
 
 test('next steps wait for the checklist and the last words', () => {

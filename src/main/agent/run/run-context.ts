@@ -111,7 +111,7 @@ export function createRunContext({
     edits: {
       applyProposal,
       onApplied(applied, lines) {
-        history.add(run.id, applied)
+        history.add(run.id, applied, () => verification.editUndone(applied))
         const editCount = applied.kind === 'create' ? 1 : applied.edits.length
         editStats.push({ targetFile: applied.targetFile, ...lines, editCount })
       },
