@@ -18,10 +18,12 @@ export function startQuery(
   options: Options & { model: string },
 ): { query: Query; messages: RuntimeQuery } {
   const program = createRuntimeProcess()
+  /** A prompt that arrives behind the interrupt would start a turn. */
+  let isInterrupted = false
 
   async function* permittedPrompt() {
     const { isPermitted } = await check
-    if (!isPermitted) return
+    if (!isPermitted || isInterrupted) return
     if (typeof prompt === 'string') yield userMessage(prompt)
     else yield* prompt
   }
@@ -50,7 +52,10 @@ export function startQuery(
       }
     },
     close: () => started.close(),
-    interrupt: (how) => (started as RuntimeQuery).interrupt(how),
+    interrupt(how) {
+      isInterrupted = true
+      return (started as RuntimeQuery).interrupt(how)
+    },
   }
   return { query: started, messages }
 }
