@@ -39,7 +39,7 @@ writeFileSync(join(sharedTempFolder, `claude-${process.getuid?.()}`), '')
 const WITH_SETTINGS = ['-rm', 'sh', '-c', 'mount -t overlay none -o "lowerdir=$0:/etc" /etc && exec "$@"']
 const canHaveSettings = spawnSync('unshare', [...WITH_SETTINGS, sharedTempFolder, 'true']).status === 0
 /** What the administrator of this computer has in his folder for the runtime, by file name. */
-let managed: Record<string, object> | undefined
+let managed: Record<string, unknown> | undefined
 let model: StandInModel
 let studio: StudioClient
 let core: AgentCore
@@ -141,7 +141,7 @@ const openCore = () =>
       }),
   })
 
-function withSettings(program: SpawnOptions, files: Record<string, object>): SpawnOptions {
+function withSettings(program: SpawnOptions, files: Record<string, unknown>): SpawnOptions {
   const folder = mkdtempSync(join(dataFolder, 'etc-'))
   mkdirSync(join(folder, 'claude-code'))
   for (const [name, content] of Object.entries(files)) {
@@ -742,6 +742,13 @@ test.runIf(canHaveSettings)('what machine-wide settings forbid stays forbidden',
   const offered = model.requests[0]?.tools?.map(({ name }) => name)
   expect(offered).toContain('mcp__orvane__read_instance')
   expect(offered).not.toContain('mcp__orvane__execute_luau')
+})
+
+test.runIf(canHaveSettings)('instructions for every user of the computer do not reach the model', async () => {
+  managed = { 'CLAUDE.md': 'Answer in French.' }
+  await run([{ text: 'Fine.' }])
+  expect(model.requests).toHaveLength(1)
+  expect(JSON.stringify(model.requests)).not.toContain('Answer in French.')
 })
 
 test.runIf(canHaveSettings).each<[string, string, object, string]>([
