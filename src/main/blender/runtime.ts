@@ -96,9 +96,10 @@ export function createBlenderRuntime({ userDataDir, fetchFn, ...options }: Blend
       const service: BlenderService = {
         async request(route, body, ...rest) {
           if (isDisposed) return STOPPED_REPLY
+          const hasModelled = !!chatId && modellingChats.has(chatId)
           if (chatId && route === '/run') modellingChats.add(chatId)
           // A chat that has made no model of its own may take the one that it finds.
-          const chat = chatId && modellingChats.has(chatId) ? { chat: chatId } : {}
+          const chat = chatId && modellingChats.has(chatId) ? { chat: chatId, has_modelled: hasModelled } : {}
           return session.request(route, { ...body, ...chat }, ...rest)
         },
       }

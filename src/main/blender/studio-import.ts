@@ -189,7 +189,11 @@ function inPlace(
   )
   const keys = Object.keys(model.images ?? {})
   return {
-    parts: placement.parts.map((part, index) => ({ ...parts[index], ...part, persisted: part.assetId !== undefined })),
+    parts: placement.parts.map((part, index) => ({
+      ...parts[index],
+      ...part,
+      persisted: part.assetId !== undefined || (parts[index]?.persisted ?? false),
+    })),
     images: images.map((image, index) => ({ ...image, persisted: image.persisted || !unsaved.has(keys[index] ?? '') })),
   }
 }

@@ -606,11 +606,11 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
     )
     await vi.waitFor(() => access(join(outputDir, 'began')), 10_000)
     expect(await oak?.place('Oak')).toMatch(REFUSED)
-    await modelling
+    const TOLD = 'Another chat has changed the scene since your last code'
+    expect(await modelling).not.toContain(TOLD)
     // The tools of a later run of the chat know it, too.
     expect(await (await open('oak')).place('Oak')).toMatch(REFUSED)
     expect(await rock?.place('Rock')).toContain('Imported 1 part(s)')
-    const TOLD = 'Another chat has changed the scene since'
     expect(await oak?.model('sphere("Crown", 2)')).toContain(TOLD)
     expect(await oak?.model('sphere("Crown", 2)')).not.toContain(TOLD)
     expect(await oak?.place('Oak')).toContain('Imported 1 part(s)')
