@@ -1,6 +1,6 @@
 import '../base/tokens.css'
 import { useState } from 'react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { RunModeState } from '../base/run-mode.ts'
@@ -132,6 +132,27 @@ test('a tooltip names its button and goes with it', async () => {
   await expect.element(page.getByText('New chatCtrl+N')).toBeVisible()
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByText('Ctrl+N')).not.toBeInTheDocument()
+})
+
+test.each([
+  ['before it has opened', 'removed', false],
+  ['before it has opened', 'hidden', false],
+  ['while it is open', 'hidden', true],
+])('no tooltip is left when, %s, a key has %s its button', async (_, fate, isOpen) => {
+  const buttons = (isThere: boolean) => (
+    <TooltipProvider>
+      <div hidden={!isThere}>{(isThere || fate === 'hidden') && <IconButton label="Search">+</IconButton>}</div>
+    </TooltipProvider>
+  )
+  const { rerender } = await render(buttons(true))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await button('Search').hover()
+  if (isOpen) await vi.advanceTimersByTimeAsync(1000)
+  await expect.poll(() => page.getByText('Search').elements().length).toBe(isOpen ? 1 : 0)
+  await rerender(buttons(false))
+  await vi.advanceTimersByTimeAsync(1000)
+  await expect.poll(() => page.getByText('Search').elements()).toEqual([])
 })
 
 function Toggle() {

@@ -10,6 +10,8 @@ import styles from './review-card.module.css'
 import { middleEllipsis, ScriptPath } from './script-path.tsx'
 
 const TITLE_LENGTH = 72
+/** A path is shown whole. Longer ones exist only in places that want to push the card's buttons out of sight. */
+const PATH_LENGTH = 300
 
 export interface ReviewCardProps {
   ariaLabel: string
@@ -70,7 +72,7 @@ export function ReviewCard({
       <header className={styles.head}>
         {icon}
         <span className={styles.title} title={title}>
-          {titleIsPath ? <ScriptPath path={title} maxLen={TITLE_LENGTH} /> : middleEllipsis(title, TITLE_LENGTH)}
+          {titleIsPath ? <ScriptPath path={title} maxLen={PATH_LENGTH} /> : middleEllipsis(title, TITLE_LENGTH)}
         </span>
         {meta}
       </header>

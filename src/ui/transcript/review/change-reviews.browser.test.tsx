@@ -1,6 +1,6 @@
 import '../../base/fonts.ts'
 import '../../base/tokens.css'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { runModeState } from '../../base/run-mode.ts'
@@ -50,6 +50,24 @@ test('a script cannot pass for another one by how its name is read', async () =>
   const edit = { targetFile, isCreate: false, edits: [], oldSource: '', newSource: 'a', diff: '' }
   await render(<DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />)
   await expect.element(page.getByText('[U+202E]niam')).toBeVisible()
+})
+
+test.each([800, 360])('a path that is too long for its line goes on below, whole, in %i pixels', async (width) => {
+  await page.viewport(width, 600)
+  onTestFinished(() => page.viewport(1280, 800))
+  const targetFile = `game.ReplicatedStorage.${'SharedModules.'.repeat(6)}BackpackInterface.ItemSlotRenderer`
+  const edit = { targetFile, isCreate: true, edits: [], oldSource: '', newSource: 'a', diff: '' }
+  await render(<DiffReview review={{ kind: 'edit', permission: 'edit', toolName: '', ...edit }} {...answering} />)
+  const name = page.getByText('ItemSlotRenderer', { exact: true }).element()
+  const path = name.parentElement as HTMLElement
+  expect(path.textContent).toBe(targetFile)
+  expect(path.scrollWidth).toBe(path.clientWidth)
+  // Its lines take the whole width, and the last one holds the script's name.
+  const folders = path.firstElementChild as HTMLElement
+  const lines = folders.getClientRects()
+  expect(lines.length).toBeGreaterThan(1)
+  expect(lines[0]?.width).toBeGreaterThan(path.clientWidth * 0.9)
+  expect(name.getBoundingClientRect().bottom).toBeCloseTo(path.getBoundingClientRect().bottom, 0)
 })
 
 test('a script that would take seconds to colour is shown whole and plain', async () => {
