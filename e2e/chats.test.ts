@@ -75,3 +75,26 @@ test('a new chat is told of the scripts that are there now, whatever another one
   expect(await bridge('rollbackLastEdit')).toEqual({ ok: true })
   expect(await isToldOf(lamp)).toBe(false)
 })
+
+test('who reloads the page right after sending, and stops then, has the message in the composer again', async () => {
+  const orvane = await launchForTest()
+  const { page, model, bridge } = orvane
+  await bridge('connect')
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  model.script([{ fault: 'stalls' }])
+  await composer.fill('Build a shop')
+  await composer.press('Enter')
+  await button(page, 'Stop').waitFor()
+  await page.reload()
+  await page.getByRole('navigation', { name: 'Chats' }).waitFor()
+  await button(page, 'Build a shop').click()
+  await button(page, 'Stop').click()
+  await button(page, 'Send').waitFor()
+  expect(await composer.inputValue()).toBe('Build a shop')
+  expect(await page.getByRole('log').count()).toBe(0)
+
+  const asked = model.requests.length
+  await composer.press('Enter')
+  await expect.poll(() => model.requests.length).toBeGreaterThan(asked)
+  expect(JSON.stringify(model.requests.at(-1)?.messages).match(/Build a shop/g)).toHaveLength(1)
+})

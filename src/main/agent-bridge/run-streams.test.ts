@@ -243,12 +243,14 @@ test('a new page finds all that the old one had not stored, each row once, and t
   runStreams.leave(window.page)
   agent.tell(RESULT, { type: 'user-message-consumed', count: 1 })
   await runStreams.inject('run-a', { id: 'message-2', text: 'Blue' }, false)
+  await runStreams.inject('run-a', { id: 'message-3', text: 'No, stop' }, true)
   expect(runStreams.runningChats()).toEqual([chatId])
 
   const joined = await runStreams.join(chatId, window.page)
   agent.tell(says('Two'))
   await soon()
-  expect(joined?.unread).toEqual([{ id: 'message-2', text: 'Blue' }])
+  // The model reads an urgent message first.
+  expect(joined).toMatchObject({ isAnswered: true, unread: [{ id: 'message-3' }, { id: 'message-2', text: 'Blue' }] })
   expect(await stored()).toEqual(['assistant: One', 'tool-call: edit_script', 'tool-result: Applied', 'user: Red'])
   const later = received.filter(({ seq = 0 }) => seq > (joined?.seq ?? 0))
   expect(later.map(({ event }) => event)).toEqual([session, says('Two')])

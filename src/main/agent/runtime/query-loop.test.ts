@@ -392,6 +392,28 @@ test('an interrupt opens the next query, followed by what the model had not hear
 })
 
 test.each([
+  ['more', ['more', 'more and more\nmore']],
+  ['more\nmore', ['more and more\nmore']],
+  ['more and more\nmore', ['more', 'more']],
+])('when the model has read %j, it still gets the equal messages that it has not read', async (content, unheard) => {
+  const run = simulate([
+    [
+      session(),
+      calls,
+      ({ conversation }) => {
+        for (const text of ['more', 'more', 'more and more\nmore']) conversation.say(text, false)
+      },
+      message({ type: 'user', isReplay: true, message: { content } }),
+      ({ conversation }) => conversation.say('Stop that', true),
+      'silence',
+    ],
+    [session(), says('Yes'), result()],
+  ])
+  await run.end()
+  expect((await run.starts[1]?.input)?.slice(1)).toEqual(unheard)
+})
+
+test.each([
   ['a new', {}],
   ['an earlier', { sessionId: 's1', resumeAt: 'entry' }],
 ])('an interrupt before %s session has opened waits for the next step like any message', async (_, from) => {
