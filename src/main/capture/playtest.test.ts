@@ -126,6 +126,18 @@ test.each([
   expect(text.split(`\n${error}\nStack Begin\n`)).toHaveLength(2)
 })
 
+test('results and errors count when Studio shows only the oldest lines of its Output', async () => {
+  Object.assign(place.studio.faults, { consoleCharacters: 3000, consoleKeepsOldest: true })
+  const late = 'for line = 1, 400 do print("line", line) end task.delay(3, error, "Error: The shop is closed", 0)'
+  await place.studio.setSource(GAME, late)
+  const server_code = `task.wait(4) print("PASS a") ${DONE}`
+  const text = await report({ server_code, client_code: `print("FAIL b") ${DONE}`, lint: true })
+  await place.studio.setSource(GAME, 'return')
+  expect(text).toMatch('Verification: FAILED (1 passed, 1 failed). ')
+  expect(text.match(/^Error: The shop is closed$/gm)).toHaveLength(1)
+  expect(text.match(/client\] FAIL b$/gm)).toHaveLength(1)
+})
+
 test('when the Output cannot be read after Stop, the report stays as it was', async () => {
   const studio = place.client.forWindow(place.studioId)
   const call: typeof studio.call = async (name, input) => {

@@ -1,7 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { noFaults } from '../../../stand-ins/studio/faults.ts'
+import { RUN_STOPPED_NO_PLAY } from '../studio/play-change.ts'
 import { openTestPlace } from '../studio/studio-fixture.ts'
-import { capturePlayViewport, RUN_STOPPED_NO_PLAY, type ViewportCaptureOptions } from './viewport.ts'
+import { capturePlayViewport, type ViewportCaptureOptions } from './viewport.ts'
 import { buildFocusScreenGuisCode, RESTORE_SCREEN_GUIS_CODE } from './viewport-luau.ts'
 
 const SCREENS = `

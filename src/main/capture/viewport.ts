@@ -4,6 +4,7 @@ import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { returnedString } from '../studio/luau.ts'
 import { extractMcpImage, type McpImage } from '../studio/pictures.ts'
+import { RUN_STOPPED_NO_PLAY } from '../studio/play-change.ts'
 import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import {
   buildFindScreenGuisCode,
@@ -18,9 +19,6 @@ const CAPTURE_TIMEOUT_MS = 20_000
 
 const DEFAULT_WAIT_SECONDS = 1.5
 const MAX_WAIT_SECONDS = 10
-
-/** What a tool returns when the run ended before it could start Play. */
-export const RUN_STOPPED_NO_PLAY = 'The run was stopped, so Play was not started.'
 
 export interface ViewportCaptureOptions extends OwnPlayOptions {
   captureId: string

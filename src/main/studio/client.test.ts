@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { DURATIONS_MS } from '../../../stand-ins/studio/durations.ts'
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
+import { sleep } from '../../shared/timing.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 import { QUICK_TRIES } from './studio-fixture.ts'
 
@@ -291,12 +293,16 @@ test.each([
   await connect({ playStartMs: 100 })
   const own = client.forWindow((await client.getActiveStudioId()) ?? '')
   Object.assign(studio.faults, faults)
-  // Studio has told that it is in Edit.
-  studio.faults.tools.start_stop_play = { delayMs: 0 }
+  studio.faults.tools.start_stop_play = { delayMs: 50 }
+  // Studio's times stand still until it has refused the start.
+  vi.useFakeTimers({ toFake: ['Date'] })
   const starting = play(true)
-  await expect.poll(() => timesAsked('execute_luau'), { interval: 1 }).toBeGreaterThan(0)
-  await studio.windows[0]?.place.start()
+  while (timesAsked('start_stop_play') === 0) await sleep(1)
+  const playing = studio.windows[0]?.place.start()
+  while (timesAsked('start_stop_play') === 1) await sleep(1)
+  vi.setSystemTime(Date.now() + DURATIONS_MS.absence + 1)
   expect(await starting).toMatchObject({ ok: true, isUsersGame: true })
+  await playing
   expect([own.hasStartedPlay(), await own.stopOwnPlay(), await mode()]).toMatchObject([
     false,
     { isUsersGame: true },

@@ -67,8 +67,8 @@ export function createWindowIds({ now = Date.now } = {}) {
       return windows
     },
 
-    /** Whether the window counts as open; without an id, whether the chosen one does. */
-    isOpen: (ownId = chosen): boolean => ownId !== undefined && open.has(ownId),
+    /** Whether the window counts as open, by either of its ids; without one, whether the chosen window does. */
+    isOpen: (id = chosen): boolean => id !== undefined && open.has(ownIds.get(id) ?? id),
 
     /** The id by which Studio knows the window now. */
     toStudio: (ownId: string): string => studioIds.get(ownId) ?? ownId,

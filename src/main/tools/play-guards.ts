@@ -1,5 +1,5 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
-import { RUN_STOPPED_NO_PLAY } from '../capture/viewport.ts'
+import { RUN_STOPPED_NO_PLAY } from '../studio/play-change.ts'
 import { isPlayState } from '../studio/result.ts'
 import { errorResult } from './tool-result.ts'
 import type { Toolbox } from './toolbox.ts'
