@@ -195,6 +195,19 @@ test('after a reload, a message that was sent with "Send now" is read first, and
   expect(again.get().queued).toMatchObject([{ text: 'like this', waitsForUser: true }])
 })
 
+test('what a run has not read after a reload does not go into another place', async () => {
+  const { page, panel } = await startBusy()
+  await page.say(panel, 'make it red')
+  const { runId, chatId } = page.run()
+  const unread = [{ id: panel.get().queued[0]?.id ?? '', text: 'make it red' }]
+  page.main.answer({ 'agent:joinRun': () => ({ runId, seq: 0, unread, isAnswered: true }) })
+  page.reload()
+  const again = await page.open(chatId)
+  await page.after(() => again.update({ placeKey: 'place:2' }))
+  await page.after(() => page.main.finish(page.run()))
+  expect(again.get()).toMatchObject({ busy: false, queued: [{ text: 'make it red', placeKey: 'place:1' }] })
+})
+
 test('a message that the run took while the page went away is there once, and an equal one beside it', async () => {
   const { page, panel } = await startBusy()
   page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })

@@ -62,9 +62,10 @@ export function createNextMessage(options: NextMessageOptions) {
       const message = queue.find(id)
       if (!message || queue.isOffered(id)) return
       if (!run.state.get().busy) return send(message)
-      if (!message.delivered && (await queue.tryInjectQueued(message, true))) return
+      // The agent hears it before those that it has not read yet.
+      const first = queue.moveToFront(message)
+      if (!first.delivered && (await queue.tryInjectQueued(first, true))) return
       if (!queue.find(id)) return
-      queue.moveToFront(id)
       await sending.stop({ keepQueue: true })
     },
   }
