@@ -108,6 +108,7 @@ export function createTurnHooks({
   function beforeTool(call: PreToolUseHookInput): SyncHookJSONOutput {
     verificationStarts.set(call.tool_use_id, verification.captureRevision())
     const { tool, input, scope } = watched(call)
+    // The runtime has accepted a call of this tool.
     repeats.onSuccess(tool, REFUSED_INPUT, scope)
     const verdict = repeats.check(tool, input, scope)
     if (verdict.action === 'deny') return refuse(verdict.reason)

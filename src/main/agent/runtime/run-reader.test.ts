@@ -156,7 +156,8 @@ test.each([
 
 test.each<[string, SDKMessage[], string]>([
   ['a text', [assistant([text('Done.')])], 'last'],
-  ['a text that has only begun', [announced(), start('text'), piece({ type: 'text_delta', text: 'Do' })], 'last'],
+  ['a text that has only begun', [announced(), start('text')], 'last'],
+  ['an empty text', [announced(), start('text'), stop()], 'nothing'],
   ['a thought', [assistant([{ type: 'thinking', thinking: 'Hmm' }])], 'nothing'],
   ['a text before a call', [assistant([text('I look.'), toolUse('x')]), result({ is_error: true })], 'before a call'],
   ['a call alone', [assistant([toolUse('x')]), result({})], 'nothing'],
@@ -168,6 +169,11 @@ test.each<[string, SDKMessage[], string]>([
   const reader = createRunReader()
   for (const message of messages) for (const _ of reader.read(message));
   expect(reader.said).toBe(said)
+})
+
+test('an answer that comes whole, without a stream, has begun as well', () => {
+  const news = newsOf([announced(), brokenOff, assistant([text('Done.')])])
+  expect(news.map(({ type }) => type)).toEqual(['stream-abandoned', 'model-call-started', 'assistant-text'])
 })
 
 test('a subagent has reported once it speaks after its last call', () => {
