@@ -51,10 +51,12 @@ local FROM, TO = ${vector(camera_position)}, ${vector(look_at_position)}
 `
   const run = (code: string, datamodel_type: 'Server' | 'Client') =>
     studio.call('execute_luau', { code: points + code, datamodel_type })
-  await run(STREAM, 'Server')
-  const begun = await run(SHOW_VIEW, 'Client')
-  if (!begun.ok) return refuse(begun.error)
-  const result = await work()
-  const ended = await run(END_VIEW, 'Client')
-  return { ok: true, result, isShown: ended.ok && returnedString(ended.text).trim() === 'shown' }
+  return studio.nextView(async () => {
+    await run(STREAM, 'Server')
+    const begun = await run(SHOW_VIEW, 'Client')
+    if (!begun.ok) return refuse(begun.error)
+    const result = await work()
+    const ended = await run(END_VIEW, 'Client')
+    return { ok: true, result, isShown: ended.ok && returnedString(ended.text).trim() === 'shown' }
+  })
 }

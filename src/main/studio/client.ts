@@ -46,6 +46,7 @@ const PLAY_STOPPED_NOTE =
   '\n(Play was running, so it was stopped first: scripts are edited in Edit mode and the running game would have been stale. Start Play again to test.)'
 
 type ToolInput = Record<string, unknown>
+type Queue = ReturnType<typeof createQueue>
 
 /** What tools and edits ask of Studio. No call throws: a failed result says what to do next. */
 export interface StudioLink {
@@ -64,6 +65,8 @@ export interface StudioLink {
    * and one would stop the game in which another tests.
    */
   nextPlayUse<Result>(work: () => Promise<Result>): Promise<Result>
+  /** Does the work once no agent shows a view of its own any more, which would stand in the picture of another. */
+  nextView<Result>(work: () => Promise<Result>): Promise<Result>
   /** Whether the window still has a game that Orvane has started, as far as Orvane has noticed. */
   hasStartedPlay(): boolean
   /** Stops a game that Orvane has started. One that the user has started meanwhile goes on. */
@@ -111,8 +114,8 @@ export function createStudioClient({
 }: StudioClientOptions): StudioClient {
   const timing = { ...TIMING, ...ownTiming }
   const connection = createStudioConnection(options)
-  /** By window, because all links to one window share its game. */
-  const playUses = new Map<string | undefined, ReturnType<typeof createQueue>>()
+  /** By window, because all links to one window share its game and its view. */
+  const queues = new Map<string | undefined, { nextPlayUse: Queue; nextView: Queue }>()
   const capture = createCapturePause(timing.capturePauseMs)
   let playStoppedForEdit = false
 
@@ -149,8 +152,8 @@ export function createStudioClient({
   function linkTo(windowId?: string, stopped?: AbortSignal): StudioLink {
     const callWindow = (name: string, input: ToolInput, callOptions?: StudioCallOptions) =>
       call(name, input, { ...callOptions, stopped: callOptions?.stopped ?? stopped }, windowId)
-    const nextPlayUse = playUses.get(windowId) ?? createQueue()
-    playUses.set(windowId, nextPlayUse)
+    const { nextPlayUse, nextView } = queues.get(windowId) ?? { nextPlayUse: createQueue(), nextView: createQueue() }
+    queues.set(windowId, { nextPlayUse, nextView })
 
     return {
       call: callWindow,
@@ -180,6 +183,7 @@ export function createStudioClient({
         studioId !== '' && (await call('set_active_studio', { studio_id: studioId })).ok,
 
       nextPlayUse,
+      nextView,
       hasStartedPlay: () => play.hasStarted(windowId),
 
       async lastGame() {

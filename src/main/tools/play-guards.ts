@@ -13,7 +13,10 @@ export async function withWindow({ resolveStudioId }: Toolbox, purpose: string, 
   return errorResult(`No active Studio place — open a place and reconnect before ${purpose}.`)
 }
 
-/** Like `withWindow`, for work that starts Play. It is not begun after a stop, since nobody would end Play then. */
+/**
+ * Like `withWindow`, for work that starts Play or needs the game to itself. It is not begun after a stop, since nobody
+ * would end Play then.
+ */
 export const withPlay = (toolbox: Toolbox, purpose: string, signal: AbortSignal, work: Work): Promise<CallToolResult> =>
   withWindow(toolbox, purpose, (studioId) =>
     toolbox.studio.nextPlayUse(async () => (signal.aborted ? errorResult(RUN_STOPPED_NO_PLAY) : work(studioId))),

@@ -1,9 +1,9 @@
 import sharp from 'sharp'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type StandInModel, startModel } from '../../../../stand-ins/model/model.ts'
 import { noFaults } from '../../../../stand-ins/studio/faults.ts'
 import type { ChatSurface } from '../tool-context.ts'
-import { openStudioTools } from '../tool-fixture.ts'
+import { connectTools, openStudioTools } from '../tool-fixture.ts'
 import { combinedUiLayoutStatus } from './capture-ui.ts'
 
 /** A red wall far from where anybody looks by default, and a menu with a fault. */
@@ -99,6 +99,35 @@ test('pictures taken at once in Play show each what it was asked for', async () 
   const sky = { ...FRAME, look_at_position: [500, 500, 520.1] }
   const views = await Promise.all([FRAME, sky, FRAME].map(look))
   expect(views.map(({ isRed }) => isRed)).toEqual([true, false, true])
+})
+
+test("a picture without a frame never shows another agent's view", async () => {
+  await play(true)
+  place.studio.faults.tools.screen_capture = { delayMs: 300, times: 1 }
+  const framed = look(FRAME)
+  const view = () => place.studio.run('return tostring(workspace:GetAttribute("__OrvaneView"))', 'Client')
+  await vi.waitFor(async () => expect(await view()).not.toBe('nil'))
+  expect(await look({})).toMatchObject({ isRed: false })
+  expect(await framed).toMatchObject({ isRed: true })
+})
+
+test("during another agent's test only a framed picture waits, and it is not taken after a stop", async () => {
+  const stop = new AbortController()
+  const context = { windowId: place.studioId, signal: stop.signal }
+  const stopped = await connectTools(place.client, { context })
+  let endTest = () => {}
+  const tested = place.client.forWindow(place.studioId).nextPlayUse(
+    () =>
+      new Promise<void>((done) => {
+        endTest = done
+      }),
+  )
+  const framed = stopped.ask('screen_capture', FRAME)
+  expect(await stopped.ask('screen_capture')).toMatch('<image>')
+  stop.abort()
+  endTest()
+  await tested
+  expect(await framed).toBe('Error: The run was stopped, so Play was not started.')
 })
 
 test('a place far from the player is there when its picture is taken', async () => {

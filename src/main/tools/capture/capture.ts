@@ -4,7 +4,7 @@ import { inPlayView, SHOWS_PLAYERS_VIEW } from '../../capture/play-view.ts'
 import { captureViewport } from '../../capture/viewport.ts'
 import { describeCaptureShape, imageBlocks, imageSizeFromBase64 } from '../../studio/pictures.ts'
 import { isPlayState, isStudioTimeout, type StudioFailure } from '../../studio/result.ts'
-import { withWindow } from '../play-guards.ts'
+import { withPlay, withWindow } from '../play-guards.ts'
 import { type ToolGroup, tool, worldPoint } from '../tool.ts'
 import { errorResult, studioError, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -42,7 +42,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           '[x, y, z] to point the camera at. Required whenever camera_position is given.',
         ),
       },
-      async run({ camera_position, look_at_position }) {
+      async run({ camera_position, look_at_position }, signal) {
         if (camera_position && !look_at_position) return oneSided('camera_position', 'look_at_position')
         if (look_at_position && !camera_position) return oneSided('look_at_position', 'camera_position')
         const frame = camera_position && look_at_position && { camera_position, look_at_position }
@@ -56,7 +56,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           const takePicture = () => captureViewport(studio, { ...input, ...(playFrame ? {} : frame) })
           const taken = playFrame
             ? await inPlayView(studio, playFrame, takePicture)
-            : { ok: true as const, result: await takePicture(), isShown: true }
+            : { ok: true as const, result: await studio.nextView(takePicture), isShown: true }
           if (!taken.ok) return errorResult(`Could not set the Play camera: ${taken.error}`)
           const { result, content } = taken.result
           if (!result.ok) return errorResult(captureError(result, playFrame !== undefined))
@@ -71,8 +71,8 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           ]
           return { content: [...images, ...notes.map((text) => ({ type: 'text' as const, text }))] }
         }
-        // A picture that another agent frames meanwhile would show its view here, too.
-        return withWindow(toolbox, 'capturing', (studioId) => toolbox.studio.nextPlayUse(() => capture(studioId)))
+        // Without a frame it shows what Studio shows now, as another agent's test.
+        return frame ? withPlay(toolbox, 'capturing', signal, capture) : withWindow(toolbox, 'capturing', capture)
       },
     }),
 
