@@ -1,8 +1,11 @@
 import type { StudioLink } from '../studio/client.ts'
-import { type ImageBlock, imageBlocks } from '../studio/pictures.ts'
+import { BLANK_PICTURE, type ImageBlock, imageBlocks } from '../studio/pictures.ts'
 
 const MAX_SHOTS = 3
+/** Each may take as long as its time-out. */
 const MAX_FAILURES = 2
+/** These come at once, and the next one may be right: many games begin with a loading screen. */
+const MAX_BLANK = 10
 const SHOT_TIMEOUT_MS = 12_000
 
 export interface PlaytestShotsOptions {
@@ -23,10 +26,11 @@ export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker
   const images: ImageBlock[] = []
   const notes: string[] = []
   let failures = 0
+  let blank = 0
   let markersSeen = 0
 
   async function takeShot(label: string) {
-    if (images.length >= MAX_SHOTS || failures >= MAX_FAILURES) return
+    if (images.length >= MAX_SHOTS || failures >= MAX_FAILURES || blank >= MAX_BLANK) return
     const input = { capture_id: `Tesselyn_playtest_shot_${images.length + 1}`, studio_id: studioId }
     const { result, content } = await studio.callWithContent('screen_capture', input, { timeout: SHOT_TIMEOUT_MS })
     const [image] = result.ok ? imageBlocks(content) : []
@@ -34,7 +38,8 @@ export function createPlaytestShots({ studio, studioId, atSeconds = [], onMarker
       images.push(image)
       notes.push(`screenshot ${images.length}: ${label}`)
     } else {
-      failures += 1
+      if (!result.ok && result.error === BLANK_PICTURE) blank += 1
+      else failures += 1
       notes.push(`screenshot at ${label} failed: ${result.ok ? 'no image returned' : result.error}`)
     }
   }

@@ -244,6 +244,23 @@ test.each([
   expect(result.ok && result.text.split('\n\n').at(-2)).toBe(`screenshot 1: ${shots}`)
 })
 
+test('a game that begins in the dark still gets its later screenshots', async () => {
+  const cover = (isCovered: boolean) => place.studio.windows[0]?.place.ask('backend', { isCovered })
+  const startedAt = place.clock.now()
+  await cover(true)
+  const result = await playtest({
+    screenshot_at_seconds: [0, 1, 4],
+    timeout_seconds: 5,
+    sleep: async (ms) => {
+      await place.clock.sleep(ms)
+      if (place.clock.now() - startedAt > 2000) await cover(false)
+    },
+  })
+  expect(result.ok && result.text.split('\n\n').at(-2)).toMatch(
+    /^screenshot at 0s into Play failed: The picture has .*\nscreenshot at 1s into Play failed: .*\nscreenshot 1: 4s into Play$/,
+  )
+})
+
 test('after two screenshots that failed none is tried', async () => {
   place.studio.faults.tools.screen_capture = { refuses: 'covered' }
   const result = await playtest({
