@@ -85,6 +85,18 @@ test('a view that nobody ends, as after a crash, ends by itself after a minute',
   stop()
 })
 
+test('the view ends also when its run was stopped and Studio takes no call for a moment', async () => {
+  const before = await seen()
+  const stop = new AbortController()
+  await inPlayView(place.client.forWindow(place.studioId, stop.signal), VIEW, async () => {
+    stop.abort()
+    const refuses = 'Network action ExecuteLuau.loadCode failed - Target is not reachable'
+    place.studio.faults.tools.execute_luau = { refuses, times: 2 }
+  })
+  await place.studio.advance(100)
+  expect(await seen()).toBe(before)
+})
+
 test.each([
   ['', undefined],
   [

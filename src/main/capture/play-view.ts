@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
+import type { StudioCallOptions } from '../studio/connection.ts'
 import { luauString, num, returnedString } from '../studio/luau.ts'
 
 /** Where to look from, and the point to face. */
@@ -49,14 +50,19 @@ export async function inPlayView<Result>(
   const points = `local VIEW = ${luauString(`Orvane view ${randomUUID()}`)}
 local FROM, TO = ${vector(camera_position)}, ${vector(look_at_position)}
 `
-  const run = (code: string, datamodel_type: 'Server' | 'Client') =>
-    studio.call('execute_luau', { code: points + code, datamodel_type })
+  const run = (code: string, datamodel_type: 'Server' | 'Client', options?: StudioCallOptions) =>
+    studio.call('execute_luau', { code: points + code, datamodel_type }, options)
+  const end = () => run(END_VIEW, 'Client', { isRepeatable: true })
   return studio.nextView(async () => {
     await run(STREAM, 'Server')
     const begun = await run(SHOW_VIEW, 'Client')
-    if (!begun.ok) return refuse(begun.error)
+    if (!begun.ok) {
+      // It may have begun all the same.
+      await end()
+      return refuse(begun.error)
+    }
     const result = await work()
-    const ended = await run(END_VIEW, 'Client')
+    const ended = await end()
     return { ok: true, result, isShown: ended.ok && returnedString(ended.text).trim() === 'shown' }
   })
 }

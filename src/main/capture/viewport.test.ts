@@ -91,8 +91,18 @@ test.each([
 test('a stop during the wait takes no picture and still puts the screens back', async () => {
   await setPlay(true)
   const stop = new AbortController()
-  const options = { screenGuiNames: ['Shop'], signal: stop.signal, sleep: async () => stop.abort() }
-  expect(await capture(options)).toBe('The run was stopped, so no picture was taken.')
+  const studio = place.client.forWindow(place.studioId, stop.signal)
+  const sleep = async () => {
+    stop.abort()
+    // Studio does so for a moment when another program of its own ends.
+    const refuses = 'Network action ExecuteLuau.loadCode failed - Target is not reachable'
+    place.studio.faults.tools.execute_luau = { refuses, times: 2 }
+  }
+  const options = { studioId: place.studioId, captureId: 'shot', screenGuiNames: ['Shop'], signal: stop.signal, sleep }
+  expect(await capturePlayViewport(studio, options)).toEqual({
+    ok: false,
+    error: 'The run was stopped, so no picture was taken.',
+  })
   expect(await place.studio.run(ENABLED, 'Client')).toBe(AS_BUILT)
 })
 

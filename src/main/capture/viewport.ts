@@ -59,11 +59,12 @@ export async function capturePlayViewport(
 
 async function captureRunningGame(studio: StudioLink, options: ViewportCaptureOptions): Promise<ViewportCapture> {
   const { setupCode, waitSeconds = DEFAULT_WAIT_SECONDS, signal, sleep: pause = sleep } = options
-  const inClient = (code: string) => studio.call('execute_luau', { code, datamodel_type: 'Client' })
+  const inClient = (code: string, isRepeatable = true) =>
+    studio.call('execute_luau', { code, datamodel_type: 'Client' }, { isRepeatable })
   const names = (options.screenGuiNames ?? []).map((name) => name.trim()).filter(Boolean)
 
   if (setupCode?.trim()) {
-    const setUp = await inClient(setupCode)
+    const setUp = await inClient(setupCode, false)
     if (!setUp.ok) return refuse(`setup_code failed: ${setUp.error}`)
   }
 
