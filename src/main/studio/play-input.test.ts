@@ -17,6 +17,8 @@ test.each<[PlayInputKind, PlayInputStep, PlayInputStep]>([
   ],
   ['mouse', { action: 'down', x: 1, y: 2 }, { action: 'mouseButtonDown', x: 1, y: 2, mouse_button: 'left' }],
   ['mouse', { action: 'hover', x: 1, y: 2 }, { action: 'moveTo', x: 1, y: 2 }],
+  ['mouse', { action: 'wait', wait_time_ms: 1, x: 0, y: 0 }, { action: 'wait', wait_time_ms: 1 }],
+  ['keyboard', { action: 'type', text_inputs: 'a', x: 0, y: 0 }, { action: 'textInput', text_inputs: 'a' }],
 ])('on the %s, %j becomes %j', (kind, written, step) => {
   expect(normalizePlayInputSteps(kind, [written])).toEqual({ ok: true, steps: [step] })
 })

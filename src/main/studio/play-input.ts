@@ -105,8 +105,9 @@ function normalizeStep(kind: PlayInputKind, written: PlayInputStep): Outcome<{ s
   const action = normalizeAction(kind, written.action)
   if (!action) return refuse(`unknown ${kind} action "${written.action}". Use one of: ${ACTIONS[kind].join(', ')}.`)
 
-  // Some models fill in a point beside the instance.
-  const step = { ...written, action, ...(written.instance_path && { x: undefined, y: undefined }) }
+  // Some models fill in a point also where it has no meaning.
+  const hasPoint = kind === 'mouse' && action !== 'wait' && !written.instance_path
+  const step = { ...written, action, ...(!hasPoint && { x: undefined, y: undefined }) }
   if (action.startsWith('key')) {
     if (!step.key_code) {
       return refuse(`${action} needs key_code (a Roblox KeyCode name like "F" or "LeftShift").`)
