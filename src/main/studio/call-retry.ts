@@ -16,15 +16,12 @@ const READ_ONLY_TOOLS = [
   'search_asset',
 ]
 
-/** Calls that were made again in vain fail at once for this long after the last one. */
-const GIVEN_UP_MS = 60_000
-
 export interface CallRetryOptions {
   connection: StudioConnection
-  probe(windowId?: string): Promise<StudioResult>
   timing: {
     /** How long to wait for a Studio that has stopped responding. */
     recoveryMs: number
+    probeTimeoutMs: number
     probePauseMs: number
     /** How long to repeat a call that Studio does not take. */
     untakenMs: number
@@ -36,9 +33,11 @@ export interface CallRetryOptions {
  * Decides alone which call to Studio is made again: one that Studio has not begun, and one that does no harm when it runs
  * twice. Of any other whose answer never came, the result says that it may have run.
  */
-export function createCallRetry({ connection, probe, timing }: CallRetryOptions) {
-  /** When calls to a window were last given up. */
-  const givenUpAt = new Map<string | undefined, number>()
+export function createCallRetry({ connection, timing }: CallRetryOptions) {
+  const probe = (windowId?: string) =>
+    connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
+  /** The windows whose last call was repeated in vain. The next ones are tried once, until Studio answers one. */
+  const givenUp = new Set<string | undefined>()
 
   return async function call(
     name: string,
@@ -61,15 +60,14 @@ export function createCallRetry({ connection, probe, timing }: CallRetryOptions)
       return effect === 'none' ? isHarmless || !options.stopped?.aborted : effect === 'unknown' && isHarmless
     }
 
-    const isGivenUp = Date.now() - (givenUpAt.get(target) ?? 0) < GIVEN_UP_MS
-    const end = Date.now() + (isGivenUp ? 0 : timing.untakenMs)
+    const end = Date.now() + (givenUp.has(target) ? 0 : timing.untakenMs)
     while (isUntaken() && Date.now() < end) {
       await sleep(timing.untakenPauseMs, connection.gone)
       // The run may have been stopped in the meantime.
       if (isUntaken()) reply = await send()
     }
-    if (isUntaken()) givenUpAt.set(target, Date.now())
-    else if (reply.ok || effectOf(reply) === 'answered') givenUpAt.delete(target)
+    if (isUntaken()) givenUp.add(target)
+    else if (reply.ok || effectOf(reply) === 'answered') givenUp.delete(target)
 
     if (reply.ok || effectOf(reply) !== 'unknown' || isQuick) return reply
     let error = reply.error

@@ -119,9 +119,7 @@ export function createStudioClient({
   const capture = createCapturePause(timing.capturePauseMs)
   let playStoppedForEdit = false
 
-  const probe = (windowId?: string) =>
-    connection.call('get_studio_state', {}, { timeout: timing.probeTimeoutMs }, windowId)
-  const callAgain = createCallRetry({ connection, probe, timing })
+  const callAgain = createCallRetry({ connection, timing })
   const play = createPlayChange({ call: callAgain, gone: connection.gone, timing, onPlayChange, ownGames, lastGames })
 
   async function call(
