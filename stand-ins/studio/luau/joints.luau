@@ -37,6 +37,11 @@ function joints.note(joint: any)
 	state(joint).holds = holds
 end
 
+-- A part keeps the axes of its frame at right angles, so that rounding does not add up from move to move.
+function joints.place(part: any, frame: any)
+	instances.set(part, "CFrame", frame:Orthonormalize())
+end
+
 -- Whether the one who moves a part moves all that hangs on it as well.
 local isCarrying = false
 
@@ -75,7 +80,7 @@ function joints.follow(part: any, frame: any, before: any)
 	joints.carry(function()
 		for index, other in joints.assemblyOf(part) do
 			if index > 1 then
-				instances.set(other, "CFrame", move * get(other, "CFrame"))
+				joints.place(other, move * get(other, "CFrame"))
 			end
 		end
 	end)
@@ -84,8 +89,9 @@ end
 -- Moves a part away from what is fixed to it, as its Position and Orientation do: the joints take the new offset.
 function joints.moveAlone(part: any, frame: any)
 	joints.carry(function()
-		instances.set(part, "CFrame", frame)
-		for _, joint in joints.of(part) do
+		joints.place(part, frame)
+		-- A joint that changes is noted anew.
+		for _, joint in table.clone(joints.of(part)) do
 			local first, second = get(joint, "Part0"), get(joint, "Part1")
 			if not instances.isA(joint, "JointInstance") or not first or not second then
 				continue
@@ -115,7 +121,7 @@ function joints.settle(joint: any)
 	end
 	joints.carry(function()
 		for _, part in joints.assemblyOf(moving, joint) do
-			instances.set(part, "CFrame", move * get(part, "CFrame"))
+			joints.place(part, move * get(part, "CFrame"))
 		end
 	end)
 end

@@ -5,11 +5,9 @@ local MARK = "OrvaneBlender"
 local RECORD = "OrvaneBlenderImport"
 
 -- The value in the record that a property of a part comes from. A property that was changed in Studio stays until this
--- value changes in Blender. Unlike CFrame, Position and Orientation leave other parts that are welded to this one alone.
+-- value changes in Blender, and so does the place of a part.
 local SOURCES = {
 	Size = "size",
-	Position = "center",
-	Orientation = "center",
 	Color = "color",
 	Material = "material",
 	Transparency = "transparency",
@@ -218,9 +216,19 @@ local function renewPart(old: MeshPart, new: MeshPart, successors: { [Instance]:
 			part[property] = from[property]
 		end
 	end
+	local isMoved = before.center ~= now.center
 	if mustReplace then
+		new.CFrame = if isMoved then new.CFrame else old.CFrame
 		replacePart(old, new, successors)
 	else
+		-- Unlike CFrame, Position and Orientation leave other parts that are welded to this one alone.
+		if isMoved then
+			old.Position = new.Position
+		end
+		-- Angles are less exact, so what needs no turn gets none.
+		if isMoved and not old.CFrame.Rotation:FuzzyEq(new.CFrame.Rotation, 0.001) then
+			old.Orientation = new.Orientation
+		end
 		if not keepsMesh then
 			old:ApplyMesh(new)
 		end

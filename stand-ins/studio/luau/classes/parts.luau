@@ -84,7 +84,7 @@ end
 
 local function pivotTo(self, target)
 	if instances.isA(self, "BasePart") then
-		set(self, "CFrame", target * get(self, "PivotOffset"):Inverse())
+		joints.place(self, target * get(self, "PivotOffset"):Inverse())
 		return
 	elseif not instances.isA(self, "Model") then
 		set(self, "CFrame", target)
@@ -93,7 +93,7 @@ local function pivotTo(self, target)
 	local move = target * pivotOf(self):Inverse()
 	joints.carry(function()
 		for _, part in partsOf(self) do
-			set(part, "CFrame", move * get(part, "CFrame"))
+			joints.place(part, move * get(part, "CFrame"))
 		end
 	end)
 	setWorldPivot(self, target)
@@ -172,6 +172,7 @@ classes.describe({
 			ExtentsSize = function(self) return get(self, "Size") end,
 		},
 		write = {
+			CFrame = joints.place,
 			Position = function(self, position)
 				joints.moveAlone(self, get(self, "CFrame").Rotation + position)
 			end,
@@ -276,7 +277,7 @@ classes.describe({
 					end)
 					for _, part in partsOf(self) do
 						set(part, "Size", get(part, "Size") * factor)
-						set(part, "CFrame", pivot * scaled(pivot:ToObjectSpace(get(part, "CFrame"))))
+						joints.place(part, pivot * scaled(pivot:ToObjectSpace(get(part, "CFrame"))))
 					end
 				end)
 				instances.state(self).scale = scale
