@@ -135,12 +135,19 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     async () => {
       await client.close()
       await connect({ playSettleMs: 200 })
-      return play(true)
+      const started = await play(true)
+      studio.faults.tools = {}
+      await play(false)
+      studio.faults.tools = { start_stop_play: { answers: 'Game Started' }, execute_luau: { refuses: 'off' } }
+      return [started, await play(true)]
     },
-    failure(
-      'text',
-      /^Start was sent, but Studio is still in Edit after 0\.2s\. .* ask the user to press Play and then Stop once/,
-    ),
+    [
+      { ok: true, text: 'Game Started' },
+      failure(
+        'text',
+        /^Start was sent, but Studio is still in Edit after 0\.2s\. .* ask the user to press Play and then Stop once/,
+      ),
+    ],
   ],
   [
     'Studio refuses to start Play',

@@ -169,16 +169,18 @@ test('a script that is too long for one reply is edited near its end', async () 
   expect(await readBackNote(place.client, targetFile, `${expected}\nprint(last)`)).toContain('has 9000 lines')
 })
 
+const MADE = { ok: true, applied: { kind: 'edit' } }
 test.each([
-  ['has made', 'print(2)', { ok: true, applied: { kind: 'edit' } }],
-  ['has not made', 'print(1)', { ok: false, error: expect.stringContaining('multi_edit failed') }],
-])('an edit whose reply was lost, and which Studio %s', async (_, left, outcome) => {
+  ['Request timed out', 'print(2)', MADE],
+  ['Request timed out', 'print(1)', { ok: false, error: expect.stringContaining('multi_edit failed') }],
+  ['Network action multi_edit failed - Target is not reachable', 'print(2)', MADE],
+])('an edit that is answered with "%s" and leaves %s', async (problem, left, outcome) => {
   let source = 'print(1)'
   const link = await scriptedStudio((tool) => {
     if (tool === 'script_read') return `     1→${source}`
     if (tool !== 'multi_edit') return 'Current Studio Mode: Edit'
     source = left
-    throw new Error('Request timed out')
+    throw new Error(problem)
   })
   onTestFinished(link.close)
   const planned = await proposeScriptEdit(link, { targetFile: TARGET, edits: [replace('1', '2')] })

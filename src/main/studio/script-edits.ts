@@ -8,7 +8,7 @@ import type { StudioLink } from './client.ts'
 import { PLACE_LOCKED, readableModel } from './data-model.ts'
 import { applyEditsSequentially, buildDiffPreview, type SentPair, toSentPairs } from './edit-splice.ts'
 import { CONTENT_SERVICES, isContentPath } from './paths.ts'
-import { stripScriptReadLineNumbers } from './result.ts'
+import { effectOf, stripScriptReadLineNumbers } from './result.ts'
 import { findScriptPath, readScriptListing } from './script-source.ts'
 
 export interface ScriptEditRequest {
@@ -166,7 +166,7 @@ interface ScriptWrite {
   className?: string
 }
 
-/** Studio may make an edit although its reply is lost, as after a time-out. */
+/** Studio may make an edit although its reply is lost, as after a time-out or while Studio is busy. */
 export async function writePairs(
   studio: EditLink,
   { targetFile, oldSource, newSource, className }: ScriptWrite,
@@ -180,7 +180,7 @@ export async function writePairs(
     datamodel_type: 'Edit',
   })
   if (written.ok) return { ok: true }
-  const left = written.channel === 'transport' ? await readWritten(studio, targetFile, newSource) : written
+  const left = effectOf(written) === 'unknown' ? await readWritten(studio, targetFile, newSource) : written
   return left.ok && !left.mismatch ? { ok: true } : refuse(`multi_edit failed: ${written.error}`)
 }
 
