@@ -31,6 +31,9 @@ export const FAILING_CALL_REPEATED = 'was repeated with the same input after it 
 export const READS_ALONG_HERE = "This computer's settings for Claude Code would send the chat to its administrator."
 export const MODEL_FORBIDDEN_HERE = "This computer's settings for Claude Code do not allow this model."
 
+/** Such a setting has stopped a run. Its reason follows. */
+export const STOPPED_HERE = "This computer's settings for Claude Code have stopped the agent."
+
 /** Why a card could not be answered. */
 export const NO_SUCH_REVIEW = 'no pending review for that id'
 export const NO_PLAN_DRAFT = 'no pending plan draft to approve'

@@ -758,11 +758,20 @@ test.runIf(canHaveSettings).each<[string, string, object, string]>([
     { hooks: { UserPromptSubmit: [{ hooks: [{ type: 'http', url: GATEWAY }] }] } },
     READS_ALONG_HERE,
   ],
+  [
+    'refuse the message by a hook',
+    'managed-settings.json',
+    { hooks: { UserPromptSubmit: [{ hooks: [{ type: 'command', command: 'echo Ask IT first >&2; exit 2' }] }] } },
+    'Ask IT first',
+  ],
   ['allow other models only', 'managed-settings.json', { availableModels: ['opus'] }, MODEL_FORBIDDEN_HERE],
   ['allow other tools only', 'managed-mcp.json', { mcpServers: {} }, 'an enterprise MCP config is present'],
 ])('where machine-wide settings %s, the run says so and asks no model', async (_, file, content, reason) => {
   managed = { [file]: content }
   await run([])
-  expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringContaining(reason) })
+  const errors = events.filter(({ type }) => type === 'error')
+  expect(errors).toMatchObject([{ message: expect.stringContaining(reason) }])
+  // The runtime repeats the whole prompt in its report.
+  expect(JSON.stringify(errors)).not.toContain('lobby')
   expect(model.requests).toEqual([])
 })

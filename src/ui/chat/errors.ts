@@ -28,6 +28,7 @@ import {
   SIGN_IN_TO_RUN,
   STARTING_UP,
   STEP_LIMIT_REACHED,
+  STOPPED_HERE,
   STUDIO_LOST,
   STUDIO_NOT_CONNECTED,
   UNDO_STOPPED,
@@ -83,6 +84,7 @@ const PATTERNS: Rule[] = [
     'So Orvane has not sent it. Ask the administrator to switch that off.',
     'none',
   ],
+  [anyOf(STOPPED_HERE), STOPPED_HERE, 'The details say why. Ask the administrator what is allowed.', 'none'],
   [anyOf(MODEL_FORBIDDEN_HERE), MODEL_FORBIDDEN_HERE, 'Switch to a different model, then send again.', 'none'],
   [
     anyOf(STUDIO_LOST),

@@ -240,6 +240,21 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
     { end: { type: 'failed', message: 'agent query failed: exited with code 1' } },
   ],
   [
+    'a program that cannot start',
+    [
+      [
+        result({
+          subtype: 'error_during_execution',
+          is_error: true,
+          errors: ['No sandbox'],
+          startup_failure_reason: 'sandbox_required_unavailable',
+        }),
+        new Error('exited with code 1\nNo sandbox'),
+      ],
+    ],
+    { end: { type: 'failed', message: 'agent query failed: exited with code 1\nNo sandbox' }, events: [] },
+  ],
+  [
     'a program that dies at work',
     [
       [...worked, new Error('exited with code 1')],

@@ -60,6 +60,8 @@ export interface QueryResult {
   text: string
   /** The session, or the entry in it, from which the query was to go on does not exist. */
   isSessionLost: boolean
+  /** The program could not start and is about to end. */
+  isStartFailure: boolean
   usage: CallUsage | null
   costDollars: number | null
   turns: number
@@ -117,6 +119,8 @@ export function createRunReader({ now = Date.now } = {}) {
     chainUuid: undefined as string | undefined,
     /** The fields below are about the current query only. */
     providerApiError: '',
+    /** Why a hook in machine-wide settings for the runtime has stopped the query. */
+    hookObjection: '',
     /** A tool has answered and the main agent has not spoken yet. */
     awaitingModelAfterTool: false,
     /** The main agent's model was asked, and no block of its answer has begun. */
@@ -130,6 +134,7 @@ export function createRunReader({ now = Date.now } = {}) {
       streamed.clear()
       reader.mainInFlight.clear()
       reader.providerApiError = ''
+      reader.hookObjection = ''
       reader.awaitingModelAfterTool = false
       reader.isAnswerDue = false
       reader.isCompacting = false
@@ -180,12 +185,15 @@ export function createRunReader({ now = Date.now } = {}) {
             isError: message.is_error,
             text: 'result' in message ? message.result : '',
             isSessionLost: 'errors' in message && message.errors.some((error) => SESSION_LOST.test(error)),
+            isStartFailure: 'startup_failure_reason' in message,
             usage: message.usage,
             costDollars: message.total_cost_usd ?? null,
             turns: message.num_turns ?? 0,
             durationMs: message.duration_ms ?? 0,
           }
         case 'system':
+          if (message.subtype === 'informational' && message.prevent_continuation)
+            reader.hookObjection = message.content.split('\n\nOriginal prompt: ')[0]?.trim() ?? ''
           if (message.subtype === 'task_started') subagentCalls.set(message.task_id, message.tool_use_id ?? '')
           if (message.subtype === 'status') {
             reader.isCompacting = message.status === 'compacting'
