@@ -147,6 +147,27 @@ test('Windows is not held up when it asks whether the session may end', () => {
   expect([hear.mock.calls.length, preventDefault.mock.calls.length]).toEqual([1, 0])
 })
 
+test('while the keyring waits for the user, nothing asks it in a way that holds up the application', async () => {
+  const { electron } = fakeElectron()
+  let answer = (_: boolean) => {}
+  const isEncryptionAvailable = vi.fn(() => true)
+  const safeStorage = {
+    isAsyncEncryptionAvailable: () =>
+      new Promise((resolve) => {
+        answer = resolve
+      }),
+    isEncryptionAvailable,
+    getSelectedStorageBackend: () => 'gnome_libsecret',
+  }
+  const { secrets } = createElectronShell(Object.assign(electron, { safeStorage }), { preload: 'preload.cjs' })
+  const unlocking = secrets.unlock()
+  expect(secrets.isAvailable()).toBe(false)
+  expect(isEncryptionAvailable).not.toHaveBeenCalled()
+  answer(true)
+  await unlocking
+  expect(secrets.isAvailable()).toBe(true)
+})
+
 test('nothing counts as sent to a page that has crashed', () => {
   const { electron } = fakeElectron()
   const { page } = createElectronShell(electron, { preload: 'preload.cjs' }).windows.create(PLAIN_WINDOW)

@@ -26,6 +26,7 @@ export function createElectronShell(electron: typeof Electron, options: Electron
   const pages = new WeakMap<Electron.WebContents, WebPage>()
   const windows = new Map<ShellWindow, Electron.BrowserWindow>()
   let isRelaunching = false
+  let isUnlocked = false
   /** Kept until they are clicked: a notice that nothing refers to disappears. */
   const notices = new Set<Electron.Notification>()
 
@@ -175,11 +176,17 @@ export function createElectronShell(electron: typeof Electron, options: Electron
     },
     secrets: {
       async unlock() {
-        // Asks without holding up the application, as the operations below would while the user has not answered.
-        const answered = safeStorage.isAsyncEncryptionAvailable().catch(() => false)
-        await raceWithTimeout(answered, UNLOCK_WITHIN_MS, false)
+        const answered = safeStorage.isAsyncEncryptionAvailable().then(
+          (isAvailable) => {
+            isUnlocked = isAvailable
+          },
+          (cause) => console.warn('[app] the keyring did not answer', { cause }),
+        )
+        await raceWithTimeout(answered, UNLOCK_WITHIN_MS, undefined)
       },
       isAvailable: () =>
+        // The operations below would ask the user again, and hold up the application until he has answered.
+        isUnlocked &&
         safeStorage.isEncryptionAvailable() &&
         // Without a keyring on Linux, Electron would encrypt with a password that is built into it.
         (process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'),
