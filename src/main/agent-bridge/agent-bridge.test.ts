@@ -1,8 +1,11 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import { launchInMemory } from '../app/launch-fixture.ts'
+import { socketPath } from '../outside-mcp/launcher.ts'
 
 beforeEach(() => {
   // Neither the developer's Studio nor key.
@@ -80,6 +83,26 @@ test('a locked keyring holds up only the agent, which then knows the stored key 
   unlock()
   expect(keyStep(await connecting)).toBe('ok')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'an outside agent, which needs no key, does not wait for a locked keyring',
+  async () => {
+    const first = await launchInMemory()
+    await first.page.tesselyn.setApiKey('sk-own-key')
+    const home = join(first.app.folder('appData'), '..')
+    // The files of the outside agents are looked for there.
+    vi.stubEnv('HOME', home)
+    const { app } = await launchInMemory({ home, platform: 'darwin', unlocked: new Promise(() => {}) }, (userData) =>
+      writeFileSync(join(userData, 'external-mcp.json'), '{"mode":"orvane"}'),
+    )
+    const path = socketPath(app.folder('userData'))
+    await vi.waitUntil(() => existsSync(path), { timeout: 10_000 })
+    const agent = connect(path)
+    agent.write('{}\n')
+    // Without Studio there is nothing to serve.
+    await once(agent.resume(), 'close')
+  },
+)
 
 test('a key of the user makes the setup complete at once', async () => {
   const tesselyn = await launch()

@@ -84,6 +84,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     const stored = await providerKey.readStoredApiKey()
     // The user may have entered another one meanwhile.
     ownProvider.authToken ||= stored
+    // An outside agent, which needs no key, may have connected Studio before.
+    await built?.link.refresh()
   }
   /** The user may first have to unlock the system's keyring. Only what depends on the key waits for that. */
   const ownKeyRead = readOwnKey()
@@ -150,8 +152,6 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
   /** Connects once; later callers get the latest snapshot. */
   async function ensureConnectedCore(): Promise<AgentSnapshot> {
-    // The snapshot says whether the user has to add a key or sign in, and no run starts before the first.
-    await Promise.all([ownKeyRead, stack()?.booted])
     const { link, state } = await getCore()
     connectPromise ??= link.connect()
     try {
@@ -161,6 +161,12 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       connectPromise = undefined
       throw error
     }
+  }
+
+  /** The page's snapshot says whether the user has to add a key or sign in, and no run starts before the first. */
+  async function connectForPage(): Promise<AgentSnapshot> {
+    await Promise.all([ownKeyRead, stack()?.booted])
+    return ensureConnectedCore()
   }
 
   const runStreams = createRunStreams({
@@ -192,7 +198,11 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     isHeadless: () => externalMcpHeadless?.isHeadless() ?? false,
     onConnections: (count) => externalMcpHeadless?.onConnections(count),
     async openSession() {
-      const [{ openExternalSession }] = await Promise.all([import('../outside-mcp/session.ts'), ensureConnectedCore()])
+      const [{ openExternalSession }] = await Promise.all([
+        import('../outside-mcp/session.ts'),
+        ensureConnectedCore(),
+        stack()?.booted,
+      ])
       return openExternalSession(await getCore(), { gate: () => gateRefusal(stack()) })
     },
   })
@@ -241,7 +251,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
 
       async 'agent:connect'(_, page) {
         watch.setPage(page)
-        const snapshot = await ensureConnectedCore()
+        const snapshot = await connectForPage()
         watch.note(snapshot)
         watch.startPolling()
         return snapshot

@@ -124,8 +124,8 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
       refreshConfig: config.refresh,
       endRuns: () => endRuns(),
     }),
-    deepLinks.onDeepLink(takeLink),
   ]
+  const followLinks = () => subscriptions.push(deepLinks.onDeepLink(takeLink))
 
   console.info(
     local
@@ -144,11 +144,13 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
     step('app_launched', () => telemetry.captureAppLaunched({ platform }))
     step('report renderer revert', updates.reportRendererRevert)
     step('init config', config.init)
-    if (local) return
+    if (local) return void followLinks()
     await shell.secrets.unlock()
     if (isDisposed) return
     step('restore session', session.restore)
     sessionRestoreSettled = true
+    // Before, a link would find nobody signed in.
+    followLinks()
     void config.refresh()
     step('start config polling', () => subscriptions.push(startConfigPolling(shell, config.refresh)))
     step('start app updater', updates.startAppUpdater)
