@@ -32,6 +32,32 @@ test('a message goes out with Enter, and the next one waits for its turn', async
   await expect.poll(() => tasksOf(app)).toEqual(['Open\nthe door', 'And close it'])
 })
 
+test('who edits a message that waits for Studio finds the unfinished words in its place, and not sent', async () => {
+  const app = createTestBridge()
+  app.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  const { field, say, button, change } = await openChatPage(app)
+  const run = await say('Open the door')
+  await field.fill('And close it')
+  await userEvent.keyboard('{Enter}')
+  const queue = page.getByRole('list', { name: 'Queued messages' })
+  await expect.element(queue).toHaveTextContent('And close it')
+  await change({ connStatus: 'waiting' })
+  run.send({ type: 'assistant-text', text: 'It opens.' }, DONE)
+  await button('Got it').click()
+
+  await field.fill('Then pai')
+  await button('Edit queued message').click()
+  await expect.element(field).toHaveValue('And close it')
+  await expect.element(queue).toHaveTextContent('Then paiNot sent')
+  await change({ connStatus: 'connected' })
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => tasksOf(app)).toEqual(['Open the door', 'And close it'])
+  app.run().send({ type: 'assistant-text', text: 'It closes.' }, DONE)
+  await expect.element(page.getByText('It closes.')).toBeVisible()
+  await expect.element(queue).toHaveTextContent('Then paiNot sent')
+  expect(tasksOf(app)).toHaveLength(2)
+})
+
 test('who sends and stops with the mouse goes on writing', async () => {
   const app = createTestBridge()
   const { field, button } = await openChatPage(app)
