@@ -3,7 +3,7 @@
 import type { Readiness, ReadinessStep, RequiredToolStatus, StudioWindow } from '../../shared/studio.ts'
 import { cutHead } from '../../shared/text.ts'
 import type { StudioLink } from './client.ts'
-import { isAbsentTool, isForeignPluginInterceptionMessage, isWindowRefusal, type StudioResult } from './result.ts'
+import { effectOf, isAbsentTool, isForeignPluginInterceptionMessage, type StudioResult } from './result.ts'
 
 interface RequiredTool {
   name: string
@@ -65,7 +65,7 @@ export async function probeRequiredTools(
   for (const { name, friendly, probe } of REQUIRED_TOOLS) {
     const verdict: Verdict = verifiedByConnect.has(name)
       ? { status: 'available', verifiedVia: 'call-success', note: 'verified during connect' }
-      : classify(await studio.call(name, probe(place)))
+      : classify(await studio.call(name, probe(place), { isRepeatable: true }))
     statuses.push({ name, friendly, ...verdict })
   }
   return statuses
@@ -92,7 +92,7 @@ function classify(reply: StudioResult): Verdict {
   }
   const words = error.replace(/\s+/g, ' ').trim()
   const short = words.length > 120 ? `${cutHead(words, 117)}…` : words
-  return channel === 'transport' || isWindowRefusal(error)
+  return effectOf(reply) !== 'answered'
     ? { status: 'unknown', verifiedVia: 'probe-error', note: `probe could not complete: ${short}` }
     : {
         status: 'available',

@@ -195,6 +195,11 @@ function timeOut(): never {
   throw new Error('Request timed out')
 }
 
+function unreachedOnce() {
+  delete refusals.multi_edit
+  return { error: 'Network action multi_edit failed - Target is not reachable' }
+}
+
 test.each([
   ['refused the probe', () => ({ error: 'old_string  not\nfound' }), 'available', 'ok', 'ready'],
   [
@@ -205,6 +210,7 @@ test.each([
     'needs-setup',
   ],
   ['failed on the way', timeOut, 'unknown', 'unverified', 'ready'],
+  ['was not reached at first', unreachedOnce, 'available', 'ok', 'ready'],
   [
     'did not find its window',
     () => ({ error: 'The requested `studio_id` is not connected' }),
