@@ -90,6 +90,7 @@ test('the place outlives the MCP program', async () => {
   await call('execute_luau', { code: 'Instance.new("Model", workspace).Name = "Bakery"' })
   studio.faults.tools.inspect_instance = { exits: true, times: 1 }
   await expect(call('inspect_instance', { path: 'Workspace.Bakery' })).rejects.toThrow('Connection closed')
+  await sleep(DURATIONS_MS.gap)
   const again = await connect()
   expect(await again('inspect_instance', { path: 'Workspace.Bakery' })).toContain('"className":"Model"')
 })
