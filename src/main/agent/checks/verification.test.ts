@@ -183,6 +183,14 @@ test.each([
   expect(reasonAfter([doorWith('', `${BOUND}\nend)`), ...changes, playtestWith('passed')], false)).toBe(reason)
 })
 
+test.each([
+  ['with a mismatch', '', text('READ-BACK MISMATCH: …')],
+  ['that builds a screen', 'Instance.new("ScreenGui")', undefined],
+])('a script %s need not be checked once it is deleted', (_, code, result) => {
+  const calls = [edit('Workspace.Door', code, result), deleted('Workspace.Door'), playtestWith('passed'), seen]
+  expect(reasonAfter(calls)).toBeUndefined()
+})
+
 test('a check that was demanded is demanded again only after another change', () => {
   const tracker = new VerificationTracker({ canSee: false })
   const demands = [true, false, true].map((changes) => {

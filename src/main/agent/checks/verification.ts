@@ -282,11 +282,14 @@ export class VerificationTracker {
     else this.#unpressed.delete(path)
   }
 
-  /** Nobody can press what went with its script. */
+  /** Nobody can press, read or measure what went with its script. */
   #instanceDeleted(path: string): void {
-    for (const script of this.#unpressed.keys()) {
-      if (script === path || script.startsWith(`${path}.`)) this.#unpressed.delete(script)
+    for (const scripts of [this.#unpressed, this.#uiBuilders, this.#run.mismatched]) {
+      for (const script of scripts.keys()) {
+        if (script === path || script.startsWith(`${path}.`)) scripts.delete(script)
+      }
     }
+    if (this.#uiBuilders.size === 0) this.#run.uiUnchecked = false
   }
 
   #placeChecked(name: string, input: ToolInput, shown: ReturnType<typeof readResult>): void {
