@@ -176,6 +176,11 @@ const deleted = (path: string): Call => ['delete_instance', { path }]
 test.each([
   ['is still there', [doorWith('open()', 'shut()')], INPUT_UNPROBED_REASON],
   ['was removed again', [doorWith(`${BOUND}\n`, '')], undefined],
+  [
+    'was changed in the middle of its line, then removed',
+    [doorWith('function()', 'function(key)'), doorWith('buy.Activated:Connect(function(key)\nend)', '')],
+    undefined,
+  ],
   ['went with its script', [deleted('Workspace.Door')], undefined],
   ['went with a folder around its script', [deleted('game.Workspace')], undefined],
   ['stayed when another script went', [deleted('Workspace.Do')], INPUT_UNPROBED_REASON],

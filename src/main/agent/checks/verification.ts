@@ -28,8 +28,9 @@ const SCENE_CHANGES_BEFORE_LOOK = 3
 /** After this time a run may end although checks are missing. */
 const VERIFY_GATE_MAX_ELAPSED_MS = 30 * 60_000
 
+/** What a line binds to input. A later edit may change the rest of that line. */
 const INPUT_BINDING =
-  /InputBegan|InputEnded|ContextActionService|ProximityPrompt|MouseButton1Click|Activated|mouse\.Button1Down/
+  /^.*?(?:InputBegan|InputEnded|ContextActionService|ProximityPrompt|MouseButton1Click|Activated|mouse\.Button1Down)/
 const VISUAL_CODE =
   /Instance\.new\(|\.(?:Size|Color|CFrame|Position|Transparency|Material|Texture|Image|TextColor3|BackgroundColor3)\s*=(?!=)|SurfaceGui|BillboardGui|ScreenGui|ParticleEmitter|Highlight|PointLight|SurfaceLight|SpotLight/
 // Reads a call's input as JSON text, where the quotes of the code are escaped.
@@ -133,7 +134,7 @@ export class VerificationTracker {
   #checkedSinceChange = new Set<string>()
   #scriptTargets = new Set<string>()
   #uiBuilders = new Set<string>()
-  /** The lines that react to input, by script, which were written since something was last pressed. */
+  /** What reacts to input, by script, and was written since something was last pressed. */
   #unpressed = new Map<string, Set<string>>()
   /** Somebody has seen the place since its last change. */
   #looked = true
@@ -276,8 +277,9 @@ export class VerificationTracker {
 
   #bindingsChanged(path: string, { added, removed }: ReturnType<typeof changedLines>): void {
     const unpressed = new Set(this.#unpressed.get(path))
-    for (const line of removed) unpressed.delete(line)
-    for (const line of added) if (INPUT_BINDING.test(line)) unpressed.add(line)
+    const bindingsIn = (lines: string[]) => lines.flatMap((line) => line.match(INPUT_BINDING)?.[0] ?? [])
+    for (const binding of bindingsIn(removed)) unpressed.delete(binding)
+    for (const binding of bindingsIn(added)) unpressed.add(binding)
     if (unpressed.size > 0) this.#unpressed.set(path, unpressed)
     else this.#unpressed.delete(path)
   }
