@@ -301,6 +301,7 @@ test.each([
   const own = client.forWindow((await client.getActiveStudioId()) ?? '')
   Object.assign(studio.faults, faults)
   studio.faults.tools.start_stop_play = { delayMs: 50 }
+  expect(await mode()).toBe('Edit')
   // Studio's times stand still until it has refused the start.
   vi.useFakeTimers({ toFake: ['Date'] })
   const starting = play(true)
