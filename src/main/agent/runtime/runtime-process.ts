@@ -4,7 +4,7 @@ import type { SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sd
 import { cutTail } from '../../../shared/text.ts'
 import { raceWithTimeout } from '../../../shared/timing.ts'
 import { endWithThisProcess } from '../../end-with-process.ts'
-import { scrubErrorText } from '../../stack/telemetry/redaction.ts'
+import { redactSecrets, scrubErrorText } from '../../stack/telemetry/redaction.ts'
 
 const STDERR_MAX_CHARS = 2000
 const LAST_WORDS = { maxLength: 1000, maxNewlines: 12 }
@@ -13,10 +13,17 @@ const CLOSE_WAIT_MS = 1000
 /** The runtime's own notes for programs, such as that it does not know a provider's model. */
 const NOTE = /^\[claude-code:.*\n?/gm
 
+/** Where to read on. It would otherwise pass for a path. */
+const WEB_ADDRESS = /(https?:\/\/[^\s"'<>]+)/
+
 /** What a program has written before it ended, as it may be shown: without secrets and paths. */
 function lastWords(stderr: string, key = ''): string {
   const words = stderr.replace(NOTE, '').replaceAll(homedir(), '<home>')
-  return scrubErrorText(key ? words.replaceAll(key, '<secret>') : words, LAST_WORDS).trim()
+  return (key ? words.replaceAll(key, '<secret>') : words)
+    .split(WEB_ADDRESS)
+    .map((part, i) => (i % 2 === 1 ? redactSecrets(part) : scrubErrorText(part, LAST_WORDS)))
+    .join('')
+    .trim()
 }
 
 /** The program of one query of the agent runtime. */
