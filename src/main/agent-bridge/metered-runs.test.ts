@@ -25,6 +25,7 @@ async function openOffice() {
   }
   const agent = {
     isConnected: () => true,
+    link: { refresh: async () => {} },
     state: { onReviewEvent() {}, stop: endRuns, runs: new Map() },
     runs: { run: () => new Promise<null>((end) => endings.add(() => end(null))) },
   }

@@ -45,6 +45,7 @@ function outside() {
     async closeStudio() {
       steps.push('Studio closed')
     },
+    link: { refresh: async () => {} },
     flush: async () => {},
   }
   const backend = {
