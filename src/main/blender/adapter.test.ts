@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -39,6 +40,26 @@ describe.skipIf(!blenderPath)('the adapter', () => {
     const next = await run('print("x" * 9999 + "y" * 10001, kept)')
     expect(next).not.toHaveProperty('result')
     expect(next.output).toBe(`${'x'.repeat(9999)}y\n...[output truncated]...\n${'y'.repeat(7997)} 2\n`)
+  })
+
+  test('a chat whose code was stopped still hears later that another one has changed the scene', async () => {
+    const runAs = (chat: string, code: string, signal?: AbortSignal) =>
+      session.request('/run', { code, chat, has_modelled: true }, 60, signal)
+    const errorOf = async (chat: string) => (await session.request('/export', { chat })).error
+    await runAs('oak', 'rbox("Oak", (1, 1, 1))')
+    await runAs('rock', 'rbox("Rock", (1, 1, 1))')
+    const stop = new AbortController()
+    const stopped = runAs(
+      'oak',
+      'import os\nopen(os.environ["ORVANE_BLENDER_OUTPUT"] + "/began", "w")\nwhile True: pass',
+      stop.signal,
+    )
+    await vi.waitFor(() => access(join(outputDir, 'began')), 10_000)
+    stop.abort()
+    await stopped
+    for (const chat of ['oak', 'rock']) expect(await errorOf(chat)).toMatch(/^Another chat has run code/)
+    expect((await runAs('oak', '')).notes).toContainEqual(expect.stringMatching(/^Another chat has changed the scene/))
+    expect(await errorOf('oak')).toBeUndefined()
   })
 
   test('the summary has the sizes after a scale and a modifier, and in edit mode', async () => {

@@ -86,7 +86,8 @@ def _capture(request):
     global _last_chat
     notes = _pending_notes[:]
     _pending_notes.clear()
-    if request.get("has_modelled") and _last_chat not in (None, request["chat"]):
+    is_foreign = request.get("has_modelled") and _last_chat not in (None, request["chat"])
+    if is_foreign:
         notes.append(
             "Another chat has changed the scene since your last code, so it may hold that chat's model instead of yours. "
             "Unless this code began with an empty scene, build your model anew from one before you go on."
@@ -106,6 +107,9 @@ def _capture(request):
             _pending_notes.append(
                 "An earlier call was interrupted, by a stop or after its time-out; its work may be incomplete."
             )
+            if is_foreign:
+                # The chat has not heard of it, and the scene is nobody's own now.
+                _last_chat = ""
 
     output = printed.getvalue()
     if len(output) > 20000:
