@@ -358,6 +358,13 @@ describe.skipIf(!blenderPath)('the Blender tools', () => {
     expect(await read('return #workspace.Robot.AnimationController.Wave:GetChildren()')).toBe(0)
   })
 
+  test('an import says that a figure without a current action brings no animation', async () => {
+    await build(`${RIGGED_MODEL}\nrig.animation_data.action = None`)
+    const { ask } = await openTools()
+    expect(await ask('blender_import', ROBOT)).toContain('the armature has no current action. List the names')
+    expect(await ask('blender_import', { ...ROBOT, animations: ['Wave'] })).not.toContain('Warnings')
+  })
+
   const CHEST = 'rbox("Body", (4, 2, 2), (0, 0, 1), mat("Wood", "#804000")); rbox("Lid", (4, 2, 1), (0, 0, 2.5))'
   const IRON_BANDS = `${CHEST}
 body = bpy.data.objects["Body"].data

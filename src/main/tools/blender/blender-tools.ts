@@ -25,6 +25,8 @@ interface BlenderToolDeps extends Omit<ImportTarget, 'signal'> {
 
 const NO_IMAGE = 'Blender returned no image.'
 const NOT_SKINNED = 'Animations were requested but the meshes are not skinned to an armature, so none were exported.'
+const NO_CURRENT_ACTION =
+  'No animation was exported, since the armature has no current action. List the names of its actions in `animations`.'
 
 const assetName = z.string().min(1).max(80)
 const textureEdge = z.int().min(16).max(1024)
@@ -124,7 +126,8 @@ function buildBlenderTools(deps: BlenderToolDeps): ToolGroup {
           await preview(name, shot.png_base64)
         }
         const wantsClips = Array.isArray(animations) ? animations.length > 0 : animations
-        const warnings = [...exported.warnings, ...(wantsClips && !imported.bones ? [NOT_SKINNED] : [])]
+        const warnings = [...exported.warnings]
+        if (wantsClips && imported.clips.length === 0) warnings.push(imported.bones ? NO_CURRENT_ACTION : NOT_SKINNED)
         return withPlayNote(formatImportResult(imported, exported.triangles, warnings), imported.playNote)
       },
     }),
