@@ -108,11 +108,15 @@ async function renewAtRandom(seed: number, reach: number) {
       scale *= factor
       await place.studio.run(`
         local tower, frame = workspace.Tower, ${frame()}
-        local pivot = tower:GetPivot()
-        tower:ScaleTo(${scale})
+        local resized = ${chance.is(0.5) ? 'tower' : 'Instance.new("Model", workspace)'}
+        if resized ~= tower then tower.Parent = resized end
+        local pivot = resized:GetPivot()
+        resized:ScaleTo(resized:GetScale() * ${factor})
         local toFrame = pivot:ToObjectSpace(frame)
         local moved = pivot * (toFrame.Rotation + toFrame.Position * ${factor})
-        tower:PivotTo(frame * moved:ToObjectSpace(pivot))`)
+        resized:PivotTo(frame * moved:ToObjectSpace(pivot))
+        tower.Parent = workspace
+        if resized ~= tower then resized:Destroy() end`)
     },
   }
 

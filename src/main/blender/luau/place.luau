@@ -183,7 +183,7 @@ recordModel(model, if before then before.parent else parent:GetFullName(), frame
 local parts, changes = built, nil
 if earlier then
 	-- The user may have resized the model.
-	local scale = earlier:GetScale()
+	local scale = scaleOf(earlier)
 	model:ScaleTo(scale)
 	local rise = CFrame.new(0, (before.low - low) * scale, 0)
 	parts, changes = renew(earlier, model, built, standing, frame * rise)

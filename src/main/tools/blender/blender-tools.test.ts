@@ -395,6 +395,12 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
       parts: ['Chest.Body 50 1 0', 'Chest.Lid 50 3.5 2', 'Chest.Lock 50 1.5 -0.5'],
     },
     {
+      user: 'moves the largest part, before a lock is added',
+      edit: 'workspace.Chest.Body.Position += Vector3.new(0, 0, 5)',
+      later: `${CHEST}\nrbox("Lock", (1, 1, 1), (0, 0.5, 1.5))`,
+      parts: ['Chest.Body 10 1 5', 'Chest.Lid 10 2.5 0', 'Chest.Lock 10 1.5 -0.5'],
+    },
+    {
       user: 'puts a part into the model, which is built elsewhere in Blender and larger',
       edit: 'local coin = Instance.new("Part", workspace.Chest) coin.Name = "Coin" coin.Position = Vector3.new(11, 1, 0)',
       later: CHEST.replaceAll('(0, 0,', '(30, 0,'),
