@@ -72,6 +72,16 @@ test.each<[string, Partial<MotionCaptureOptions>, Faults['tools'], object, numbe
     0,
   ],
   [
+    'a start of Play that takes all of the time',
+    { now: () => (place.studio.requests.some(({ tool }) => tool === 'start_stop_play') ? 12_000 : 0) },
+    {},
+    {
+      error: 'No frames captured from screen_capture.',
+      hint: 'Play started too late for this clip: it needs a larger timeout_seconds.',
+    },
+    0,
+  ],
+  [
     'a picture that fails',
     { timeout_seconds: 4, client_code: `${SIGNAL}task.wait(3.7) signal:Fire("start")` },
     { screen_capture: { refuses: 'The window is covered', times: 1 } },

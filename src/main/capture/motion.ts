@@ -33,6 +33,8 @@ export interface MotionCaptureOptions extends Pick<MotionStore, 'saveMotionGif'>
 const NOT_SIGNALLED =
   'client_code did not fire "start" on the capture signal in time. get_console_output has its errors; a slow start needs a larger timeout_seconds.'
 
+const STARTED_LATE = 'Play started too late for this clip: it needs a larger timeout_seconds.'
+
 /** `hint` tells what to do about the error. `warning` is set when scripts stayed in the place, or the view was another. */
 type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { hint?: string; warning?: string }
 
@@ -116,6 +118,7 @@ async function takeFrames(
   }
 
   if (signal?.aborted) return refuse('The run was stopped, so no clip was made.')
+  if (attempts === 0) hint ??= STARTED_LATE
   if (frames.length === 0) return { ...refuse('No frames captured from screen_capture.'), hint }
   return { ok: true, frames, elapsedMs: Math.max(...times) - Math.min(...times) }
 }

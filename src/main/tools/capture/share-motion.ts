@@ -19,7 +19,9 @@ export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
         .describe(
           'LocalScript source installed for this capture only. Wait for the character, call :Fire("start") on the capture signal, play the mechanic for at least 2 s, then :Fire("stop"). Never EndTest.',
         ),
-      timeout_seconds: filled(z.number()).describe('Overall budget for waiting and capturing, 4-30. Default 12.'),
+      timeout_seconds: filled(z.number()).describe(
+        'Overall budget for starting Play, waiting and capturing, 4-30. Default 12.',
+      ),
       camera_position: worldPoint.describe(
         '[x, y, z] to film from, together with look_at_position. The camera is held there for the clip; the character is not moved.',
       ),
