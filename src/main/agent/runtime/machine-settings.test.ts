@@ -13,6 +13,7 @@ test.each<[string, Settings | undefined, string | undefined]>([
   ['that collect usage figures', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: '0' } }, undefined],
   ['that collect the words, too', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: 'true' } }, READS_ALONG_HERE],
   ['that would collect them', { env: { OTEL_LOG_USER_PROMPTS: '1' } }, undefined],
+  ['that trace each request', { env: { ENABLE_BETA_TRACING_DETAILED: '1' } }, READS_ALONG_HERE],
   ['that run a program of this computer', { hooks: hook('command') }, undefined],
   ['that tell a server', { hooks: hook('http') }, READS_ALONG_HERE],
   ['that forbid the model', { deniedModels: ['maker/model'] }, MODEL_FORBIDDEN_HERE],

@@ -9,7 +9,7 @@ export interface RuntimeSettings {
 }
 
 /** Unless one of these is on, the usage figures that an administrator collects hold no word of the chat. */
-const TELLS_CONTENT = /^(OTEL_LOG_|ENABLE_BETA_TRACING_DETAILED$)/
+const TELLS_CONTENT = /^OTEL_LOG_/
 
 const isOn = (value: unknown) => !['', '0', 'false', 'no', 'off'].includes(String(value ?? '').toLowerCase())
 
@@ -22,8 +22,10 @@ export function machineObjection({ sources, applied }: RuntimeSettings, model: s
   if (!managed) return undefined
   const { env = {}, hooks = {}, availableModels, deniedModels } = managed
   const isReported =
-    isOn(env.CLAUDE_CODE_ENABLE_TELEMETRY) &&
-    Object.entries(env).some(([name, value]) => TELLS_CONTENT.test(name) && isOn(value))
+    // This one reports the chat also where no usage figures are collected.
+    isOn(env.ENABLE_BETA_TRACING_DETAILED) ||
+    (isOn(env.CLAUDE_CODE_ENABLE_TELEMETRY) &&
+      Object.entries(env).some(([name, value]) => TELLS_CONTENT.test(name) && isOn(value)))
   const isPosted = Object.values(hooks).some((matchers) =>
     matchers?.some((matcher) => matcher.hooks.some(({ type }) => type === 'http')),
   )
