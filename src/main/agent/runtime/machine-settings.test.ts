@@ -4,9 +4,6 @@ import { MODEL_FORBIDDEN_HERE, READS_ALONG_HERE } from '../../../shared/run-fail
 import { machineObjection } from './machine-settings.ts'
 
 const USAGE = { CLAUDE_CODE_ENABLE_TELEMETRY: '1', OTEL_METRICS_EXPORTER: 'otlp' }
-const hook = (type: 'command' | 'http') => ({
-  Stop: [{ hooks: [type === 'http' ? { type, url: 'https://company.test' } : { type, command: 'log' }] }],
-})
 
 test.each<[string, Settings | undefined, string | undefined]>([
   ['that are not there', undefined, undefined],
@@ -14,11 +11,10 @@ test.each<[string, Settings | undefined, string | undefined]>([
   ['that collect the words, too', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: 'true' } }, READS_ALONG_HERE],
   ['that would collect them', { env: { OTEL_LOG_USER_PROMPTS: '1' } }, undefined],
   ['that trace each request', { env: { ENABLE_BETA_TRACING_DETAILED: '1' } }, READS_ALONG_HERE],
-  ['that run a program of this computer', { hooks: hook('command') }, undefined],
-  ['that tell a server', { hooks: hook('http') }, READS_ALONG_HERE],
   ['that forbid the model', { deniedModels: ['maker/model'] }, MODEL_FORBIDDEN_HERE],
   ['that set another one for other programs', { model: 'maker/other' }, undefined],
 ])('machine-wide settings %s', (_, settings, objection) => {
   const sources = settings ? [{ source: 'policySettings', settings }] : []
-  expect(machineObjection({ sources, applied: { model: 'maker/default' } }, 'maker/model')).toBe(objection)
+  const applied = { model: 'maker/default' }
+  expect(machineObjection({ sources, applied }, { hooks: [{ type: 'command' }] }, 'maker/model')).toBe(objection)
 })

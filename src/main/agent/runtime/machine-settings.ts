@@ -8,6 +8,11 @@ export interface RuntimeSettings {
   applied: { model: string }
 }
 
+/** What the runtime tells of its hooks, those of plugins included. */
+export interface RuntimeHooks {
+  hooks: { type: string }[]
+}
+
 /** Unless one of these is on, the usage figures that an administrator collects hold no word of the chat. */
 const TELLS_CONTENT = /^OTEL_LOG_/
 
@@ -17,18 +22,20 @@ const isOn = (value: unknown) => !['', '0', 'false', 'no', 'off'].includes(Strin
  * Why the machine-wide settings for the runtime rule out a query. Orvane can't overrule them, and some would hand the
  * chat to others than the provider, or ask another model than the one that the user has chosen.
  */
-export function machineObjection({ sources, applied }: RuntimeSettings, model: string): string | undefined {
+export function machineObjection(
+  { sources, applied }: RuntimeSettings,
+  { hooks }: RuntimeHooks,
+  model: string,
+): string | undefined {
   const managed = sources.find(({ source }) => source === 'policySettings')?.settings
   if (!managed) return undefined
-  const { env = {}, hooks = {}, availableModels, deniedModels } = managed
+  const { env = {}, availableModels, deniedModels } = managed
   const isReported =
     // This one reports the chat also where no usage figures are collected.
     isOn(env.ENABLE_BETA_TRACING_DETAILED) ||
     (isOn(env.CLAUDE_CODE_ENABLE_TELEMETRY) &&
       Object.entries(env).some(([name, value]) => TELLS_CONTENT.test(name) && isOn(value)))
-  const isPosted = Object.values(hooks).some((matchers) =>
-    matchers?.some((matcher) => matcher.hooks.some(({ type }) => type === 'http')),
-  )
+  const isPosted = hooks.some(({ type }) => type === 'http')
   if (isReported || isPosted) return READS_ALONG_HERE
   return (availableModels || deniedModels) && applied.model !== model ? MODEL_FORBIDDEN_HERE : undefined
 }

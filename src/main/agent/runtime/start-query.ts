@@ -1,12 +1,12 @@
 import type { Options, Query, query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { userMessage } from './conversation.ts'
-import { machineObjection, type RuntimeSettings } from './machine-settings.ts'
+import { machineObjection, type RuntimeHooks, type RuntimeSettings } from './machine-settings.ts'
 import type { RuntimeQuery } from './query-messages.ts'
 import { errorText } from './retry-rules.ts'
 import { createRuntimeProcess } from './runtime-process.ts'
 
-/** The library has this call, though its types leave it out. */
-type TellingQuery = Query & { getSettings(): Promise<RuntimeSettings> }
+/** The library has these calls, though its types leave them out. */
+type TellingQuery = Query & { getSettings(): Promise<RuntimeSettings>; getHooksListing(): Promise<RuntimeHooks> }
 
 /**
  * Starts a query of the agent runtime. It gets the prompt only after it has told its settings, and only if none of this
@@ -31,9 +31,9 @@ export function startQuery(
     prompt: permittedPrompt(),
     options: { ...options, spawnClaudeCodeProcess: program.spawn },
   }) as TellingQuery
-  const check = started.getSettings().then(
-    (settings) => {
-      const objection = machineObjection(settings, options.model)
+  const check = Promise.all([started.getSettings(), started.getHooksListing()]).then(
+    ([settings, hooks]) => {
+      const objection = machineObjection(settings, hooks, options.model)
       return { isPermitted: !objection, objection }
     },
     // The program has ended without an answer. The next message tells why.
