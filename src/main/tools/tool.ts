@@ -1,8 +1,8 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { type ZodObject, type ZodRawShape, z } from 'zod'
-import { isRecord } from '../../shared/outside-data.ts'
 import type { ServerToolName } from '../../shared/tool-names.ts'
+import { ignoringPlaceholders } from './placeholders.ts'
 
 /** A tool as the model is offered it. */
 export interface Tool<Fields extends ZodRawShape = ZodRawShape> {
@@ -41,42 +41,6 @@ export type ToolGroup = Partial<Record<ServerToolName, Tool>>
 /** Gives `run` the types of its fields. */
 export const tool = <Fields extends ZodRawShape>(definition: Tool<Fields>): Tool => definition
 
-const isEmpty = (value: unknown): boolean =>
-  value === 0 || value === '' || (typeof value === 'object' && value !== null && Object.keys(value).length === 0)
-
-/** Many models fill in what they mean to leave out: with null, an empty list, or an empty value that the field refuses. */
-const isPlaceholder = (given: unknown, field: z.ZodType): boolean =>
-  given === null || (isEmpty(given) && (Array.isArray(given) || !field.safeParse(given).success))
-
-/** The value without the placeholders in its optional fields, at any depth. */
-function withoutPlaceholders(schema: z.ZodType, given: unknown): unknown {
-  if (schema instanceof z.ZodOptional || schema instanceof z.ZodDefault) {
-    return isPlaceholder(given, schema) ? undefined : withoutPlaceholders(schema.unwrap() as z.ZodType, given)
-  }
-  if (schema instanceof z.ZodArray && Array.isArray(given)) {
-    return given.map((item) => withoutPlaceholders(schema.element as z.ZodType, item))
-  }
-  if (!(schema instanceof z.ZodObject) || !isRecord(given)) return given
-  const fields = Object.entries(given).map(([name, value]) => {
-    const field: z.ZodType | undefined = schema.shape[name]
-    return [name, field ? withoutPlaceholders(field, value) : value] as const
-  })
-  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
-}
-
-/** The same schema for the model. */
-const ignoringPlaceholders = (fields: ZodRawShape): ZodRawShape =>
-  Object.fromEntries(
-    Object.entries(fields as Record<string, z.ZodType>).map(([name, field]) => {
-      const isOptional = field instanceof z.ZodOptional
-      // Within a list an empty text can have a meaning: it deletes.
-      const isBlank = (given: unknown) => isOptional && given === ''
-      const read = z.preprocess((given) => (isBlank(given) ? undefined : withoutPlaceholders(field, given)), field)
-      if (field instanceof z.ZodDefault) return [name, read.default(field.def.defaultValue)]
-      return [name, isOptional ? read.optional() : read]
-    }),
-  )
-
 /** Adds the tool to a server of the agent runtime. */
 export const offerTool = (
   server: McpServer,
@@ -107,7 +71,8 @@ export const wholeNumber = () => z.int().meta({ minimum: undefined, maximum: und
 export const positiveId = () => z.int().positive().meta({ maximum: undefined })
 
 /** An optional number for which 0 makes no sense. The model's schema does not say so. */
-export const filled = <Field extends z.ZodType>(field: Field) => field.refine((value) => !isEmpty(value)).optional()
+export const optionalNonZero = <Field extends z.ZodType<number>>(field: Field) =>
+  field.refine((value) => value !== 0).optional()
 
 /** An id in a list whose tool uses the valid ones and reports the others to the model. */
 export const expectedId = () => z.number().meta({ type: 'integer', exclusiveMinimum: 0 })

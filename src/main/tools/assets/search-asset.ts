@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { clamp } from '../../../shared/numbers.ts'
 import { isRecord, textOf } from '../../../shared/outside-data.ts'
 import { oneLine, shorten } from '../../../shared/text.ts'
-import { filled, tool, wholeNumber } from '../tool.ts'
+import { optionalNonZero, tool, wholeNumber } from '../tool.ts'
 import { capToolText, textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 
@@ -72,7 +72,7 @@ export const searchAssetTool = ({ studio }: Toolbox) =>
       asset_type: z.enum(STORE_ASSET_TYPES).optional().describe('Narrow to one kind. Omit when unsure.'),
       scope: z.enum(['auto', 'creator_store', 'user', 'group', 'universe']).optional().describe('Default "auto".'),
       price_filter: z.enum(['free', 'paid', 'all']).optional().describe('Creator Store only. Default "free".'),
-      max_results: filled(wholeNumber()).describe('1-20, default 5.'),
+      max_results: optionalNonZero(wholeNumber()).describe('1-20, default 5.'),
       verified_creators_only: z
         .boolean()
         .optional()

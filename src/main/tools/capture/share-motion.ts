@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { capturePlayMotion } from '../../capture/motion.ts'
 import { refuseBrokenLuau } from '../broken-luau.ts'
 import { withNewGame } from '../play-guards.ts'
-import { expectedText, filled, tool, worldPoint } from '../tool.ts'
+import { expectedText, optionalNonZero, tool, worldPoint } from '../tool.ts'
 import type { ChatSurface } from '../tool-context.ts'
 import { errorResult, textResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
@@ -19,7 +19,7 @@ export const sharePlayMotionTool = (toolbox: Toolbox, chat: ChatSurface) =>
         .describe(
           'LocalScript source installed for this capture only. Wait for the character, call :Fire("start") on the capture signal, play the mechanic for at least 2 s, then :Fire("stop"). Never EndTest.',
         ),
-      timeout_seconds: filled(z.number()).describe(
+      timeout_seconds: optionalNonZero(z.number()).describe(
         'Overall budget for starting Play, waiting and capturing, 4-30. Default 12.',
       ),
       camera_position: worldPoint.describe(

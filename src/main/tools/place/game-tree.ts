@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formatGameTree, gameTreeNodes, isTruncated, MAX_TREE_DEPTH } from '../../studio/game-tree.ts'
 import { belowGame } from '../../studio/paths.ts'
 import { prefixResultPaths } from '../game-paths.ts'
-import { filled, tool, wholeNumber } from '../tool.ts'
+import { optionalNonZero, tool, wholeNumber } from '../tool.ts'
 import { LONG_RESULT_CHARS, textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
@@ -21,10 +21,10 @@ export const gameTreeTool = ({ studio, inDataModel }: Toolbox) =>
         .describe('Start path, e.g. "Workspace.Models". Case-sensitive. Omit for the whole tree.'),
       instance_type: z.string().optional().describe('IsA class filter, e.g. "BasePart", "Model", "GuiObject".'),
       keywords: z.string().optional().describe('Comma or space separated name keywords, case-insensitive.'),
-      max_depth: filled(wholeNumber()).describe(
+      max_depth: optionalNonZero(wholeNumber()).describe(
         'Max 10, which is the default with instance_type or keywords; otherwise 3.',
       ),
-      head_limit: filled(wholeNumber()).describe('Max results. Default 200.'),
+      head_limit: optionalNonZero(wholeNumber()).describe('Max results. Default 200.'),
       datamodel_type: dataModelField,
     },
     maxResultChars: LONG_RESULT_CHARS,

@@ -4,7 +4,7 @@ import { type GameTreeNode, gameTreeNodes, isTruncated, MAX_TREE_DEPTH } from '.
 import { globSearch, pathMatchesGlob, undottedPaths } from '../../studio/glob.ts'
 import { fromGame } from '../../studio/paths.ts'
 import type { StudioResult } from '../../studio/result.ts'
-import { filled, tool, wholeNumber } from '../tool.ts'
+import { optionalNonZero, tool, wholeNumber } from '../tool.ts'
 import { textResult, toToolResult } from '../tool-result.ts'
 import { dataModelField, type Toolbox } from '../toolbox.ts'
 
@@ -32,7 +32,7 @@ export const globTool = ({ studio, inDataModel }: Toolbox) =>
         .describe(
           'Keeps class names that contain this, e.g. "Part", "RemoteEvent". For a base class such as "BasePart" use game_tree.',
         ),
-      max_results: filled(wholeNumber()).describe('1-100, default 50.'),
+      max_results: optionalNonZero(wholeNumber()).describe('1-100, default 50.'),
       datamodel_type: dataModelField,
     },
     run: ({ pattern, class_filter: wantedClass = '', max_results = 50, datamodel_type: wanted }) =>

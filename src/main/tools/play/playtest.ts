@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { runOneShotPlaytest } from '../../capture/playtest.ts'
 import { refuseBrokenLuau } from '../broken-luau.ts'
 import { withNewGame } from '../play-guards.ts'
-import { filled, tool } from '../tool.ts'
+import { optionalNonZero, tool } from '../tool.ts'
 import { errorResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 
@@ -11,7 +11,7 @@ export const playtestTool = (toolbox: Toolbox) =>
     description:
       'One-shot Play with temporary server and client scripts: the console, a geometry lint and optional screenshots, after which Play is stopped and the scripts are removed. Recipes are in the skill `playtesting`. Print named PASS/FAIL assertions and "PLAYTEST_DONE" in each script you supply. The result tells PASSED, FAILED, INCOMPLETE and NOT-TESTED apart: a successful RPC or empty console is not a passing game. Batch related checks, fix the failures, then rerun the affected checks and the core loop. Never call EndTest. Prove real controls with play_input in a manual Play session: calling a handler directly only proves its logic. Lint alone tests neither gameplay nor visual quality. For evidence of what the player sees, set screenshot_on_marker and print "PLAYTEST_SHOT" at the state to inspect; without vision, report visual quality as unverified.',
     input: {
-      timeout_seconds: filled(z.number()).describe(
+      timeout_seconds: optionalNonZero(z.number()).describe(
         'Seconds in Play, counted once the client runs: 3-120, default 10. Games with a startup phase need longer.',
       ),
       server_code: z

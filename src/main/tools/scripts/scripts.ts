@@ -4,7 +4,7 @@ import { readableModel } from '../../studio/data-model.ts'
 import { fromGame } from '../../studio/paths.ts'
 import { findScriptPath, isBeyondEnd, readScriptListing } from '../../studio/script-source.ts'
 import { prefixResultPaths } from '../game-paths.ts'
-import { filled, type ToolGroup, tool, wholeNumber } from '../tool.ts'
+import { optionalNonZero, type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import { capToolText, studioError, textResult, toToolResult } from '../tool-result.ts'
 import type { Toolbox } from '../toolbox.ts'
 import { correctedScriptGrep } from './script-grep.ts'
@@ -48,8 +48,10 @@ export function scriptTools({ studio }: Toolbox): ToolGroup {
             '"game."-prefixed dot path, e.g. "game.ServerScriptService.MyScript". Use script_search when you are not sure of the name.',
           ),
         should_read_entire_file: z.boolean().optional().describe('Set true only when you need every line.'),
-        start_line_one_indexed: filled(wholeNumber()).describe('First line to read, 1-based.'),
-        end_line_one_indexed_inclusive: filled(wholeNumber()).describe('Last line to read, 1-based, inclusive.'),
+        start_line_one_indexed: optionalNonZero(wholeNumber()).describe('First line to read, 1-based.'),
+        end_line_one_indexed_inclusive: optionalNonZero(wholeNumber()).describe(
+          'Last line to read, 1-based, inclusive.',
+        ),
       },
       async run({ target_file, ...range }) {
         const path = await findScriptPath(studio, target_file)
