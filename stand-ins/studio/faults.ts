@@ -39,8 +39,6 @@ export interface Faults {
   isPlayStuck: boolean
   /** script_read gives the text of before the last edit so many times more. */
   staleReads: number
-  /** script_read gives the whole script, whatever lines it is asked for. */
-  ignoresRange: boolean
 }
 
 export const noFaults = (): Faults => ({
@@ -54,5 +52,4 @@ export const noFaults = (): Faults => ({
   away: [],
   isPlayStuck: false,
   staleReads: 0,
-  ignoresRange: false,
 })

@@ -185,13 +185,7 @@ export async function openPlace({
     isStopping = false
   }
 
-  await ask('open', {
-    name,
-    placeId,
-    gameId: universeId,
-    scriptSeconds: SCRIPT_SECONDS,
-    isClockStopped,
-  })
+  await ask('open', { name, placeId, gameId: universeId, scriptSeconds: SCRIPT_SECONDS, isClockStopped })
   if (build) {
     const built = await run(build)
     if (!built.ok) throw new Error(`The place could not be built: ${built.error}`)

@@ -160,6 +160,7 @@ beforeEach(async () => {
   hasStudioExited = false
   studioIsBusy = undefined
   runLuau = async () => {}
+  Object.assign(model, { isRouted: true, repeatsThoughts: true })
   model.requests.length = 0
   model.keys.length = 0
   core = openCore()
@@ -199,7 +200,12 @@ async function filesWith(text: string): Promise<string[]> {
   return paths.filter((_, i) => texts[i]?.includes(text))
 }
 
-test('a question is answered with a look at the place', async () => {
+test.each([
+  ['with most models of OpenRouter', {}],
+  ['with a model whose thoughts it does not repeat', { repeatsThoughts: false }],
+  ['with Anthropic itself', { isRouted: false }],
+])('a question is answered with a look at the place, %s', async (_, form) => {
+  Object.assign(model, form)
   const meter = await run([{ thinking: 'Look.', text: 'I look.', ...LOOK }, { text: 'A folder.' }])
   // The context is known at the end of a message, while its tool may already be running.
   expect(events.map(({ type }) => type).filter((type) => type !== 'context')).toEqual([

@@ -28,8 +28,8 @@ test('a script of any length is read whole', async () => {
 test('where Studio ignores the range, a script that is too long ends with an error', async () => {
   const script = Array.from({ length: 9000 }, (_, index) => `local value${index} = ${index}`)
   const studio = studioWith(script)
-  const deaf: typeof studio = { call: (tool) => studio.call(tool, {}) }
-  const read = (part?: ScriptPart) => readScriptListing(deaf, 'game.ServerScriptService.Long', part)
+  const ignoringRange: typeof studio = { call: (tool) => studio.call(tool, {}) }
+  const read = (part?: ScriptPart) => readScriptListing(ignoringRange, 'game.ServerScriptService.Long', part)
   expect(
     await read({ should_read_entire_file: false, start_line_one_indexed: 5, end_line_one_indexed_inclusive: 9 }),
   ).toMatchObject({ ok: true, text: expect.stringContaining('9→local value8 = 8') })

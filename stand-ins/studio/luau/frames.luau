@@ -30,6 +30,9 @@ local function fire(world, names, seconds)
 end
 
 function frames.needed(world: any): boolean
+	if world.renderSteps and #world.renderSteps > 0 then
+		return true
+	end
 	local service = world:service("RunService")
 	for _, names in { DRAWING, BEFORE, AFTER, { "Stepped" } } do
 		for _, name in names do

@@ -58,7 +58,7 @@ export const scriptTools = {
       const source = formerSource(input.target_file, current, context) ?? current
       if (typeof source !== 'string') throw new Error(`Script not found: ${input.target_file}`)
       const lines = source.split('\n')
-      const isWhole = input.should_read_entire_file || context.faults.ignoresRange
+      const isWhole = input.should_read_entire_file
       const start = (!isWhole && input.start_line_one_indexed) || 1
       const end = (!isWhole && input.end_line_one_indexed_inclusive) || lines.length
       if (start > lines.length) {

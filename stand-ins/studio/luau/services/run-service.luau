@@ -12,10 +12,6 @@ local function worldOf(self)
 	return instances.state(self).world
 end
 
-frames.add(function(world)
-	return world.renderSteps ~= nil and #world.renderSteps > 0
-end, function() end)
-
 function frames.draw(world: any, seconds: number)
 	local camera = instances.state(world:service("Workspace").CurrentCamera)
 	local isMoved = get(world:service("Workspace").CurrentCamera, "CameraType").Name == "Scriptable"
