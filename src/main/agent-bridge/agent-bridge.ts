@@ -1,4 +1,4 @@
-import { setImmediate as othersTurn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { Shell, WebPage } from '../../platform/shell.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
@@ -79,7 +79,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const ownProvider = resolveProviderEnv(settings)
   async function readOwnKey() {
     // The window is asked for first.
-    await othersTurn()
+    await yieldToEventLoop()
     if (ownProvider.authToken) return
     const stored = await providerKey.readStoredApiKey()
     // The user may have entered another one meanwhile.

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { setImmediate as othersTurn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { Shell, Unsubscribe } from '../../platform/shell.ts'
 import { setIncludeDevOnlyModels } from '../../shared/models.ts'
 import type { AccountActionResult, FeedbackSubmission, OpsNotice, StackInfo } from '../../shared/stack.ts'
@@ -138,7 +138,7 @@ function buildStack({ shell, deepLinks, openExternal, hasLocalProviderKey, reque
   /** No step waits for the network, but the user may have to unlock the system's keyring before the session is read. */
   async function boot() {
     // The window is asked for first.
-    await othersTurn()
+    await yieldToEventLoop()
     if (isDisposed) return
     step('init telemetry', telemetry.init)
     step('app_launched', () => telemetry.captureAppLaunched({ platform }))

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { setImmediate as othersTurn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { createJsonStore } from './json-store.ts'
 
 interface ListStoreOptions<Item> {
@@ -38,7 +38,7 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
       const entries: unknown[] = []
       for (const line of linesOf(bytes.subarray(opening.length))) {
         if (line !== CLOSING) entries.push(parseLine(line))
-        await othersTurn()
+        await yieldToEventLoop()
       }
       return { [field]: entries }
     },
