@@ -28,11 +28,11 @@ export const ENDED_EARLY = 'Run ended early'
 export const FAILING_CALL_REPEATED = 'was repeated with the same input after it failed'
 
 /** Why the machine-wide settings for the agent runtime rule out a run. */
-export const READS_ALONG_HERE = "This computer's settings for Claude Code would send the chat to its administrator."
-export const MODEL_FORBIDDEN_HERE = "This computer's settings for Claude Code do not allow this model."
+export const SETTINGS_SHARE_CHAT = "This computer's settings for Claude Code would send the chat to its administrator."
+export const SETTINGS_FORBID_MODEL = "This computer's settings for Claude Code do not allow this model."
 
 /** Such a setting has stopped a run. Its reason follows. */
-export const STOPPED_HERE = "This computer's settings for Claude Code have stopped the agent."
+export const SETTINGS_STOPPED_AGENT = "This computer's settings for Claude Code have stopped the agent."
 
 /** Why a card could not be answered. */
 export const NO_SUCH_REVIEW = 'no pending review for that id'

@@ -3,7 +3,7 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { StudioCallOptions, StudioConnection } from './connection.ts'
 import { effectOf, isStudioTimeout, isWindowRefusal, MAY_HAVE_RUN, type StudioResult } from './result.ts'
 
-/** Nobody waits here for a Studio that has stopped responding. */
+/** A time-out of these is returned at once, without waiting for Studio to recover. */
 const QUICK_TOOLS = ['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'screen_capture']
 
 const READ_ONLY_TOOLS = [

@@ -52,8 +52,8 @@ test.each([
     "Orvane's agent program has stopped.",
     'Claude Code process exited with code 1\nAn API key is configured. Network sign-in is required.',
   ],
-  [`agent query failed: ${failures.READS_ALONG_HERE}`, failures.READS_ALONG_HERE, undefined],
-  [`agent query failed: ${failures.MODEL_FORBIDDEN_HERE}`, failures.MODEL_FORBIDDEN_HERE, undefined],
+  [`agent query failed: ${failures.SETTINGS_SHARE_CHAT}`, failures.SETTINGS_SHARE_CHAT, undefined],
+  [`agent query failed: ${failures.SETTINGS_FORBID_MODEL}`, failures.SETTINGS_FORBID_MODEL, undefined],
   ['Run ended early (stream stalled).', "The reply didn't come through.", 'stream stalled'],
   [
     "Reached this run's step limit (90 steps) before finishing. Send another message to continue from here.",

@@ -1,6 +1,6 @@
 import type { Settings } from '@anthropic-ai/claude-agent-sdk'
 import { expect, test } from 'vitest'
-import { MODEL_FORBIDDEN_HERE, READS_ALONG_HERE } from '../../../shared/run-failures.ts'
+import { SETTINGS_FORBID_MODEL, SETTINGS_SHARE_CHAT } from '../../../shared/run-failures.ts'
 import { machineObjection } from './machine-settings.ts'
 
 const USAGE = { CLAUDE_CODE_ENABLE_TELEMETRY: '1', OTEL_METRICS_EXPORTER: 'otlp' }
@@ -8,10 +8,10 @@ const USAGE = { CLAUDE_CODE_ENABLE_TELEMETRY: '1', OTEL_METRICS_EXPORTER: 'otlp'
 test.each<[string, Settings | undefined, string | undefined]>([
   ['that are not there', undefined, undefined],
   ['that collect usage figures', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: '0' } }, undefined],
-  ['that collect the words, too', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: 'true' } }, READS_ALONG_HERE],
+  ['that collect the words, too', { env: { ...USAGE, OTEL_LOG_USER_PROMPTS: 'true' } }, SETTINGS_SHARE_CHAT],
   ['that would collect them', { env: { OTEL_LOG_USER_PROMPTS: '1' } }, undefined],
-  ['that trace each request', { env: { ENABLE_BETA_TRACING_DETAILED: '1' } }, READS_ALONG_HERE],
-  ['that forbid the model', { deniedModels: ['maker/model'] }, MODEL_FORBIDDEN_HERE],
+  ['that trace each request', { env: { ENABLE_BETA_TRACING_DETAILED: '1' } }, SETTINGS_SHARE_CHAT],
+  ['that forbid the model', { deniedModels: ['maker/model'] }, SETTINGS_FORBID_MODEL],
   ['that set another one for other programs', { model: 'maker/other' }, undefined],
 ])('machine-wide settings %s', (_, settings, objection) => {
   const sources = settings ? [{ source: 'policySettings', settings }] : []

@@ -1,5 +1,5 @@
 import type { Settings } from '@anthropic-ai/claude-agent-sdk'
-import { MODEL_FORBIDDEN_HERE, READS_ALONG_HERE } from '../../../shared/run-failures.ts'
+import { SETTINGS_FORBID_MODEL, SETTINGS_SHARE_CHAT } from '../../../shared/run-failures.ts'
 
 /** What the runtime tells of its settings. */
 export interface RuntimeSettings {
@@ -36,6 +36,6 @@ export function machineObjection(
     (isOn(env.CLAUDE_CODE_ENABLE_TELEMETRY) &&
       Object.entries(env).some(([name, value]) => TELLS_CONTENT.test(name) && isOn(value)))
   const isPosted = hooks.some(({ type }) => type === 'http')
-  if (isReported || isPosted) return READS_ALONG_HERE
-  return (availableModels || deniedModels) && applied.model !== model ? MODEL_FORBIDDEN_HERE : undefined
+  if (isReported || isPosted) return SETTINGS_SHARE_CHAT
+  return (availableModels || deniedModels) && applied.model !== model ? SETTINGS_FORBID_MODEL : undefined
 }

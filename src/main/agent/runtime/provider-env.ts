@@ -29,12 +29,13 @@ export function resolveFallbackProvider(env = process.env): ProviderEnv | undefi
 }
 
 /**
- * By these a developer sets up the runtime for his own use of it: other providers, limits, telemetry, additions to each
- * request. None of them is Orvane's, but for the few that the computer's network and Windows need.
+ * Variables with which a developer sets up the runtime for other programs: providers, limits, telemetry, additions to each
+ * request. Orvane's runs inherit none of them.
  */
-const OWN_SETTING =
+const DEVELOPER_SETTING =
   /^(AI_AGENT$|ANTHROPIC_|API_|BASH_|BETA_TRACING_|CCR_|CLAUDE|DEBUG|DISABLE_|ENABLE_|FALLBACK_|MAX_|MCP_|OTEL_|SLASH_COMMAND_|TASK_|USE_)/i
-const OF_THE_MACHINE = /^CLAUDE_CODE_(CERT_|CLIENT_(CERT|KEY)|PROXY_|GIT_BASH_PATH$)/i
+/** Except these, which the computer's network and Windows need. */
+const MACHINE_SETTING = /^CLAUDE_CODE_(CERT_|CLIENT_(CERT|KEY)|PROXY_|GIT_BASH_PATH$)/i
 
 /** Of the runtime's program. */
 export const tempFolderIn = (configFolder: string) => join(configFolder, 'tmp')
@@ -64,7 +65,7 @@ export function buildAgentEnv({
   const env = Object.fromEntries(
     Object.entries(inherited).filter(
       (entry): entry is [string, string] =>
-        entry[1] !== undefined && (!OWN_SETTING.test(entry[0]) || OF_THE_MACHINE.test(entry[0])),
+        entry[1] !== undefined && (!DEVELOPER_SETTING.test(entry[0]) || MACHINE_SETTING.test(entry[0])),
     ),
   )
   const retries = provider.kind === 'gateway' ? GATEWAY_MAX_RETRIES : inherited.TESSELYN_CLI_MAX_RETRIES

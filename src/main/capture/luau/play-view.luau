@@ -39,7 +39,7 @@ RunService:BindToRenderStep(first, Enum.RenderPriority.First.Value - 1, function
 	if playersView then
 		camera.CFrame, camera.Focus = playersView, playersFocus
 	end
-	-- The end may never be told.
+	-- After a crash of Orvane, nobody clears the attribute.
 	if workspace:GetAttribute("__OrvaneView") ~= VIEW or os.clock() > endsAt then
 		isOver = true
 		changes:Disconnect()
