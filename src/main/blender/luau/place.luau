@@ -186,7 +186,11 @@ if earlier then
 	local scale = scaleOf(earlier)
 	model:ScaleTo(scale)
 	local rise = CFrame.new(0, (before.low - low) * scale, 0)
+	local hasOwnPivot = not isSameFrame(earlier:GetPivot(), standing)
 	parts, changes = renew(earlier, model, built, standing, frame * rise)
+	if not hasOwnPivot then
+		earlier.WorldPivot = frame
+	end
 	changes.stoodAt = xyz(standing.Position)
 	model = earlier
 else

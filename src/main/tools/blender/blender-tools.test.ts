@@ -508,6 +508,8 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
     expect(await hallAfter(1, `${hall}\n${shed}`)).toEqual([0, 7, 0])
     expect(await hallAfter(2, `${hall}\n${shed}`)).toEqual([0, 9, 0])
     expect(await hallAfter(1, `${hall}\nrbox("Cellar", (4, 4, 3), (3, 0, -1.5))`)).toEqual([0, 10, 0])
+    // Who clones the house or makes it larger goes by its pivot.
+    expect(await read('local at = workspace.House:GetPivot().Position return { at.X, at.Y, at.Z }')).toEqual([0, 5, 0])
     expect(await hallAfter(1, hall.replace('(3, 0, 2)', '(20, 0, 2)'))).toEqual([0, 7, 0])
   })
 
