@@ -85,18 +85,18 @@ local function importedParts(model: Model): ({ MeshPart }, { MeshPart })
 	return parts, copies
 end
 
--- How many times as large as in Blender the model is. A group around it may have been resized, or all of its parts, of which
--- GetScale tells nothing.
+-- How many times as large as in Blender the model is. GetScale tells nothing of a group around it, or of all its parts, that
+-- were resized. The sizes alone would not do: an uploaded mesh is not exactly as large as in Blender.
 local function scaleOf(model: Model): number
-	local scale: number? = nil
+	local scale, actual = model:GetScale(), nil
 	for _, part in importedParts(model) do
 		local factors = part.Size / Vector3.new(numbers(recordOf(part).size))
-		scale = scale or factors.X
-		if not factors:FuzzyEq(Vector3.one * scale, 0.001) then
-			return model:GetScale()
+		actual = actual or factors.X
+		if factors:FuzzyEq(Vector3.one * scale, 0.002) or not factors:FuzzyEq(Vector3.one * actual, 0.002) then
+			return scale
 		end
 	end
-	return scale or model:GetScale()
+	return actual or scale
 end
 
 -- The frame of the model's bottom centre. Who moves the model moves all of it, so it stands where it was put as long as any
