@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -54,7 +54,7 @@ describe.skipIf(!blenderPath)('the adapter', () => {
       'import os\nopen(os.environ["ORVANE_BLENDER_OUTPUT"] + "/began", "w")\nwhile True: pass',
       stop.signal,
     )
-    await vi.waitFor(() => access(join(outputDir, 'began')), 10_000)
+    await vi.waitFor(() => rm(join(outputDir, 'began')), 10_000)
     stop.abort()
     await stopped
     for (const chat of ['oak', 'rock']) expect(await errorOf(chat)).toMatch(/^Another chat has run code/)
