@@ -107,8 +107,9 @@ test.each([
   await setPlay(false)
   const filmed = await capturePlayMotion(place.client, place.studioId, {
     client_code: `${client_code} game.ReplicatedStorage.__PlaytestCaptureSignal__:Fire("start")`,
+    timeout_seconds: 4,
     ...VIEW,
-    sleep: (ms) => place.studio.advance(ms),
+    ...place.clock,
     saveMotionGif: async (_, frameCount) => ({ id: 'clip', frameCount }),
   })
   expect(filmed).toMatchObject({ ok: true, warning })
