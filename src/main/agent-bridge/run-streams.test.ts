@@ -122,6 +122,8 @@ test.each([
   ['API Error: 402 Insufficient credits', /^Run refused: There is no credit left/],
   ["There's an issue with the selected model (m).", /^Run refused: This model isn't available/],
   ['API Error: 400 Bad request', /^API Error: 400/],
+  // What the agent's program says about its end speaks of the computer.
+  ['Claude Code process exited with code 1\nAn API key is configured.', /^Claude Code process exited/],
 ])('to a metered user "%s" does not speak of a key', async (message, expected) => {
   chooseRoute = async () => ({ billingRunId: 'b', provider: { baseUrl: 'http://gate', authToken: 'k' } })
   await run()

@@ -310,7 +310,7 @@ export function parseError(raw: string): ParsedError {
   const refusal = refusalIn(text)
   if (refusal && !STANDARD_REFUSAL.test(refusal)) return { friendly: refusal, known: true, action: 'none' }
   if (text.startsWith(NOTHING_UNDONE)) return { friendly: text, known: true, action: 'none' }
-  if (!PROGRAM_ENDED.test(text) && isProviderAuthError(text)) return BAD_KEY
+  if (isProviderAuthError(text)) return BAD_KEY
   for (const [test, friendly, resolution, action] of PATTERNS) {
     if (test.test(text)) return { friendly, resolution, known: true, action }
   }
