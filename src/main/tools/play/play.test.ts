@@ -131,12 +131,11 @@ test.each<[string, string, boolean]>([
     false,
   ],
   ...['AboveByZIndex', 'UnderLabel', 'UnderInactive', 'UnderInvisible', 'AroundIcon'].map(
-    (name) =>
-      [`Menu.${name}`, `[clickGui] OK clicked Players.Player1.PlayerGui.Menu.${name} at (`, true] as [
-        string,
-        string,
-        boolean,
-      ],
+    (name): [string, string, boolean] => [
+      `Menu.${name}`,
+      `[clickGui] OK clicked Players.Player1.PlayerGui.Menu.${name} at (`,
+      true,
+    ],
   ),
   ['Menu.Slid', 'Error: [clickGui] FAIL: target is off the screen: Players.Player1.PlayerGui.Menu.Slid', false],
   [
