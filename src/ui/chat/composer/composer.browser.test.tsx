@@ -301,6 +301,7 @@ test("a chat that is still in a model's memory asks before it goes to another", 
     await expect.element(button('Switch')).toHaveFocus()
     await userEvent.keyboard(keys)
     await expect.element(dialog).not.toBeInTheDocument()
+    await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
   }
   await choose('GPT-6 Luna', '{Escape}')
   await choose('Orvane Lite', '{Shift>}{Tab}{/Shift}{Enter}', true)
