@@ -30,6 +30,8 @@ const result = (fields: object = {}) =>
 const answered = [session(), says('Fine.'), result()]
 const stream = (event: object) => message({ type: 'stream_event', event })
 const announced = stream({ type: 'message_start', message: { id: 'call-1' } })
+/** Its words do not make it a failure of the network, which would pass. */
+const NO_START = 'Claude Code process exited with code 1\nA network sandbox is required.'
 const pings: Step[] = Array(5)
   .fill([(run: Simulation) => run.pass(100_000), stream({ type: 'ping' })])
   .flat()
@@ -249,10 +251,10 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
           errors: ['No sandbox'],
           startup_failure_reason: 'sandbox_required_unavailable',
         }),
-        new Error('exited with code 1\nNo sandbox'),
+        new Error(NO_START),
       ],
     ],
-    { end: { type: 'failed', message: 'agent query failed: exited with code 1\nNo sandbox' }, events: [] },
+    { end: { type: 'failed', message: `agent query failed: ${NO_START}` }, events: [] },
   ],
   [
     'a program that dies at work',

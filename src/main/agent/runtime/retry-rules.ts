@@ -1,5 +1,6 @@
 /** Which failures of a query pass by themselves, and how long to wait for that. */
 import { clamp } from '../../../shared/numbers.ts'
+import { PROGRAM_ENDED } from '../../../shared/run-failures.ts'
 
 const TRANSIENT_HTTP_FAILURE =
   /API Error: *(5\d\d|429)\b|overloaded|rate_limit|server_error|api_error|Error 1102|Worker exceeded resource limits/i
@@ -18,6 +19,8 @@ export const isTransientProviderFailure = (text: string): boolean =>
 
 export function isTransientNetworkError(error: unknown): boolean {
   const text = errorText(error)
+  // The program's last words may name the network, but it would end in the same way again.
+  if (PROGRAM_ENDED.test(text)) return false
   return TRANSIENT_NETWORK_ERROR.test(text) && (!DEFINITE_FAILURE.test(text) || RATE_LIMIT.test(text))
 }
 
