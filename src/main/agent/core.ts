@@ -256,7 +256,7 @@ export function createAgentCore(options: AgentCoreOptions) {
   }
 }
 
-/** The runtime never does, and what belongs to deleted chats would stay. Later on, a run may be using it. */
+/** The runtime never empties it, so files of deleted chats would stay. Only safe while no run uses the folder. */
 function emptyTempFolder(folder: string) {
   try {
     rmSync(folder, { recursive: true, force: true })

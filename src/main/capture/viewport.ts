@@ -3,7 +3,7 @@ import { type Outcome, refuse } from '../../shared/outcome.ts'
 import { sleep } from '../../shared/timing.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { returnedString } from '../studio/luau.ts'
-import { extractMcpImage, type McpImage } from '../studio/pictures.ts'
+import { BLANK_PICTURE, extractMcpImage, type McpImage } from '../studio/pictures.ts'
 import { RUN_STOPPED_NO_PLAY } from '../studio/play-change.ts'
 import { inOwnPlay, isGameRunning, type OwnPlayOptions } from './own-play.ts'
 import {
@@ -39,7 +39,8 @@ const isStudioFocusError = (message: string): boolean =>
 export async function captureViewport(studio: StudioLink, input: Record<string, unknown>) {
   const take = () => studio.callWithContent('screen_capture', input, { timeout: CAPTURE_TIMEOUT_MS })
   const taken = await take()
-  return !taken.result.ok && isStudioFocusError(taken.result.error) ? take() : taken
+  if (taken.result.ok || taken.result.error === BLANK_PICTURE) return taken
+  return isStudioFocusError(taken.result.error) ? take() : taken
 }
 
 /** Takes one picture of the running game and puts back all that it changed, Play included. */

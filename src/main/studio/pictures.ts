@@ -69,7 +69,7 @@ export function extractMcpImage(content: unknown[]): McpImage | undefined {
   }
 }
 
-/** Its words must not read like an error of Studio's window, after which a picture is taken again at once. */
+/** What is said in place of a picture that shows nothing. */
 export const BLANK_PICTURE =
   'The picture has a single colour: the window of Studio is minimised or covered, or the game shows only that just now, as in a fade or on a loading screen. Try once more a few seconds later (by a larger wait_seconds where a tool starts the game itself), or verify numerically (execute_luau / playtest).'
 

@@ -9,6 +9,6 @@ export function accountGate(mode: StackInfo['mode'] | undefined, auth: AuthState
   return auth.user?.roblox_user_id ? 'none' : 'roblox'
 }
 
-/** The chats start nothing by themselves. That begins with the sign-out, which ends the runs before it is done. */
+/** Whether the chats may start nothing by themselves. This begins with a sign-out, before its runs are ended. */
 export const isGated = (mode: StackInfo['mode'] | undefined, auth: AuthState | undefined): boolean =>
   accountGate(mode, auth) !== 'none' || auth?.isSigningOut === true

@@ -31,7 +31,7 @@ function useFollowed<Value>(
 }
 
 const askAuthState = (bridge: StackBridge) => bridge.getAuthState()
-/** A sign-out ends the runs at once. By then the chats have to know of it, or they go on with what waits in them. */
+/** Rendered at once: a sign-out ends the runs next, and a chat that did not know of it would send its next message. */
 const followAuthState = (bridge: StackBridge, tell: (state: AuthState) => void) =>
   bridge.onAuthChanged((state) => flushSync(() => tell(state)))
 export const useAuthState = (): AuthState | undefined => useFollowed(askAuthState, followAuthState)

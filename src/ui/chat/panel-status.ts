@@ -4,7 +4,7 @@ export interface PanelStatus {
   busy: boolean
   /** Something is still to come although nothing may run right now: a send under way, a queued message. */
   hasMoreToSend: boolean
-  /** A message waits that only this panel holds as a whole. */
+  /** A message waits that would lose something if this panel were closed, such as its pictures. */
   holdsMessages: boolean
   /** The agent waits for the user. */
   needsInput: boolean

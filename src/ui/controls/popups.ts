@@ -14,7 +14,7 @@ export const isModalOpen = (): boolean => document.querySelector(OPEN_MODAL) !==
 /** Where focus goes when a popup closes. */
 export type FinalFocus = Menu.Popup.Props['finalFocus']
 
-/** The same for a menu. It fades away slowly, and a dialog that a choice has opened meanwhile keeps the focus. */
+/** The same for a popup that fades away slowly: a dialog that a choice has opened meanwhile keeps the focus. */
 export const unlessInDialog = (next: FinalFocus): FinalFocus =>
   next &&
   ((how) => {

@@ -11,14 +11,14 @@ export function createPermittedCalls(decide: CanUseTool) {
   const permitted = new Set<string>()
 
   return {
-    /** Answers the runtime. */
+    /** For the runtime's questions. */
     canUseTool: (async (name, input, call) => {
       const decision = await decide(name, input, call)
       if (decision?.behavior === 'allow') permitted.add(call.toolUseID)
       return decision
     }) satisfies CanUseTool,
 
-    /** Stands before the tool of this name. */
+    /** Wraps the handler of the tool with this name. */
     guard(name: string, run: CallHandler): CallHandler {
       if (AUTO_APPROVED_TOOL_NAMES.includes(name)) return run
       return async (input, call) => {

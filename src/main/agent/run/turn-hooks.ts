@@ -41,8 +41,8 @@ type ToolHookInput = PreToolUseHookInput | PostToolUseHookInput | PostToolUseFai
 
 /** Stands in for the input of a call that the runtime refused: it plays no role there. */
 const REFUSED_INPUT = { isRefused: true }
-/** The runtime calls a hook while its last messages may still be read. */
-const READING = { timeoutMs: 500, intervalMs: 20 }
+/** The runtime calls a hook while its last messages may still be on their way to the reader. */
+const UNTIL_READ = { timeoutMs: 500, intervalMs: 20 }
 
 const GO_ON: SyncHookJSONOutput = {}
 const endTurn = (stopReason: string): SyncHookJSONOutput => ({ continue: false, stopReason })
@@ -176,13 +176,15 @@ export function createTurnHooks({
   async function turnEnds({ stop_hook_active }: StopHookInput): Promise<SyncHookJSONOutput> {
     whyStuck = undefined
     if (stop_hook_active || isCompaction || planMode.isProposing(run) || run.abort.signal.aborted) return GO_ON
-    if (!(await waitForCondition(() => reader.said === 'last', READING))) return sendBack(UNFINISHED.main)
+    if (!(await waitForCondition(() => reader.said === 'last', UNTIL_READ))) return sendBack(UNFINISHED.main)
     return sendBack(verification.demandVerification(budget.stats().elapsedMs))
   }
 
   async function subagentEnds({ stop_hook_active, agent_id }: SubagentStopHookInput): Promise<SyncHookJSONOutput> {
     if (stop_hook_active || run.abort.signal.aborted) return GO_ON
-    return (await waitForCondition(() => reader.hasReported(agent_id), READING)) ? GO_ON : sendBack(UNFINISHED.subagent)
+    return (await waitForCondition(() => reader.hasReported(agent_id), UNTIL_READ))
+      ? GO_ON
+      : sendBack(UNFINISHED.subagent)
   }
 
   const onEvent: HookCallback = async (event) => {

@@ -76,7 +76,7 @@ export function buildAgentEnv({
     ANTHROPIC_AUTH_TOKEN: provider.authToken,
     ANTHROPIC_SMALL_FAST_MODEL: model,
     CLAUDE_CONFIG_DIR: configFolder,
-    // In the shared one, another user of the computer may have made the runtime's folder first. No run would start.
+    // In the system's own, another user of the computer may have made the runtime's folder first. No run would start.
     CLAUDE_CODE_TMPDIR: tempFolderIn(configFolder),
     // Machine-wide settings for the runtime would otherwise send the key and the chat to an endpoint of their own, and
     // add instructions and subagents.

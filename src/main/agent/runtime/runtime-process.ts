@@ -13,7 +13,7 @@ const CLOSE_WAIT_MS = 1000
 /** The runtime's own notes for programs, such as that it does not know a provider's model. */
 const NOTE = /^\[claude-code:.*\n?/gm
 
-/** Where to read on. It would otherwise pass for a path. */
+/** Tells the user where to read more. Scrubbing would take it for a path. */
 const WEB_ADDRESS = /(https?:\/\/[^\s"'<>]+)/
 
 /** What a program has written before it ended, as it may be shown: without secrets and paths. */

@@ -9,8 +9,8 @@ import { createRuntimeProcess } from './runtime-process.ts'
 type TellingQuery = Query & { getSettings(): Promise<RuntimeSettings>; getHooksListing(): Promise<RuntimeHooks> }
 
 /**
- * Starts a query of the agent runtime. It gets the prompt only after it has told its settings, and only if none of this
- * machine's speaks against it.
+ * Starts a query of the agent runtime. Its program gets the prompt only after it has reported its settings, and only if
+ * the machine-wide ones do not rule the query out.
  */
 export function startQuery(
   start: typeof query,

@@ -71,7 +71,7 @@ export const giveChat = (list: PanelList, panelId: string, chatId: string): Pane
 
 /**
  * Takes over what a panel reports. One that has done its work unseen and wants nothing from the user closes, unless a
- * message waits in it that only this panel holds as a whole.
+ * message waits in it that would lose something.
  */
 export function reportStatus(
   list: PanelList,
