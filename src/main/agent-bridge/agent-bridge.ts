@@ -291,4 +291,4 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   }
 }
 
-const ABORTED = { outcome: 'aborted', meter: null, turns: 0, durationMs: 0 } as const
+const ABORTED = { outcome: 'aborted', meter: null, turns: 0, durationMs: 0, pausedMs: 0 } as const

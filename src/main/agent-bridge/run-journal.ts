@@ -95,6 +95,8 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     chatId: run.chatId,
     send,
     isLive: () => isLive,
+    /** How long the run's cards have waited for the user. */
+    pausedMs: () => time.pausedMs(0),
     sessionId(): string | undefined {
       const event = standing.get('session')
       return event?.type === 'session' ? event.sessionId : undefined

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createMemoryShell, type MemoryShell } from '../../platform/memory/shell.ts'
 import type { MemoryWindow } from '../../platform/memory/window.ts'
 import type { AgentEvent, AgentEventEnvelope, RunEvent, RunMeter, RunRequest } from '../../shared/agent-events.ts'
+import type { ReviewRecord } from '../../shared/reviews.ts'
 import { rowIdPrefix } from '../../shared/run-rows.ts'
 import { createPermissionStore, type PermissionStore } from '../agent/control/permissions.ts'
 import type { RunOpts } from '../agent/run-request.ts'
@@ -107,6 +108,23 @@ test('runs without an id are numbered, and a completed one is counted', async ()
   await soon()
   expect(runStreams.hasActiveRuns()).toBe(false)
   expect(counted).toHaveLength(2)
+})
+
+test('the time in which cards wait for the user does not count as work', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await run()
+  const review = { kind: 'edit' } as ReviewRecord
+  for (const toolUseID of ['first', 'second']) {
+    runStreams.send({ runId: 'run-1', event: { type: 'review-requested', toolUseID, review } })
+    vi.advanceTimersByTime(20)
+    runStreams.send({ runId: 'run-1', event: { type: 'review-resolved', toolUseID, outcome: 'approved' } })
+    vi.advanceTimersByTime(10)
+  }
+  working.get('run-1')?.tell(done())
+  working.get('run-1')?.end()
+  await soon()
+  expect(counted).toContainEqual({ runs: 1, activeMs: 30, model: 'm' })
 })
 
 test('a failed result is followed by "done", and still counts as a failure', async () => {

@@ -68,7 +68,7 @@ export function createRunStreams(options: RunStreamsOptions) {
 
   async function streamRun({ runs }: Agent, journal: RunJournal, request: RunOpts) {
     const { runId } = request
-    const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0 }
+    const summary: RunSummary = { outcome: 'error', meter: null, turns: 0, durationMs: 0, pausedMs: 0 }
     let hasFailed = false
 
     summary.meter = await runs.run(request, (event) => {
@@ -84,7 +84,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       journal.send(isMeteredFailure ? { ...event, message: meteredFailure(event.message) } : event)
     })
     if (summary.outcome === 'completed') onRunCompleted()
-    runLogs.finishRun(runId, summary)
+    runLogs.finishRun(runId, { ...summary, pausedMs: journal.pausedMs() })
   }
 
   return {
