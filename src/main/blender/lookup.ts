@@ -45,3 +45,51 @@ export async function findBlender(managedExe: string, limits: ProbeLimits, env =
   if (!versionAtLeast(version)) return { found: false, reason: 'too-old', path, version }
   return { found: true, install: { path, version } }
 }
+
+const START_MS = 20_000
+/** A virus scanner reads all of a fresh program before it lets it start. */
+const LATE_START_MS = 600_000
+
+/** Keeps the answer of `find` until it is told otherwise: asking for the version starts Blender. */
+export function createLookupCache(find: (limits: ProbeLimits) => Promise<BlenderLookup>) {
+  let lookup: Promise<BlenderLookup> | undefined
+  /** Under way while a Blender that has not answered in time is asked once more. */
+  let lateAnswer: Promise<void> | undefined
+  let stop = new AbortController()
+
+  const start = (timeoutMs: number) => find({ timeoutMs, signal: stop.signal })
+
+  async function askAgain(missed: typeof lookup) {
+    const blender = await start(LATE_START_MS)
+    if (blender.found && lookup === missed) lookup = Promise.resolve(blender)
+    lateAnswer = undefined
+  }
+
+  return {
+    /** Undefined where Blender is missing or too old. One that starts late is there for later callers: nobody waits for it. */
+    async blender(): Promise<{ path: string } | undefined> {
+      lookup ??= start(START_MS)
+      const known = await lookup
+      if (known.found) return known.install
+      const hasNotAnswered = known.reason === 'missing' && known.path !== undefined
+      if (hasNotAnswered && !stop.signal.aborted) lateAnswer ??= askAgain(lookup)
+    },
+
+    /** Looks again, as after an installation. The first start takes longest, so it begins before anybody needs it. */
+    renew() {
+      lookup = start(START_MS)
+    },
+
+    /** Ends a Blender that is being asked. */
+    async stop() {
+      stop.abort()
+      await Promise.all([lookup, lateAnswer])
+    },
+
+    /** After a removal. */
+    clear() {
+      stop = new AbortController()
+      lookup = undefined
+    },
+  }
+}
