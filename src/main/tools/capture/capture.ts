@@ -71,7 +71,7 @@ export function captureTools(toolbox: Toolbox): ToolGroup {
           ]
           return { content: [...images, ...notes.map((text) => ({ type: 'text' as const, text }))] }
         }
-        // Without a frame it shows what Studio shows now, as another agent's test.
+        // Without a frame it shows what Studio shows now, which may be another agent's test.
         return frame ? withPlay(toolbox, 'capturing', signal, capture) : withWindow(toolbox, 'capturing', capture)
       },
     }),
