@@ -581,6 +581,17 @@ test('a chat goes on in its session, from an earlier answer too, and can be summ
   expect(await filesWith('I am Ann')).toEqual([])
 })
 
+test('an undo also goes back to an answer that came without a stream, after its stream had broken', async () => {
+  const broken: Turn = { text: 'Hello there', fault: 'breaks', pieceMs: 50 }
+  await run([{ thinking: 'Hm.' }, broken, { thinking: 'Ann.', text: 'Hello Ann.' }], { task: 'I am Ann' })
+  const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+  const { chainUuid: resumeAt } = events.find((event) => event.type === 'done') ?? {}
+  await run([{ text: 'Oops.' }], { task: 'A mistake', sessionId })
+  await run([{ text: 'Ann.' }], { task: 'Who am I?', sessionId, resumeAt })
+  expect(lastRequest()).toMatch(/I am Ann.*Hello Ann.*Who am I/)
+  expect(lastRequest()).not.toContain('A mistake')
+})
+
 test('a chat whose session is gone goes on in a new one', async () => {
   await run([{ text: 'Hello.' }])
   const { sessionId } = events.find((event) => event.type === 'session') ?? {}
