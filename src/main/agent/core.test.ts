@@ -237,6 +237,7 @@ test.each<[string, Turn[], number, string]>([
   await run(script)
   expect(events.filter(({ type }) => type === 'waiting')).toEqual(Array(waits).fill(WAITING))
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: expect.stringContaining(finalText) })
+  expect(lastRequest().match(/What is in the lobby/g)).toHaveLength(1)
 })
 
 test('an endpoint that cannot be reached is reported, and the next run works', async () => {

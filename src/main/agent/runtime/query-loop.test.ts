@@ -6,10 +6,11 @@ import { createConversation, userMessage } from './conversation.ts'
 import { type QueryStart, runQueries } from './query-loop.ts'
 import { createRunReader } from './run-reader.ts'
 
-const message = (fields: object) => ({ parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
+const message = (fields: object) => ({ uuid: 'entry', parent_tool_use_id: null, ...fields }) as unknown as SDKMessage
 const session = (id = 's1') => message({ type: 'system', subtype: 'init', session_id: id })
 const says = (text: string, error?: string) =>
   message({ type: 'assistant', error, message: { content: [{ type: 'text', text }] } })
+const heard = (content: string) => message({ type: 'user', isReplay: true, message: { content } })
 const calls = message({
   type: 'assistant',
   message: { content: [{ type: 'tool_use', id: 't1', name: 'x', input: {} }] },
@@ -131,6 +132,11 @@ test.each<[string, Step[][], { end: object; events?: object[]; inputs?: unknown[
     'an overloaded provider that recovers',
     [overloaded, overloaded, answered],
     { end: { type: 'finished', finalText: 'Fine.' }, events: [waiting, waiting], inputs: [TASK, TASK, TASK] },
+  ],
+  [
+    'an overloaded provider that has got the request',
+    [[session(), heard('Build a shop'), ...overloaded], answered],
+    { end: { type: 'finished' }, events: [waiting], inputs: [TASK, CONTINUE] },
   ],
   [
     'an overloaded provider after work was done',
@@ -370,6 +376,22 @@ test('a long chat is summed up for as long as it takes, and only then the model 
   expect(run.at()).toBe(200_000 + 180_000 + 400)
 })
 
+test('messages of a request that failed are not sent again, and those behind it are', async () => {
+  const run = simulate([
+    [
+      ...worked,
+      ({ conversation }) => ['Make it red', 'And tall'].map((text) => conversation.say(text, false)),
+      heard('Make it red'),
+      ...overloaded,
+    ],
+    answered,
+  ])
+  await run.end()
+  expect(run.events).toEqual([waiting, { type: 'user-message-consumed', count: 1 }])
+  expect(run.starts[1]).toMatchObject({ sessionId: 's1', resumeAt: 'entry' })
+  expect(await run.starts[1]?.input).toEqual([...CONTINUE, 'And tall'])
+})
+
 test('the resume point holds until a query has answered', async () => {
   const resumePoints = async (cut: Step[]) => {
     const run = simulate([cut, answered], { sessionId: 'old', resumeAt: 'entry' })
@@ -394,7 +416,7 @@ test('an interrupt opens the next query, followed by what the model had not hear
     ],
     [
       session(),
-      message({ type: 'user', isReplay: true, message: { content: 'Make it blue' } }),
+      heard('Make it blue'),
       ({ conversation }) => expect(conversation.say('And now this', true)).toBe(true),
       'silence',
     ],
@@ -420,7 +442,7 @@ test.each([
       ({ conversation }) => {
         for (const text of ['more', 'more', 'more and more\nmore']) conversation.say(text, false)
       },
-      message({ type: 'user', isReplay: true, message: { content } }),
+      heard(content),
       ({ conversation }) => conversation.say('Stop that', true),
       'silence',
     ],

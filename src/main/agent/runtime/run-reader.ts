@@ -140,6 +140,12 @@ export function createRunReader({ now = Date.now } = {}) {
       reader.isCompacting = false
     },
 
+    /** The run goes on in a new session, which has none of its entries. */
+    dropSession() {
+      reader.chainUuid = undefined
+      heardUuid = undefined
+    },
+
     hasReported: (subagentId: string) => reported.has(subagentCalls.get(subagentId) ?? ''),
 
     /**
