@@ -170,7 +170,7 @@ export async function startModel() {
     response.end()
   }
 
-  const server = createServer(async (request, response) => {
+  async function handle(request: IncomingMessage, response: ServerResponse) {
     const path = request.url?.split('?')[0] ?? ''
     if (path.endsWith('/v1/messages/count_tokens')) {
       const { system, tools, messages } = await readJson(request)
@@ -187,7 +187,13 @@ export async function startModel() {
       })
     }
     answerJson(response, errorBody(404), 404)
-  })
+  }
+  const server = createServer((request, response) =>
+    handle(request, response).catch((cause) => {
+      // The runtime's program was ended while it sent the request.
+      if (!request.readableAborted) throw cause
+    }),
+  )
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
 
   const model = {
