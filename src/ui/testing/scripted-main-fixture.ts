@@ -1,4 +1,4 @@
-import { type AgentEvent, isFromModel, type RunRequest } from '../../shared/agent-events.ts'
+import { type AgentEvent, isFromModel, type MidRunMessage, type RunRequest } from '../../shared/agent-events.ts'
 import { refuse } from '../../shared/outcome.ts'
 import type { PlanDocument } from '../../shared/plans.ts'
 import type { ReviewEvent, ReviewRecord } from '../../shared/reviews.ts'
@@ -14,10 +14,12 @@ export interface ScriptedRun extends RunRequest {
   agent: Run
   /** While its start is still being decided: ends that, well or with an error. */
   settleStart?: (refusal?: string) => void
-  /** Messages that were handed to it since the model was asked last. */
-  unheard: string[]
+  /** Messages that were handed to it since the model was asked last. It reads the urgent ones first. */
+  unheard: MidRunMessage[]
   /** All that it was told while it worked. */
-  heard: string[]
+  heard: MidRunMessage[]
+  /** A page stores what happens in it. */
+  isFollowed: boolean
 }
 
 const PLAN: PlanDocument = {
@@ -42,6 +44,15 @@ export function createScriptedMain(seeds?: Seeds) {
 
   const emit = (runId: string, event: AgentEvent | ReviewEvent) => app.push('agent:event', { runId, event })
 
+  /** While no page does so, the application stores what the agent has read. */
+  function storeHeard({ chatId = '', heard }: ScriptedRun) {
+    const chat = app.chats.get(chatId)
+    if (!chat) return
+    const rows = heard.filter(({ id }) => !chat.messages.some((row) => row.id === id))
+    const messages = rows.map(({ id, text }) => ({ id, text, role: 'user' as const, midRun: true, createdAt: Date.now() }))
+    app.chats.set(chatId, { ...chat, messages: [...chat.messages, ...messages] })
+  }
+
   function buildPlan(runId: string, chatId: string) {
     const draft = drafts.get(chatId)
     if (!draft) return
@@ -65,23 +76,32 @@ export function createScriptedMain(seeds?: Seeds) {
     emit(runId, { type: 'plan-mode', on: false })
   }
 
-  const main = Object.assign(createHeldWire(app.raw), {
+  const wire = createHeldWire(app.raw)
+  const { openPage } = wire
+  const main = Object.assign(wire, {
     chats: app.chats,
     runs,
     asked: app.asked,
     /** Answers these channels as the test wants. */
     answer: app.answer,
     undoRuns: app.runs.undoRuns,
+    /** The messages that any agent has read while it worked. */
+    heardIds: new Set<string>(),
     isStudioConnected: true,
     /** Otherwise the test decides each start. */
     startsAtOnce: true,
     emit,
 
-    /** Before the model is asked it gets what the user said meanwhile. */
-    askModel({ runId, unheard, heard }: ScriptedRun) {
+    /** Before the model is asked it gets what the user said meanwhile. The last of it may still be on its way. */
+    askModel(run: ScriptedRun, count = run.unheard.length) {
+      const { runId, unheard, heard } = run
       if (unheard.length === 0) return
-      emit(runId, { type: 'user-message-consumed', count: unheard.length })
-      heard.push(...unheard.splice(0))
+      emit(runId, { type: 'user-message-consumed', count })
+      for (const message of unheard.splice(0, count)) {
+        heard.push(message)
+        main.heardIds.add(message.id)
+      }
+      if (!run.isFollowed) storeHeard(run)
     },
 
     cardOf: (chatId?: string) => app.runs.pending(chatId),
@@ -138,7 +158,7 @@ export function createScriptedMain(seeds?: Seeds) {
       if (!main.isStudioConnected) {
         throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
       }
-      const run: ScriptedRun = { ...request, runId, agent: app.runs.start(runId, chatId), unheard: [], heard: [] }
+      const run: ScriptedRun = { ...request, runId, agent: app.runs.start(runId, chatId), unheard: [], heard: [], isFollowed: true }
       runs.set(runId, run)
       run.agent.signal.addEventListener('abort', () => {
         runs.delete(runId)
@@ -156,12 +176,15 @@ export function createScriptedMain(seeds?: Seeds) {
     },
     'agent:joinRun'({ chatId }) {
       const run = [...runs.values()].find((one) => one.chatId === chatId)
-      return run && { runId: run.runId, seq: 0, unread: [], isAnswered: answered.has(run.runId) }
+      if (!run) return undefined
+      run.isFollowed = true
+      return { runId: run.runId, seq: 0, unread: [...run.unheard], isAnswered: answered.has(run.runId) }
     },
-    'agent:injectMessage'({ runId, text }) {
+    'agent:injectMessage'({ runId, text, interrupt, messageId: id = newId('said') }) {
       const run = runs.get(runId)
       if (!run || run.settleStart || !text) return { injected: false }
-      run.unheard.push(text)
+      if (interrupt) run.unheard.unshift({ id, text })
+      else run.unheard.push({ id, text })
       return { injected: true }
     },
     'agent:approvePlanDraft'({ chatId }) {
@@ -178,7 +201,15 @@ export function createScriptedMain(seeds?: Seeds) {
       return on
     },
   })
-  return main
+  return Object.assign(main, {
+    openPage() {
+      for (const run of runs.values()) {
+        run.isFollowed = false
+        storeHeard(run)
+      }
+      return openPage()
+    },
+  })
 }
 
 export type ScriptedMain = ReturnType<typeof createScriptedMain>

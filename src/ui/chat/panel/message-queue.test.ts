@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { hasMoreToSend } from './activity.ts'
-import { flush, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import { deliver, flush, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -149,14 +149,14 @@ test('what is written after another place was opened follows the run that works 
   await page.after(() => page.main.askModel(page.run()))
   await page.say(panel, 'build a shop here')
   await page.say(panel, 'and a bank')
-  expect(page.run().heard).toEqual(['make it red'])
+  expect(page.run().heard).toMatchObject([{ text: 'make it red' }])
   expect(queued()).toEqual(['build a shop here', 'and a bank'])
 
   await page.after(() => panel.sendQueuedNow(panel.get().queued[1]?.id ?? ''))
   expect(page.run()).toMatchObject({ task: 'and a bank', heard: [] })
   await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
   await page.after(() => page.main.askModel(page.run()))
-  expect(page.run().heard).toEqual(['build a shop here'])
+  expect(page.run().heard).toMatchObject([{ text: 'build a shop here' }])
 })
 
 test('what was written for the place of a run reaches it, also once the user has opened another one', async () => {
@@ -208,16 +208,22 @@ test('what a run has not read after a reload does not go into another place', as
   expect(again.get()).toMatchObject({ busy: false, queued: [{ text: 'make it red', placeKey: 'place:1' }] })
 })
 
-test('a message that the run took while the page went away is there once, and an equal one beside it', async () => {
+test.each([
+  ['took', 1],
+  ['read', 0],
+])('a message that the run %s while the page went away is there once, and an equal one beside it', async (_, unread) => {
   const { page, panel } = await startBusy()
-  page.main.answer({ 'agent:injectMessage': () => ({ injected: false }) })
+  panel.addAttachments([PICTURE])
   await page.say(panel, 'more')
-  await page.say(panel, 'more')
-  const { runId, chatId } = page.run()
-  const unread = [{ id: panel.get().queued[0]?.id ?? '', text: 'more' }]
-  page.main.answer({ 'agent:joinRun': () => ({ runId, seq: 0, unread, isAnswered: true }) })
+  panel.setInput('more')
+  panel.trySend()
+  // The answer never arrives.
+  await deliver(page.main, [page.main.requests])
+  if (!unread) page.main.askModel(page.run())
   page.reload()
-  expect((await page.open(chatId)).get().queued).toMatchObject([{ delivered: true }, { waitsForUser: true }])
+  const again = await page.open(panel.get().chatId)
+  expect(again.get().queued).toMatchObject([{ lostImages: 1 }, ...Array(unread).fill({ delivered: true })])
+  expect(shown(again).filter((row) => row === 'user: more')).toHaveLength(1 - unread)
 })
 
 test('what takes the place of a message waits for the user while no run works', async () => {
@@ -290,7 +296,7 @@ test('what a run had not read when a new message replaced it goes to the new run
   await page.say(panel, 'rather a door')
   await page.after(() => page.run().agent.send({ type: 'assistant-text', text: 'Working' }))
   expect(page.run().task).toBe('rather a door')
-  expect(page.run().unheard).toEqual(['make it red'])
+  expect(page.run().unheard).toMatchObject([{ text: 'make it red' }])
 })
 
 test('what the agent was handed and never read is there again when its chat is closed and opened', async () => {

@@ -81,11 +81,13 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
 
   const find = (id: string) => state.get().queued.find((message) => message.id === id)
 
-  function set(queued: readonly QueuedMessage[]) {
-    change(state, { queued })
-    const waiting = queued.filter(({ delivered }) => !delivered)
-    for (const [i, { id, text, delivered }] of queued.entries()) {
-      if (delivered) outbox.markHandedOver(id, text, queued.slice(0, i).filter((one) => waiting.includes(one)).length)
+  function set(queued: readonly QueuedMessage[], offered = state.get().offered) {
+    change(state, { queued, offered })
+    // The agent may read a message before this page hears that it was taken.
+    const waiting = queued.filter(({ id, delivered }) => !delivered && !offered.includes(id))
+    for (const [i, message] of queued.entries()) {
+      if (waiting.includes(message)) continue
+      outbox.markHandedOver(message.id, message.text, queued.slice(0, i).filter((one) => waiting.includes(one)).length)
     }
     writeQueuedMessages(
       draftKey.current(),
@@ -97,8 +99,6 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
     set(state.get().queued.filter((message) => message.id !== id))
     outbox.forget(id)
   }
-  const update = (id: string, fields: Partial<QueuedMessage>) =>
-    set(state.get().queued.map((message) => (message.id === id ? { ...message, ...fields } : message)))
 
   const storedIds = new Set(state.get().queued.map(({ id }) => id))
   /** Puts back a message that is not in the stored queue. `behind` is the number of stored messages before it. */
@@ -118,16 +118,17 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
     const isWords = text !== '' && attachments.length === 0 && text !== COMPACT_COMMAND
     if (!inject || !activeRunId || !busy || reviews.state.get().review || !isWords) return false
     if (delivered || isHeld(message, inputs.get(), runPlaceKey) || isOffered(id)) return false
-    change(state, { offered: [...state.get().offered, id] })
-    try {
-      const { injected } = await inject(activeRunId, text, interrupt, id)
-      if (injected && find(id)) update(id, { delivered: true })
-      return injected
-    } catch {
-      return false // The message stays in the queue.
-    } finally {
-      change(state, { offered: state.get().offered.filter((other) => other !== id) })
-    }
+    set(state.get().queued, [...state.get().offered, id])
+    // When that fails, the message stays in the queue.
+    const { injected } = await inject(activeRunId, text, interrupt, id).catch(() => ({ injected: false }))
+    const { queued, offered } = state.get()
+    set(
+      // Of a queue that has changed, all is offered again.
+      injected ? queued.map((one) => (one.id === id ? { ...one, delivered: true } : one)) : queued,
+      offered.filter((other) => other !== id),
+    )
+    if (!injected && find(id)) outbox.forget(id)
+    return injected
   }
 
   function returnToComposer(ids: readonly string[]) {
@@ -154,13 +155,8 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
     restore: ({ text, behind }: OutgoingText) => putBack(restoredMessage(text), behind),
     /** Takes over the messages that an earlier page handed to the run, which is still going. */
     adoptUnread(messages: readonly MidRunMessage[]) {
-      for (const { id, text } of messages) {
-        const place = outbox.placeInQueue(id)
-        // The earlier page did not learn that the run has the message, so it still stands in the stored queue.
-        const own = place === undefined && state.get().queued.find((one) => one.waitsForUser && one.text === text)
-        if (own) remove(own.id)
-        putBack({ id, text, attachments: [], delivered: true }, place)
-      }
+      for (const { id, text } of messages)
+        putBack({ id, text, attachments: [], delivered: true }, outbox.placeInQueue(id))
     },
     /** Makes this the next message. The user wants it to go now, in the open place, wherever it was written. */
     moveToFront(message: QueuedMessage): QueuedMessage {
@@ -210,7 +206,7 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
 
     /** Delivered but unread messages stay in the outbox, for the next panel of this chat to restore. */
     close() {
-      for (const { id, delivered } of state.get().queued) if (delivered) outbox.markFailed(id)
+      for (const { id, delivered } of state.get().queued) if (delivered || isOffered(id)) outbox.markFailed(id)
     },
 
     events: {

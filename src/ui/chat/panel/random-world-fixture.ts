@@ -128,6 +128,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     if (main.isWaiting(run)) return
     const acts = [
       () => main.askModel(run),
+      () => main.askModel(run, 1),
       () => main.emit(runId, { type: 'session', sessionId: `session-${runId}` }),
       () => {
         main.emit(runId, { type: 'text-start' })
@@ -356,6 +357,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
               .flatMap(({ id, kind, text }) => (kind === 'tool-result' || text.startsWith('Failed: ') ? [] : id))
               .sort(),
             isUnderWay: state.mutating || state.sending || state.isSaving || state.isInheriting,
+            unread: log.flatMap(({ id, midRun }) => (midRun && !main.heardIds.has(id) ? id : [])),
           },
           known: {
             runId: run?.runId,
@@ -363,6 +365,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
             hasPlan: main.hasPlan(chatId),
             rows: stored.flatMap(({ id, role }) => (role === 'tool-result' || role === 'error' ? [] : id)).sort(),
             isUnderWay: false,
+            unread: [],
           },
         }
       })
