@@ -452,6 +452,21 @@ test.each([
   expect((await run.starts[1]?.input)?.slice(1)).toEqual(unheard)
 })
 
+test('who says the same again at once is heard again', async () => {
+  const run = simulate([
+    [
+      session(),
+      ({ conversation }) => conversation.say('Build a shop', false),
+      message({ type: 'user', isReplay: true, message: { content: 'Build a shop' } }),
+      ({ conversation }) => conversation.say('Stop that', true),
+      'silence',
+    ],
+    [session(), says('Yes'), result()],
+  ])
+  await run.end()
+  expect((await run.starts[1]?.input)?.slice(1)).toEqual(['Build a shop'])
+})
+
 test.each([
   ['a new', {}],
   ['an earlier', { sessionId: 's1', resumeAt: 'entry' }],
