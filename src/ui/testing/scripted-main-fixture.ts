@@ -46,11 +46,9 @@ export function createScriptedMain(seeds?: Seeds) {
 
   /** While no page does so, the application stores what the agent has read. */
   function storeHeard({ chatId = '', heard }: ScriptedRun) {
-    const chat = app.chats.get(chatId)
-    if (!chat) return
-    const rows = heard.filter(({ id }) => !chat.messages.some((row) => row.id === id))
-    const messages = rows.map(({ id, text }) => ({ id, text, role: 'user' as const, midRun: true, createdAt: Date.now() }))
-    app.chats.set(chatId, { ...chat, messages: [...chat.messages, ...messages] })
+    for (const { id, text } of heard) {
+      void app.raw.invoke('chat:appendMessage', { chatId, clientId: id, role: 'user', text, midRun: true })
+    }
   }
 
   function buildPlan(runId: string, chatId: string) {
@@ -158,7 +156,14 @@ export function createScriptedMain(seeds?: Seeds) {
       if (!main.isStudioConnected) {
         throw new Error('Studio is not connected. Open a place in Roblox Studio and try again.')
       }
-      const run: ScriptedRun = { ...request, runId, agent: app.runs.start(runId, chatId), unheard: [], heard: [], isFollowed: true }
+      const run: ScriptedRun = {
+        ...request,
+        runId,
+        agent: app.runs.start(runId, chatId),
+        unheard: [],
+        heard: [],
+        isFollowed: true,
+      }
       runs.set(runId, run)
       run.agent.signal.addEventListener('abort', () => {
         runs.delete(runId)

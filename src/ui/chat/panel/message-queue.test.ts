@@ -211,7 +211,7 @@ test('what a run has not read after a reload does not go into another place', as
 test.each([
   ['took', 1],
   ['read', 0],
-])('a message that the run %s while the page went away is there once, and an equal one beside it', async (_, unread) => {
+])('what the run %s while the page went away is there once, and an equal message beside it', async (_, unread) => {
   const { page, panel } = await startBusy()
   panel.addAttachments([PICTURE])
   await page.say(panel, 'more')
