@@ -642,6 +642,29 @@ test('a subagent’s report is shown as it was written', async () => {
   expect(events.find((event) => event.type === 'tool-result')).toMatchObject({ preview: report })
 })
 
+test.each([true, false])(
+  'a run’s tokens include those of its subagents, and no earlier run’s; OpenRouter: %s',
+  async (isRouted) => {
+    model.isRouted = isRouted
+    const delegate = { subagent_type: 'explore', description: 'Look', prompt: 'Look around' }
+    const script: Turn[] = [
+      { calls: [{ name: 'Agent', input: delegate }] },
+      LOOK,
+      { text: 'A hall.' },
+      { text: 'Fine.' },
+    ]
+    const first = await run(script)
+    const { sessionId } = events.find((event) => event.type === 'session') ?? {}
+    const alone = await run([{ text: 'Fine.' }], { sessionId, task: 'Thanks' })
+    const second = await run(script, { sessionId })
+    model.isRouted = true
+    // Each request brings the instructions and tools along, those of a subagent as well.
+    const sizes = [first, second].map((meter) => (meter?.tokens.total ?? 0) / (alone?.tokens.total ?? 0))
+    for (const size of sizes) expect(size).toBeGreaterThan(2.3)
+    for (const size of sizes) expect(size).toBeLessThan(3.5)
+  },
+)
+
 test('a subagent that the user stops is no failure, and the agent goes on', async () => {
   const delegate = { subagent_type: 'explore', description: 'Look', prompt: 'Look around' }
   const ended = run([{ calls: [{ name: 'Agent', input: delegate }] }, { pieceMs: 1e8 }, { text: 'Fine.' }])

@@ -21,7 +21,14 @@ import { type Conversation, createConversation } from '../runtime/conversation.t
 import { type RunEnd, runQueries } from '../runtime/query-loop.ts'
 import type { Clock } from '../runtime/query-messages.ts'
 import { queryOptions, type RuntimeHome } from '../runtime/query-options.ts'
-import { fetchKeyUsage, type KeyUsage, mergeUsage, summarizeMeter } from '../runtime/run-meter.ts'
+import {
+  fetchKeyUsage,
+  type KeyUsage,
+  mergeUsage,
+  summarizeMeter,
+  type TokenCounts,
+  tokensSince,
+} from '../runtime/run-meter.ts'
 import { createRunReader, type RunReader } from '../runtime/run-reader.ts'
 import { forkSessionAt } from '../runtime/session-fork.ts'
 import { startQuery } from '../runtime/start-query.ts'
@@ -68,6 +75,8 @@ interface RunJob {
   reader: RunReader
   conversation: Conversation
   send(event: AgentEvent): void
+  /** What the session had used before the current query. */
+  tokensBefore?(): TokenCounts | null
 }
 
 interface PreparedRun {
@@ -178,7 +187,7 @@ export function createRuns(options: RunsOptions) {
       start(prompt, from, over) {
         calls.startQuery()
         over.addEventListener('abort', calls.cutQuery)
-        const { query, messages } = startQuery(options.start ?? runtime.query, prompt, {
+        const { query, messages, tokensBefore } = startQuery(options.start ?? runtime.query, prompt, {
           ...queryOptions({ run, request, provider, from, home: options.runtimeHome }),
           // The session would keep a plain text, and ignore that of a later query.
           systemPrompt: { type: 'custom', prompt: systemPrompt, snapshot: false },
@@ -188,6 +197,7 @@ export function createRuns(options: RunsOptions) {
           canUseTool: (name, input, call) =>
             tools.canUseTool(name, input, { ...call, signal: AbortSignal.any([call.signal, over]) }),
         })
+        job.tokensBefore = tokensBefore
         control.query = query
         tools.servers.serve(query)
         over.addEventListener('abort', () => tools.servers.serve(undefined))
@@ -214,8 +224,10 @@ export function createRuns(options: RunsOptions) {
       case 'finished': {
         const stuck = tools.whyStuck()
         if (stuck) send({ type: 'error', message: stuck })
-        const { finalText, usage, costDollars, turns, durationMs } = end
-        const tokens = mergeUsage(reader.usage.total(), usage)
+        const { finalText, sessionTokens, costDollars, turns, durationMs } = end
+        // OpenRouter's counts of subagents' calls reach only the session's sum.
+        const ofLastQuery = tokensSince(job.tokensBefore?.() ?? null, sessionTokens)
+        const tokens = mergeUsage(reader.usage.total(), ofLastQuery)
         const meter = summarizeMeter(tokens, costDollars, await keyBefore, await readKeyUsage(job))
         checklists.clearChecklistIfAllDone(run)
         const { usedTools, chainUuid } = reader

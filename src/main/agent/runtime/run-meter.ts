@@ -1,3 +1,4 @@
+import type { ModelUsage } from '@anthropic-ai/claude-agent-sdk'
 import type { RunMeter } from '../../../shared/agent-events.ts'
 import type { CallUsage } from '../../../shared/context-window.ts'
 import type { ProviderEnv } from '../../provider.ts'
@@ -62,6 +63,22 @@ const counts = (count: (counter: keyof TokenCounts) => number) =>
 /** The larger of two reports about the same calls, counter by counter: either may be incomplete. */
 export const mergeUsage = (one: CallUsage | null | undefined, other: CallUsage | null | undefined): TokenCounts =>
   counts((counter) => Math.max(numberOr(one?.[counter]), numberOr(other?.[counter])))
+
+/** What the runtime has counted in a session, its subagents included. */
+export function sessionTokens(models: Record<string, ModelUsage> = {}): TokenCounts {
+  const sum = (count: (model: ModelUsage) => number) =>
+    Object.values(models).reduce((total, model) => total + numberOr(count(model)), 0)
+  return {
+    input_tokens: sum((model) => model.inputTokens),
+    output_tokens: sum((model) => model.outputTokens),
+    cache_read_input_tokens: sum((model) => model.cacheReadInputTokens),
+    cache_creation_input_tokens: sum((model) => model.cacheCreationInputTokens),
+  }
+}
+
+/** Null when one of the two is unknown. */
+export const tokensSince = (before: TokenCounts | null, after: TokenCounts | null): TokenCounts | null =>
+  before && after && counts((counter) => after[counter] - before[counter])
 
 /** The tokens of a run's model calls. The runtime reports a call's usage several times; each call counts once. */
 export function createUsageTally() {

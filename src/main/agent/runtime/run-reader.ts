@@ -2,7 +2,7 @@ import type { SDKAssistantMessage, SDKMessage, SDKPartialAssistantMessage } from
 import { type AgentEvent, AUTO_CONTINUE_PROMPT } from '../../../shared/agent-events.ts'
 import { type CallUsage, contextTokensOf } from '../../../shared/context-window.ts'
 import { STUDIO_TOOL_NAMES } from '../../../shared/tool-names.ts'
-import { createUsageTally } from './run-meter.ts'
+import { createUsageTally, sessionTokens, type TokenCounts } from './run-meter.ts'
 
 type EventNamed<Type extends AgentEvent['type']> = Extract<AgentEvent, { type: Type }>
 
@@ -62,7 +62,7 @@ export interface QueryResult {
   isSessionLost: boolean
   /** The program could not start and is about to end. */
   isStartFailure: boolean
-  usage: CallUsage | null
+  sessionTokens: TokenCounts
   costDollars: number | null
   turns: number
   durationMs: number
@@ -192,7 +192,7 @@ export function createRunReader({ now = Date.now } = {}) {
             text: 'result' in message ? message.result : '',
             isSessionLost: 'errors' in message && message.errors.some((error) => SESSION_LOST.test(error)),
             isStartFailure: 'startup_failure_reason' in message,
-            usage: message.usage,
+            sessionTokens: sessionTokens(message.modelUsage),
             costDollars: message.total_cost_usd ?? null,
             turns: message.num_turns ?? 0,
             durationMs: message.duration_ms ?? 0,

@@ -3,6 +3,7 @@ import { userMessage } from './conversation.ts'
 import { machineObjection, type RuntimeHooks, type RuntimeSettings } from './machine-settings.ts'
 import type { RuntimeQuery } from './query-messages.ts'
 import { errorText } from './retry-rules.ts'
+import { sessionTokens, type TokenCounts } from './run-meter.ts'
 import { createRuntimeProcess } from './runtime-process.ts'
 
 /** The library has these calls, though its types leave them out. */
@@ -16,7 +17,7 @@ export function startQuery(
   start: typeof query,
   prompt: string | AsyncIterable<SDKUserMessage>,
   options: Options & { model: string },
-): { query: Query; messages: RuntimeQuery } {
+): { query: Query; messages: RuntimeQuery; tokensBefore(): TokenCounts | null } {
   const program = createRuntimeProcess()
   /** A prompt that arrives behind the interrupt would start a turn. */
   let isInterrupted = false
@@ -40,6 +41,15 @@ export function startQuery(
     () => ({ isPermitted: false, objection: undefined }),
   )
 
+  /** A resumed session goes on with its earlier count. */
+  let before: TokenCounts | null = null
+  started.usage_EXPERIMENTAL_MAY_CHANGE_DO_NOT_RELY_ON_THIS_API_YET({ skipBehaviors: true }).then(
+    ({ session }) => {
+      before = sessionTokens(session.model_usage)
+    },
+    () => {}, // The run's tokens then lack those of some subagents.
+  )
+
   const messages: RuntimeQuery = {
     async next() {
       const { objection } = await check
@@ -57,5 +67,5 @@ export function startQuery(
       return (started as RuntimeQuery).interrupt(how)
     },
   }
-  return { query: started, messages }
+  return { query: started, messages, tokensBefore: () => before }
 }
