@@ -309,6 +309,12 @@ test("a chat that is still in a model's memory asks before it goes to another", 
   await choose('GPT-6 Luna', '{Enter}')
   await expect.element(button('Model')).toHaveTextContent('GPT-6 Luna')
   expect(tasksOf(app)).toEqual(['Open the door'])
+
+  await userEvent.keyboard('Close it')
+  const heldEnter = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(heldEnter)
+  await userEvent.keyboard(' now{Enter}')
+  await expect.poll(() => tasksOf(app)).toEqual(['Open the door', 'Close it now'])
 })
 
 test('a popover that asks for the impossible leaves the focus to the dialog that says so', async () => {

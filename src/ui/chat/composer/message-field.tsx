@@ -57,6 +57,8 @@ export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: M
     const { review, input } = panel.get()
     if (isMutatingReview(review) && !input.trim()) return
     event.preventDefault()
+    // Held since it has answered a dialog, the key was not meant for the message.
+    if (event.repeat) return
     if (isMutatingReview(review)) void panel.reject()
     else onSend()
   }
