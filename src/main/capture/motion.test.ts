@@ -1,6 +1,8 @@
 import sharp from 'sharp'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
+import type { StudioLink } from '../studio/client.ts'
+import { failedResult } from '../studio/result.ts'
 import { openTestPlace } from '../studio/studio-fixture.ts'
 import { capturePlayMotion, type MotionCaptureOptions } from './motion.ts'
 
@@ -28,8 +30,8 @@ const leftInPlace = () =>
   )
 const attempts = () => place.studio.requests.filter(({ tool }) => tool === 'screen_capture').length
 
-const film = (options: Partial<MotionCaptureOptions> = {}) =>
-  capturePlayMotion(place.client, place.studioId, {
+const film = (options: Partial<MotionCaptureOptions> = {}, client: StudioLink = place.client) =>
+  capturePlayMotion(client, place.studioId, {
     ...place.clock,
     async saveMotionGif(bytes, frameCount) {
       saved = bytes
@@ -136,11 +138,17 @@ test.each([
     '2',
   ],
 ])('a clean-up that fails %i times', async (times, warning, left) => {
+  const link = place.client.forWindow(place.studioId)
+  let failures = 0
+  const call: StudioLink['call'] = async (name, input, options) => {
+    const isCleanup = String(input.code).includes(':Destroy()')
+    return isCleanup && failures-- > 0 ? failedResult('isError', 'busy') : link.call(name, input, options)
+  }
   async function sleep(ms: number) {
-    // The first two calls find out whose game it is and take the attribute of a test off the place.
-    place.studio.faults.tools.execute_luau = { refuses: 'busy', times: times + 2 }
+    failures = times
     await place.clock.sleep(ms * 1.2)
   }
-  expect(await film({ timeout_seconds: 4, sleep })).toEqual({ ok: true, motionId: 'clip', frameCount: 5, warning })
+  const filmed = await film({ timeout_seconds: 4, sleep }, { ...link, forWindow: () => ({ ...link, call }) })
+  expect(filmed).toEqual({ ok: true, motionId: 'clip', frameCount: 5, warning })
   expect(await leftInPlace()).toBe(left)
 })

@@ -292,6 +292,20 @@ test.each([
   expect(await mode()).toBe('Edit')
 })
 
+test('a game that the user starts while Orvane is stopping the one before goes on', async () => {
+  await client.close()
+  await connect({ playSettleMs: 1000 })
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  const place = studio.windows[0]?.place
+  await play(true)
+  const stopping = own.stopOwnPlay()
+  while ((await place?.run('return 1', 'Server'))?.ok) await sleep(1)
+  const playing = place?.start()
+  expect(await stopping).toMatchObject({ ok: true, text: 'Game Stopped' })
+  await playing
+  expect([await mode(), own.hasStartedPlay()]).toEqual(['Play', false])
+})
+
 test.each([
   ['whose start Studio has just begun', {}],
   ["that comes while Studio's Play tool hangs", { isPlayStuck: true }],
