@@ -73,6 +73,19 @@ test.skipIf(process.platform !== 'linux')('a browser that does not react any mor
   expect(await Promise.race([quit(), sleep(30_000)])).toBe(0)
 })
 
+test('a quit ends a game that has only just begun, which Studio refuses to stop for some seconds', async () => {
+  const { quit, startRun, studio } = await launch()
+  await startRun({ calls: [{ name: 'mcp__orvane__start_stop_play', input: { is_start: true } }] })
+  expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('true')
+  studio.faults.isPlayStuck = true
+  const ended = quit()
+  await sleep(7000)
+  studio.faults.isPlayStuck = false
+  await ended
+  await expect(studio.run('return 1', 'Server')).rejects.toThrow('not available')
+  expect(await studio.run('return workspace:GetAttribute("OrvaneTest")')).toBe('nil')
+})
+
 test('a launch during the quit opens the application afterwards', async () => {
   const { quit, dataFolder, startRun, studio } = await launch()
   await startRun({ calls: [{ name: 'mcp__orvane__start_stop_play', input: { is_start: true } }] })

@@ -32,8 +32,10 @@ import { createStudioWatch } from './studio-watch.ts'
 
 /** How long the end of the application waits for the backend and for the files of deleted chats. */
 const SETTLE_LIMIT_MS = 1500
-/** How long it waits for each of the others: the runs, outside agents and Studio. */
-const OUTSIDE_LIMIT_MS = 5000
+/** How long it waits for the runs. */
+const RUNS_LIMIT_MS = 5000
+/** How long it waits for the end of a game that Orvane has started. Studio refuses to stop one that has just begun. */
+const PLAY_LIMIT_MS = 20_000
 
 export interface AgentBridgeOptions {
   shell: Shell
@@ -211,7 +213,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const endOfRuns: readonly TeardownStep[] = [
     {
       name: 'runs',
-      limitMs: OUTSIDE_LIMIT_MS,
+      limitMs: RUNS_LIMIT_MS,
       async run() {
         if (runStreams.hasActiveRuns()) await runStreams.stop()
         await runStreams.settled()
@@ -274,7 +276,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
     teardown: [
       // Not awaited: a Blender that ignores the signal ends by itself once this process is gone.
       { name: 'Blender', run: () => void blender.dispose() },
-      { name: 'outside agents', limitMs: OUTSIDE_LIMIT_MS, run: externalMcp.dispose },
+      { name: 'outside agents', limitMs: PLAY_LIMIT_MS, run: externalMcp.dispose },
       {
         name: 'page',
         run() {
@@ -285,7 +287,7 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
       },
       ...endOfRuns,
       { name: 'sessions of deleted chats', limitMs: SETTLE_LIMIT_MS, run: sessionCleanup.settled },
-      { name: 'link to Studio', limitMs: OUTSIDE_LIMIT_MS, run: () => built?.closeStudio() },
+      { name: 'link to Studio', limitMs: PLAY_LIMIT_MS, run: () => built?.closeStudio() },
       { name: 'agent stores', run: () => built?.flush() },
     ],
   }

@@ -333,6 +333,18 @@ test.each([
   expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('nil')
 })
 
+test("a game that had begun before the start for which Studio takes it is the user's", async () => {
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  studio.faults.tools.start_stop_play = { answers: 'Game Started', delayMs: 50 }
+  const starting = play(true)
+  while (timesAsked('start_stop_play') === 0) await sleep(1)
+  // The real Studio copies the place as soon as Play is pressed.
+  await studio.run('workspace:SetAttribute("OrvaneTest", nil)')
+  await studio.windows[0]?.place.start()
+  expect(await starting).toMatchObject({ ok: true, isUsersGame: true })
+  expect([await own.stopOwnPlay(), await mode()]).toMatchObject([{ isUsersGame: true }, 'Play'])
+})
+
 test('a start that Studio refuses is given up once its run was stopped', async () => {
   const run = new AbortController()
   const own = client.forWindow((await client.getActiveStudioId()) ?? '', run.signal)

@@ -202,6 +202,11 @@ export function createPlayChange(options: PlayChangeOptions) {
     await inServer(markTestCode(false), windowId)
   }
 
+  async function leaveToUser(windowId?: string): Promise<StudioResult> {
+    await noteUsersGame(windowId)
+    return ALREADY_PLAYING
+  }
+
   /** Sends a start or stop until Studio takes it. `isDone` when Studio has refused it and it has come about all the same. */
   async function send({ input, windowId, stopped, isDone }: PlayRequest) {
     const callOptions = { timeout: timing.playTimeoutMs, resetTimeoutOnProgress: true, stopped }
@@ -264,7 +269,9 @@ export function createPlayChange(options: PlayChangeOptions) {
 
   async function start(input: Record<string, unknown>, windowId?: string, stopped?: AbortSignal) {
     marked.add(windowId)
-    await markTest(true, windowId)
+    const isMarked = await markTest(true, windowId)
+    // Studio has locked the place: the user has just pressed Play.
+    if (!isMarked && (await readPlayState(windowId))) return leaveToUser(windowId)
     if (stopped?.aborted) {
       await noteEdit(windowId)
       return failedResult('text', RUN_STOPPED_NO_PLAY)
@@ -279,14 +286,18 @@ export function createPlayChange(options: PlayChangeOptions) {
       if ((await readPlayState(windowId)) === false) await noteEdit(windowId)
       return failure(reply, true, windowId)
     }
-    // Studio never took this start, so the game is somebody else's unless it names the test.
-    if (isStuck(reply) && !(isByCode && (await isTest(testId, windowId)))) {
-      await noteUsersGame(windowId)
-      return ALREADY_PLAYING
-    }
+    // Where Studio never took this start, only a game that names the test is Orvane's.
+    const isOwn = isStuck(reply) ? isByCode && (await isTest(testId, windowId)) : !isMarked || (await hasMark(windowId))
+    if (!isOwn) return leaveToUser(windowId)
     ownGames.set(windowId, await setGameId(windowId))
     onPlayChange()
     return reply.ok ? reply : okResult('Game Started')
+  }
+
+  /** A game has what its place had when it began. One without the mark had begun before Orvane's own start. */
+  async function hasMark(windowId?: string): Promise<boolean> {
+    const mark = await inServer('return tostring(workspace:GetAttribute("OrvaneTest"))', windowId)
+    return !mark.ok || returnedString(mark.text) !== 'nil'
   }
 
   async function isTest(testId: string, windowId?: string): Promise<boolean> {
