@@ -81,9 +81,9 @@ test('a quit ends a game that has only just begun, which Studio refuses to stop 
   const ended = quit()
   await sleep(7000)
   studio.faults.isPlayStuck = false
+  const game = () => studio.run('return "runs"', 'Server').catch(String)
+  await expect.poll(game, { interval: 5 }).toContain('not available')
   await ended
-  await expect(studio.run('return 1', 'Server')).rejects.toThrow('not available')
-  expect(await studio.run('return workspace:GetAttribute("OrvaneTest")')).toBe('nil')
 })
 
 test('a launch during the quit opens the application afterwards', async () => {

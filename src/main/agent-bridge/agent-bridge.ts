@@ -35,7 +35,7 @@ const SETTLE_LIMIT_MS = 1500
 /** How long it waits for the runs. */
 const RUNS_LIMIT_MS = 5000
 /** How long it waits for the end of a game that Orvane has started. Studio refuses to stop one that has just begun. */
-const PLAY_LIMIT_MS = 20_000
+const PLAY_LIMIT_MS = 15_000
 
 export interface AgentBridgeOptions {
   shell: Shell

@@ -61,6 +61,8 @@ test('once calls were repeated in vain the next ones fail at once, until Studio 
   expect(await change()).toMatchObject({ error: NOT_LOADED })
   expect(studio.requests.length).toBeGreaterThan(3)
   studio.requests.length = 0
+  // Whoever polls Studio chooses the window again and again. Studio itself does not answer that.
+  await client.pinActiveStudio((await link.getActiveStudioId()) ?? '')
   expect(await change()).toMatchObject({ error: NOT_LOADED })
   expect(studio.requests).toHaveLength(1)
 

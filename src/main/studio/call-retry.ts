@@ -3,8 +3,11 @@ import { sleep, waitForCondition } from '../../shared/timing.ts'
 import type { StudioCallOptions, StudioConnection } from './connection.ts'
 import { effectOf, isStudioTimeout, isWindowRefusal, MAY_HAVE_RUN, type StudioResult } from './result.ts'
 
+/** Studio's program answers these by itself, also while it cannot reach Studio. */
+const WINDOW_TOOLS = ['list_roblox_studios', 'set_active_studio']
+
 /** A time-out of these is returned at once, without waiting for Studio to recover. */
-const QUICK_TOOLS = ['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'screen_capture']
+const QUICK_TOOLS = [...WINDOW_TOOLS, 'get_studio_state', 'screen_capture']
 
 const READ_ONLY_TOOLS = [
   'script_read',
@@ -45,7 +48,7 @@ export function createCallRetry({ connection, timing }: CallRetryOptions) {
     options: StudioCallOptions = {},
     windowId?: string,
   ): Promise<StudioResult> {
-    const target = trimmedText(input.studio_id) || windowId
+    const target = trimmedText(input.studio_id) || windowId || connection.chosenWindow()
     const isQuick = QUICK_TOOLS.includes(name)
     const isHarmless = options.isRepeatable || isQuick || READ_ONLY_TOOLS.includes(name)
     const send = () => connection.call(name, input, options, windowId)
@@ -67,7 +70,7 @@ export function createCallRetry({ connection, timing }: CallRetryOptions) {
       if (isUntaken()) reply = await send()
     }
     if (isUntaken()) givenUp.add(target)
-    else if (reply.ok || effectOf(reply) === 'answered') givenUp.delete(target)
+    else if (!WINDOW_TOOLS.includes(name) && (reply.ok || effectOf(reply) === 'answered')) givenUp.delete(target)
 
     if (reply.ok || effectOf(reply) !== 'unknown' || isQuick) return reply
     let error = reply.error

@@ -207,6 +207,8 @@ export function createStudioConnection({
   return {
     /** Aborted once the program has ended. It is not started again. */
     gone,
+    /** The window of calls that name none, where Studio itself has no active one. */
+    chosenWindow: windowIds.chosen,
     /** Whether Studio has listed the window a moment ago. */
     isOpen: windowIds.isOpen,
     /** The window that a call for one window has made active; undefined after `set_active_studio` was called. */
