@@ -17,6 +17,8 @@ export interface StudioWindow {
   /** "0" for a place that is not published, null when that is not known. */
   robloxPlaceId: string | null
   active: boolean
+  /** Left out where Studio's list does not tell. */
+  isPlaying?: boolean
 }
 
 export interface RequiredToolStatus {

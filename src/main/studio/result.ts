@@ -172,11 +172,12 @@ export function parseStudioState(text: string): StudioState {
 /** The windows in a reply of Studio's "list_roblox_studios". None when the reply cannot be read. */
 export function parseStudioWindows(reply: StudioResult): StudioWindow[] {
   if (!reply.ok || !isRecord(reply.json) || !Array.isArray(reply.json.studios)) return []
-  return reply.json.studios.filter(isRecord).map(({ id, name, robloxPlaceId, active }) => ({
+  return reply.json.studios.filter(isRecord).map(({ id, name, robloxPlaceId, active, state }) => ({
     id: String(id ?? ''),
     name: String(name ?? ''),
     robloxPlaceId: textOf(robloxPlaceId) || null,
     active: Boolean(active),
+    ...(typeof state === 'string' && { isPlaying: isPlayState(parseStudioState(state)) }),
   }))
 }
 
