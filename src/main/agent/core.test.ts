@@ -657,7 +657,6 @@ test.each([true, false])(
     const { sessionId } = events.find((event) => event.type === 'session') ?? {}
     const alone = await run([{ text: 'Fine.' }], { sessionId, task: 'Thanks' })
     const second = await run(script, { sessionId })
-    model.isRouted = true
     // Each request brings the instructions and tools along, those of a subagent as well.
     const sizes = [first, second].map((meter) => (meter?.tokens.total ?? 0) / (alone?.tokens.total ?? 0))
     for (const size of sizes) expect(size).toBeGreaterThan(2.3)
