@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { ChatGroup, ChatRecord } from '../src/shared/chats.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
@@ -50,6 +51,39 @@ test('a correction that the agent has read outlives the next "Send now"', async 
   await button(page, 'Send queued message now').click()
   await page.getByRole('log').getByText('Two red ones.').waitFor()
   expect(JSON.stringify(model.requests.at(-1)?.messages)).toMatch(/Build a lamp.*Make it red instead.*And two of them/)
+})
+
+test('what the agent was writing when "Send now" interrupted it stays in the chat', async () => {
+  const orvane = await launchForTest()
+  const { bridge, page, model, events } = orvane
+  const composer = page.getByRole('textbox', { name: 'Message' })
+  model.script([{ text: 'First I look', fault: 'stalls' }, { text: 'Red it is.' }])
+  await bridge('connect')
+  await composer.fill('Build a house')
+  await composer.press('Enter')
+  await button(page, 'Stop').waitFor()
+  // A message with a picture waits for the end of the run. After a reload, it waits for the user.
+  const buffer = await sharp({ create: { width: 32, height: 32, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  await page.locator('input[type=file]').setInputFiles({ name: 'wall.png', mimeType: 'image/png', buffer })
+  await page.getByRole('button', { name: /^Remove/ }).waitFor()
+  await composer.fill('Make it red')
+  await composer.press('Enter')
+  await page.reload()
+  await button(page, 'Build a house').click()
+  await page.getByRole('log').getByText('First I look').waitFor()
+  await button(page, 'Send queued message now').click()
+  await events.until(({ type }) => type === 'done')
+
+  const rows = async () => {
+    const [chat] = ((await bridge('listChatsByProject')) as ChatGroup[]).flatMap(({ chats }) => chats)
+    const { messages } = (await bridge('getChat', chat?.id)) as ChatRecord
+    return messages.map(({ role, text }) => `${role}: ${text}`)
+  }
+  await expect
+    .poll(rows)
+    .toEqual(['user: Build a house', 'assistant: First I look', 'user: Make it red', 'assistant: Red it is.'])
 })
 
 test('a new chat is told of the scripts that are there now, whatever another one or an undo has just changed', async () => {

@@ -218,6 +218,11 @@ test.each<[string, AgentEvent[], string[]]>([
     [{ type: 'text-delta', text: 'I be' }, { type: 'stopped' }],
     ['assistant: I be', 'system: Stopped'],
   ],
+  [
+    'its words up to an interruption, once',
+    [{ type: 'text-delta', text: 'I be' }, says('I be'), { type: 'stopped' }],
+    ['assistant: I be', 'system: Stopped'],
+  ],
 ])('when the window is gone, the chat of a run gets %s', async (_, events, rows) => {
   const { agent, stored } = await runInChat()
   window.page.destroy()

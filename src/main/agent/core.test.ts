@@ -450,6 +450,9 @@ test.each([false, true])(
       { type: 'user-message-consumed', count: 1 },
     ])
     expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Blue it is.' })
+    // The chat keeps what the agent has written, as the session does.
+    const texts = events.flatMap((event) => (event.type === 'assistant-text' ? event.text : []))
+    expect(texts).toEqual([expect.stringMatching(isUrgent ? /^It\b/ : /^It .* all of it$/), 'Blue it is.'])
     expect(model.requests).toHaveLength(2)
   },
 )

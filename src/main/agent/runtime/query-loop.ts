@@ -233,7 +233,11 @@ export async function runQueries({
     try {
       for (;;) {
         const step = await messages.next(silentAt())
-        if (step === 'cut') return { type: 'again', pauseMs: RETRY_PAUSE_MS }
+        if (step === 'cut') {
+          // The user has read it, so it stays in the chat. After a Stop, the chat keeps it at the end of the run.
+          if (!signal.aborted) for (const news of reader.unfinished()) await onNews(news)
+          return { type: 'again', pauseMs: RETRY_PAUSE_MS }
+        }
         if (step === 'ended') return { type: 'over', isComplete: isComplete() }
         if (step === 'silent') {
           if (!hasProgressed) return giveUpOnProgress()

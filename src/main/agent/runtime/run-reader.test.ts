@@ -171,6 +171,27 @@ test.each<[string, SDKMessage[], string]>([
   expect(reader.said).toBe(said)
 })
 
+const thinks = piece({ type: 'thinking_delta', thinking: 'Hmm' })
+const writes = (words: string, index = 1) => [start('text', index), piece({ type: 'text_delta', text: words }, index)]
+const HALF = { type: 'assistant-text', text: 'I lo' }
+
+test.each<[string, SDKMessage[], object[]]>([
+  ['a thought', [start('thinking'), thinks], [{ type: 'thinking', text: 'Hmm', durationMs: 0 }]],
+  [
+    'a text after a thought that came whole',
+    [start('thinking'), thinks, assistant([{ type: 'thinking', thinking: 'Hmm' }]), stop(), ...writes('I lo')],
+    [HALF],
+  ],
+  ['nothing after a whole text', [...writes('I look.'), assistant([text('I look.')]), stop(1)], []],
+  ['a text whose whole is held back', [...writes('I lo'), stop(1)], [HALF]],
+  ['a text while a subagent reports', [...writes('I lo'), assistant([text('Found it.')], subagent)], [HALF]],
+  ['nothing after a text that broke off', [...writes('I lo'), brokenOff], []],
+])('an interruption leaves %s', (_, messages, unfinished) => {
+  const reader = createRunReader({ now: () => 0 })
+  for (const message of messages) for (const _ of reader.read(message));
+  expect(reader.unfinished()).toEqual(unfinished)
+})
+
 test('an answer that comes whole, without a stream, has begun as well', () => {
   const news = newsOf([announced(), brokenOff, assistant([text('Done.')])])
   expect(news.map(({ type }) => type)).toEqual(['stream-abandoned', 'model-call-started', 'assistant-text'])
