@@ -3,7 +3,13 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { luauString, returnedString } from '../studio/luau.ts'
-import { clientScriptsName, createTemporaryScript, inEdit, removeScriptsCode } from './temporary-scripts.ts'
+import {
+  clientScriptsName,
+  createTemporaryScript,
+  inEdit,
+  isUserPlaying,
+  removeScriptsCode,
+} from './temporary-scripts.ts'
 
 const SIGNAL = '__PlaytestCaptureSignal__'
 const LISTENER = 'Tesselyn_PlaytestCapture_Listener'
@@ -54,7 +60,7 @@ export async function installCaptureScripts(studio: StudioLink, clientCode: stri
 export async function removeCaptureScripts(studio: StudioLink): Promise<string | undefined> {
   if ((await inEdit(studio, SIGNAL_CLEANUP_CODE)).ok) return undefined
   const again = await inEdit(studio, SIGNAL_CLEANUP_CODE)
-  if (again.ok) return undefined
+  if (again.ok || (await isUserPlaying(studio))) return undefined
   return `Capture scripts could not be removed: ${again.error.replace(/\.$/, '')}. Delete Tesselyn_PlaytestCapture_* and ${SIGNAL} in the place.`
 }
 
