@@ -283,7 +283,7 @@ test('a test ends soon after the user has stopped its game', async () => {
     await place.clock.sleep(ms)
   }
   expect(await report({ server_code: 'task.wait(90)', timeout_seconds: 100, sleep })).toMatch(
-    /^Verification: INCOMPLETE .*\n\nplaytest \(\ds, ended early: the user stopped the game, Play stopped\)/,
+    /^Verification: INCOMPLETE .*\n\nplaytest \(\ds, ended early: the user pressed Play or Stop, Play stopped\)/,
   )
 })
 

@@ -158,7 +158,7 @@ async function watchGame(
   while (now() < deadline && !signal?.aborted) {
     if (shots.isWanted) await shots.takeDue(now() - startedAt, evidence.screenshotRequests())
     if (isFinished()) return end(`, ended early on ${sides.length > 0 ? 'PLAYTEST_DONE' : lintMarker}`)
-    if (!studio.hasStartedPlay()) return end(', ended early: the user stopped the game')
+    if (!studio.hasStartedPlay()) return end(', ended early: the user pressed Play or Stop')
     if (evidence.hasThrown()) {
       await pause(ERROR_GRACE_MS, signal)
       await evidence.read()
