@@ -237,6 +237,20 @@ test('with two places open, every call reaches the window that it names', async 
   )
 })
 
+test('a game still counts as that of Orvane when the user turns to its window while another is polled', async () => {
+  const [idle = '', playing = ''] = [await client.getActiveStudioId(), (await studio.openPlace({ placeId: 7 })).id]
+  await client.pinActiveStudio(idle)
+  const own = client.forWindow(playing)
+  await own.call('start_stop_play', { is_start: true })
+  studio.requests.length = 0
+  const polled = client.getStudioState()
+  await client.pinActiveStudio(playing)
+  expect((await polled).state?.mode).toBe('Edit')
+  await expect.poll(() => timesAsked('list_roblox_studios')).toBe(1)
+  await own.getStudioState()
+  expect(await own.stopOwnPlay()).toMatchObject({ text: 'Game Stopped' })
+})
+
 test('an edit stops the running game and says so once', async () => {
   expect(await client.ensureEditMode()).toBe(false)
   await play(true)

@@ -141,9 +141,11 @@ export function createStudioClient({
     return (windows.find(({ active }) => active) ?? windows[0])?.id || undefined
   }
 
-  /** Games are kept by the id of their window. A state that was read without an id is that of the active window. */
+  /** Games are kept by the id of their window. After a read that named none, another window may be the active one. */
   async function noteEdit(windowId?: string) {
-    if (play.hasOwnGames()) await play.noteReportedEdit(windowId ?? (await activeStudioId()))
+    if (!play.hasOwnGames()) return
+    const studioId = windowId ?? (await activeStudioId())
+    if (windowId || (await play.readPlayState(studioId, true)) === false) await play.noteReportedEdit(studioId)
   }
 
   function linkTo(windowId?: string, stopped?: AbortSignal): StudioLink {
