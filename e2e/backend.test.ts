@@ -202,8 +202,8 @@ test('a sign-out holds what waits in the chats, and it goes on when the next use
   await button(page, 'Account').click()
   await button(page, 'Sign out').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
-  await button(page, 'Login with Roblox').waitFor()
+  // The settings, which close now, offer it as well.
+  await expect.poll(() => button(page, 'Login with Roblox').count()).toBe(1)
   const asked = () => model.requests.map(({ messages }) => JSON.stringify(messages.at(-1)))
   expect(asked()).toHaveLength(2)
   expect(bodiesOf(orvane, '/runs/start')).toHaveLength(2)

@@ -144,9 +144,10 @@ test.each([
       <div hidden={!isThere}>{(isThere || fate === 'hidden') && <IconButton label="Search">+</IconButton>}</div>
     </TooltipProvider>
   )
-  const { rerender } = await render(buttons(true))
+  // The mouse may still be where the test before has left it, and the button appear under it.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
+  const { rerender } = await render(buttons(true))
   await button('Search').hover()
   if (isOpen) await vi.advanceTimersByTimeAsync(1000)
   await expect.poll(() => page.getByText('Search').elements().length).toBe(isOpen ? 1 : 0)
