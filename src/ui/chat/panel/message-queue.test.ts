@@ -21,6 +21,7 @@ test('what is said while the agent works reaches it between two steps, in order'
   expect(panel.get().queued.map(({ delivered }) => delivered)).toEqual([true, true])
   const [first] = panel.get().queued
   panel.editQueued(first?.id ?? '')
+  panel.removeQueued(first?.id ?? '')
   expect(queued()).toEqual(['make it red', 'and tall'])
 
   await page.after(() => page.main.askModel(page.run()))

@@ -166,7 +166,7 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
     },
 
     removeQueued(id: string) {
-      if (!isOffered(id)) remove(id)
+      if (!find(id)?.delivered && !isOffered(id)) remove(id)
     },
 
     /** The message and what stands in the composer change places. */
