@@ -101,6 +101,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
       const event = standing.get('session')
       return event?.type === 'session' ? event.sessionId : undefined
     },
+    hasUnread: (messageId: string) => unread.some(({ id }) => id === messageId),
     addUnread: (message: MidRunMessage, isUrgent: boolean) =>
       void (isUrgent ? unread.unshift(message) : unread.push(message)),
 

@@ -159,8 +159,12 @@ export function createRunStreams(options: RunStreamsOptions) {
 
     /** Hands a message of the user to a run at work; false when it did not get there. */
     async inject(runId: string, message: MidRunMessage, isUrgent: boolean): Promise<boolean> {
-      const isTaken = (await getCore()).runs.injectUserMessage(runId, message.text, isUrgent)
-      if (isTaken) journals.get(runId)?.addUnread(message, isUrgent)
+      const { runs } = await getCore()
+      const journal = journals.get(runId)
+      // A page that did not hear that the message was taken offers it again.
+      if (journal?.isLive() && journal.hasUnread(message.id)) return true
+      const isTaken = runs.injectUserMessage(runId, message.text, isUrgent)
+      if (isTaken) journal?.addUnread(message, isUrgent)
       return isTaken
     },
 

@@ -188,6 +188,7 @@ export function createScriptedMain(seeds?: Seeds) {
     'agent:injectMessage'({ runId, text, interrupt, messageId: id = newId('said') }) {
       const run = runs.get(runId)
       if (!run || run.settleStart || !text) return { injected: false }
+      if (run.unheard.some((message) => message.id === id)) return { injected: true }
       if (interrupt) run.unheard.unshift({ id, text })
       else run.unheard.push({ id, text })
       return { injected: true }
