@@ -347,6 +347,17 @@ test.each([
   expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('nil')
 })
 
+test('no game is started while Studio does not tell whether the user plays', async () => {
+  await client.close()
+  await connect({ probeTimeoutMs: 100, playSettleMs: 200, recoveryMs: 200 })
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  await studio.windows[0]?.place.start()
+  studio.faults.tools = { get_studio_state: { hangs: true }, start_stop_play: { hangs: true } }
+  expect(await own.call('start_stop_play', { is_start: true })).toMatchObject({ ok: false, channel: 'transport' })
+  studio.faults.tools = {}
+  expect([await own.stopOwnPlay(), await mode()]).toMatchObject([{ isUsersGame: true }, 'Play'])
+})
+
 test("a game that had begun before the start for which Studio takes it is the user's", async () => {
   const own = client.forWindow((await client.getActiveStudioId()) ?? '')
   studio.faults.tools.start_stop_play = { answers: 'Game Started', delayMs: 50 }

@@ -228,9 +228,17 @@ export function createPlayChange(options: PlayChangeOptions) {
     return reply.ok ? reply : okResult('Game Stopped')
   }
 
+  async function notResponding(windowId?: string): Promise<StudioResult> {
+    const report = await call('get_studio_state', {}, { timeout: timing.probeTimeoutMs, isPoll: true }, windowId)
+    return report.ok ? failedResult('transport', 'Studio did not respond for a while. Try again.') : report
+  }
+
   async function change(input: Record<string, unknown>, windowId?: string, stopped?: AbortSignal) {
     const wantPlay = input.is_start === true
-    if ((await readPlayState(windowId)) !== wantPlay) {
+    const isPlaying = await readPlayState(windowId)
+    // The user may be playing, and his game would be taken for Orvane's.
+    if (wantPlay && isPlaying === undefined) return notResponding(windowId)
+    if (isPlaying !== wantPlay) {
       return wantPlay ? start(input, windowId, stopped) : stop(input, windowId)
     }
     if (!wantPlay) await noteEdit(windowId)
@@ -241,7 +249,7 @@ export function createPlayChange(options: PlayChangeOptions) {
   async function stopOwn(windowId?: string): Promise<StudioResult> {
     if (await isOwnGame(windowId)) return stop({ is_start: false }, windowId)
     const isPlaying = await readPlayState(windowId)
-    if (isPlaying === undefined) return failedResult('transport', 'Studio does not respond, so Play was not stopped.')
+    if (isPlaying === undefined) return notResponding(windowId)
     if (isPlaying) return { ...okResult(USER_IS_PLAYING), isUsersGame: true }
     await noteEdit(windowId)
     return ALREADY_EDITING
