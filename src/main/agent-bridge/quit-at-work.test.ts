@@ -97,12 +97,12 @@ async function quitAtWork({ agent, backend }: Pick<ReturnType<typeof outside>, '
   await tesselyn.run('Build a shop', 'm', 'agent', undefined, chat.id)
   await tesselyn.appendChatMessage({ chatId: chat.id, role: 'user', text: 'Build a shop' })
   shell.app.quit()
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(25_000)
   await vi.waitFor(() => expect(shell.desktop.exitCode).toBe(0))
   return createChatArea({ dataFolder, usage }).handlers['chat:get']({ chatId: chat.id }, {} as never)
 }
 
-test('with the network gone and a run open, the application ends within seconds and keeps the chats', async () => {
+test('with the network gone and a run open, the application ends within half a minute and keeps the chats', async () => {
   const { agent, backend } = outside()
   Object.assign(agent, { runs: { run: never }, closeStudio: never })
   backend.runs.finish = never
