@@ -22,6 +22,7 @@ export function createScrollFollow() {
   let isHeld = false
   let actedAt = Number.NEGATIVE_INFINITY
   let turnedUpAt = Number.NEGATIVE_INFINITY
+  let turnedDownAt = Number.NEGATIVE_INFINITY
   let pause: ReturnType<typeof setTimeout> | undefined
 
   const isRecent = (time: number) => performance.now() - time < USER_SCROLL_INTENT_MS
@@ -84,7 +85,7 @@ export function createScrollFollow() {
     const isTakenAway = left > PIN_LEAVE_PX && shape() === lastShape
     if (!isPinned()) {
       if (left <= PIN_ENTER_PX && !isRecent(turnedUpAt)) change(state, { isPinned: true })
-    } else if (movedUp && left > 1 && (isHeld || isRecent(actedAt) || isTakenAway)) {
+    } else if (movedUp && left > 1 && !isRecent(turnedDownAt) && (isHeld || isRecent(actedAt) || isTakenAway)) {
       letGo()
     } else if (left > PIN_LEAVE_PX) {
       stickLogToBottom()
@@ -94,6 +95,8 @@ export function createScrollFollow() {
   /** The reader scrolls up (below 0) or down (above 0). */
   function readerScrolls(delta: number) {
     actedAt = performance.now()
+    // The browser may still tell of the way up when the reader is already on the way down.
+    turnedDownAt = delta > 0 ? actedAt : Number.NEGATIVE_INFINITY
     if (delta < 0) letGo()
     if (delta <= 0) return
     turnedUpAt = Number.NEGATIVE_INFINITY
@@ -112,7 +115,9 @@ export function createScrollFollow() {
     target instanceof Element && (log?.contains(target) === true || target.closest('search') !== null)
 
   function acted(event: Event) {
-    if (isReading(event)) actedAt = performance.now()
+    if (!isReading(event)) return
+    actedAt = performance.now()
+    turnedDownAt = Number.NEGATIVE_INFINITY
   }
   function pressed(event: Event) {
     isHeld = isReading(event)
