@@ -148,13 +148,13 @@ test.each<[string, string, boolean]>([
   ['/PlayerGui', 'Error: buildClickGuiCode: path must include at least one name under PlayerGui', false],
 ])('a click on %s', async (instance_path, expected, isClicked) => {
   await play(true)
-  await place.ask('get_console_output')
   const { content, isError = false } = await hurried(place.call('click_gui', { instance_path }))
   const text = content[0]?.type === 'text' ? content[0].text : ''
   expect([text.slice(0, expected.length), isError]).toEqual([expected, !isClicked])
   expect(text.endsWith(NOTE)).toBe(isClicked)
-  const printed = await place.ask('get_console_output', { new_only: true })
-  expect(printed.includes(`clicked ${instance_path.split('Menu.').at(-1)?.replace('Twin.', '')}\n`)).toBe(isClicked)
+  // The game may hear of the click only after the answer.
+  const line = `clicked ${instance_path.split('Menu.').at(-1)?.replace('Twin.', '')}\n`
+  await expect.poll(async () => `${await place.ask('get_console_output')}\n`.includes(line)).toBe(isClicked)
 })
 
 test('the player types, presses keys and walks', async () => {
