@@ -71,8 +71,10 @@ export function createChatLog(options: ChatLogOptions) {
   }
 
   function storeRow(row: LogEntry) {
-    // Only a row that begins a run names a model. What is said to a run later does not move it to another place.
-    void persist({ ...messageOfRow(row), ...(row.model && tieToPlace()) }, row.id)
+    // The user's own request moves the chat to the open place. A compaction does not, nor what is said to a run later:
+    // that row names no model.
+    const isRequest = row.kind === 'user' && row.model
+    void persist({ ...messageOfRow(row), ...(isRequest && tieToPlace()) }, row.id)
   }
 
   /** Changes a row on screen; `send` tells the stored chat about it. */

@@ -401,6 +401,21 @@ test('a chat without enough in it cannot be summed up, and forgets that it was a
   expect(panel.get().composerError).toBeUndefined()
 })
 
+test('the next request moves a chat to the place that is open now, a compaction does not', async () => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'hi')
+  await page.after(() => page.main.finish(page.run()))
+  panel.update({ placeKey: 'place:2', placeName: 'Lobby' })
+  const placeOfChat = () => [panel.get().openChatPlaceKey, [...page.main.chats.values()][0]?.placeKey]
+
+  await page.after(panel.compact)
+  expect(placeOfChat()).toEqual(['place:1', 'place:1'])
+  await page.after(() => page.main.finish(page.run()))
+  await page.say(panel, 'make a door')
+  expect(placeOfChat()).toEqual(['place:2', 'place:2'])
+})
+
 test('rows are stored in their order, though one of them needs several tries', async () => {
   const page = startPage()
   const panel = await page.open()
