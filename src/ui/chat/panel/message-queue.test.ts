@@ -227,17 +227,24 @@ test.each([
   expect(shown(again).filter((row) => row === 'user: more')).toHaveLength(1 - unread)
 })
 
-test('what takes the place of a message waits for the user while no run works', async () => {
+test.each([
+  ['while the agent works', true],
+  ['once its run has ended', false],
+])('what takes the place of a message %s waits for the user', async (_, isBusy) => {
   const { page, panel, queued } = await startBusy()
   panel.addAttachments([PICTURE])
   await page.say(panel, 'like this')
+  const finish = () => page.after(() => page.main.finish(page.run()))
   await page.after(() => panel.update({ online: false }))
-  await page.after(() => page.main.finish(page.run()))
+  if (!isBusy) await finish()
   panel.setInput('not yet fin')
   await page.after(() => panel.editQueued(panel.get().queued[0]?.id ?? ''))
+  expect(panel.get().queued).toMatchObject([{ text: 'not yet fin', waitsForUser: true }])
+  if (isBusy) await finish()
   await page.after(() => panel.update({ online: true }))
   expect(panel.get()).toMatchObject({ input: 'like this', busy: false })
   expect(queued()).toEqual(['not yet fin'])
+  expect(page.main.asked('agent:injectMessage')).toEqual([])
 })
 
 test('what takes the place of a message that was not sent is not told to the agent at work', async () => {
