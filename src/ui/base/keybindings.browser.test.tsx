@@ -18,10 +18,14 @@ const on = (platform?: string) => {
 beforeEach(() => localStorage.clear())
 afterEach(() => on())
 
+/** "л@K" is the key that writes "л" and has the code of K. */
 const press = (keys: string, target?: Element) => {
   const held = keys.split(' ')
+  const [key, code = ''] = held.at(-1)?.split('@') ?? []
   const event = new KeyboardEvent('keydown', {
-    key: held.at(-1) === 'Space' ? ' ' : held.at(-1),
+    key: key === 'Space' ? ' ' : key,
+    keyCode: code.charCodeAt(0),
+    modifierAltGraph: held.includes('AltGr'),
     ctrlKey: held.includes('Ctrl'),
     metaKey: held.includes('Meta'),
     shiftKey: held.includes('Shift'),
@@ -47,6 +51,15 @@ test.each([
   ['win32', 'k', 'Option+K', false],
   ['win32', 'Ctrl +', 'Mod++', true],
   ['win32', 'Ctrl a', 'Mod+', false],
+  // The K of a Russian keyboard, also for a binding that was recorded as it writes.
+  ['win32', 'Ctrl л@K', 'Mod+K', true],
+  ['win32', 'Ctrl л@K', 'Mod+Л', true],
+  // On an Arabic one, M with Shift writes an apostrophe, and the browser has no name for the two letters of B.
+  ['win32', "Ctrl Shift '@M", 'Mod+Shift+M', true],
+  ['win32', 'Ctrl Unidentified@B', 'Mod+B', true],
+  // Letters of a Latin layout, here a Turkish one, are what they write.
+  ['win32', 'Ctrl ç@B', 'Mod+B', false],
+  ['win32', 'AltGr €@E', 'E', false],
 ])('on %s, %s against %s', (platform, keys, binding, matches) => {
   on(platform)
   expect(matchesBinding(press(keys), binding)).toBe(matches)
@@ -57,6 +70,8 @@ test.each([
   ['win32', 'Ctrl Space', 'Mod+Space'],
   ['win32', 'Ctrl +', 'Mod++'],
   ['darwin', 'Ctrl k', 'K'],
+  ['win32', 'Ctrl л@K', 'Mod+K'],
+  ['win32', 'Ctrl q@Q', 'Mod+Q'],
   ['win32', 'Shift', undefined],
   ['win32', 'Alt ArrowUp', undefined],
 ])('on %s, %s is recorded as %s', (platform, keys, binding) => {
