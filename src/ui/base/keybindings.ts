@@ -108,6 +108,11 @@ const writesText = (binding: string): boolean => {
   return !mod && !alt
 }
 
+/** With formatting or without, by the key of its own that Windows keyboards have, and as a Mac pastes plain text. */
+const PASTE_BINDINGS = ['Mod+V', 'Mod+Shift+V', 'Shift+Insert', 'Mod+Shift+Alt+V']
+
+export const pastes = (event: KeyPress): boolean => PASTE_BINDINGS.some((binding) => matchesBinding(event, binding))
+
 /** A slider is no such field: no key writes into it. */
 export const isEditable = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&

@@ -110,6 +110,17 @@ test('from a button, letters go to the composer, and its paging keys move the ch
   await expect.poll(left).toBeLessThan(2)
 })
 
+test('after a click into the chat, what is pasted goes to the composer', async () => {
+  const { field, say } = await openChatPage(createTestBridge())
+  ;(await say('Count the doors')).send({ type: 'assistant-text', text: 'Three doors.' }, DONE)
+  await field.fill('Open the second one')
+  await userEvent.keyboard('{ControlOrMeta>}ac{/ControlOrMeta}{Backspace}')
+  await page.getByText('Three doors.').click()
+  await expect.element(field).not.toHaveFocus()
+  await userEvent.keyboard('{ControlOrMeta>}v{/ControlOrMeta}')
+  await expect.element(field).toHaveValue('Open the second one')
+})
+
 test('what an input method puts together is not sent before it is finished', async () => {
   const app = createTestBridge()
   const { field } = await openChatPage(app)

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import { isEditable } from '../../base/keybindings.ts'
+import { isEditable, pastes } from '../../base/keybindings.ts'
 import { useStore } from '../../base/store.ts'
 import { isInPopup, isModalOpen } from '../../controls/popups.ts'
 import type { ChatController } from '../panel/controller.ts'
@@ -74,10 +74,15 @@ export function useComposerFocus(panel: ChatController, field: Field): void {
   useEffect(() => {
     if (!panelActive) return
     const back = () => isFocusFree() && focusField(field)
-    /** Typing goes to the composer, also from a button, unless a field or a dialog has the focus or a card used the key. */
-    const write = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
-      const writes = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !defaultPrevented
-      if (writes && !isEditable(document.activeElement) && !isModalOpen()) focusField(field)
+    /**
+     * What is typed or pasted goes to the composer, also from a button, unless a field or a dialog has the focus or a
+     * card used the key.
+     */
+    const write = (event: KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, altKey, defaultPrevented } = event
+      const types = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey
+      const isMeant = (types || pastes(event)) && !defaultPrevented
+      if (isMeant && !isEditable(document.activeElement) && !isModalOpen()) focusField(field)
     }
     window.addEventListener('focus', back)
     window.addEventListener('keydown', write)
