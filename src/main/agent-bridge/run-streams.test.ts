@@ -138,6 +138,7 @@ test('a failed result is followed by "done", and still counts as a failure', asy
 test.each([
   ['API Error: 401 {"type":"error"}', /^Run refused: .* was refused/],
   ['API Error: 402 Insufficient credits', /^Run refused: There is no credit left/],
+  ['API Error: 403 Key limit exceeded (total limit).', /^Run refused: There is no credit left/],
   ["There's an issue with the selected model (m).", /^Run refused: This model isn't available/],
   ['API Error: 400 Bad request', /^API Error: 400/],
   // What the agent's program says about its end speaks of the computer.

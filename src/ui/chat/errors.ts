@@ -187,7 +187,7 @@ const PATTERNS: Rule[] = [
   [
     OUT_OF_CREDIT,
     'There is no credit left on your API key.',
-    'Add credit where the key comes from, then send again.',
+    'Add credit or raise the limit of the key where it comes from, then send again.',
     'none',
   ],
   [

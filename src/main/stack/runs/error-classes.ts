@@ -1,4 +1,10 @@
-import { anyOf, NO_RESPONSE, PROGRAM_NOT_STARTED, STEP_LIMIT_REACHED } from '../../../shared/run-failures.ts'
+import {
+  anyOf,
+  NO_RESPONSE,
+  OUT_OF_CREDIT,
+  PROGRAM_NOT_STARTED,
+  STEP_LIMIT_REACHED,
+} from '../../../shared/run-failures.ts'
 
 // Of a tool's error only the class leaves the machine. A run's error is also reported as text, without secrets and
 // paths. In each table the first rule that matches counts.
@@ -32,6 +38,7 @@ const CLASSIFIER_RULES = {
 const RUN_ERROR_RULES = {
   // Tested first: the message names a path, in which the words of the other rules may occur.
   program_not_started: PROGRAM_NOT_STARTED,
+  out_of_credit: OUT_OF_CREDIT,
   worker_resource_limit: /Error 1102|Worker exceeded resource limits/i,
   context_too_long: /prompt is too long|context.?length|request_too_large|\b413\b/i,
   auth: /\b401\b|unauthorized|invalid.?api.?key|Sign in/i,

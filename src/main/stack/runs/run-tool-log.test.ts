@@ -58,6 +58,7 @@ test.each([
   ['API Error: 503 network', 'server_error'],
   ['API Error: 400 context_length exceeded', 'context_too_long'],
   ['Invalid API key', 'auth'],
+  ['API Error: 403 Key limit exceeded (total limit)', 'out_of_credit'],
   ['Claude Code native binary not found at /Users/401/claude.', 'program_not_started'],
   ['No response after 180s', 'no_progress'],
   ['Took 4290 steps', 'other'],
