@@ -70,3 +70,11 @@ export const MODEL_UNAVAILABLE = /^(?:agent query failed:\s*)?model_not_found$|i
 /** The agent runtime's program is missing, damaged or blocked. */
 export const PROGRAM_NOT_STARTED =
   /Claude Code (?:native binary|executable) |Native CLI binary for |Failed to spawn Claude Code/i
+
+/** The runtime's program has not read the chat's session: it did not start, or machine-wide settings ruled the run out. */
+export const SESSION_NOT_READ = anyOf(
+  PROGRAM_NOT_STARTED,
+  SETTINGS_SHARE_CHAT,
+  SETTINGS_FORBID_MODEL,
+  /enterprise MCP config is present/,
+)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AgentEvent } from '../../../shared/agent-events.ts'
+import { SETTINGS_FORBID_MODEL, SETTINGS_SHARE_CHAT } from '../../../shared/run-failures.ts'
 import { outcomeOf } from '../../transcript/call-outcome.ts'
 import type { ChatController } from './controller.ts'
 import { chatOf, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
@@ -51,6 +52,24 @@ test.each<AgentEvent>([
   await page.say(await page.open(panel.get().chatId), 'next')
   expect(page.run()).toMatchObject({ sessionId: 's', resumeAt: 'end' })
 })
+
+test.each([
+  [SETTINGS_FORBID_MODEL, 's'],
+  [SETTINGS_SHARE_CHAT, 's'],
+  ['Claude Code process exited with code 1\nYou cannot use … when an enterprise MCP config is present', 's'],
+  ['Claude Code native binary not found at /opt/claude.', 's'],
+  ['Claude Code process exited with code 1', undefined],
+])(
+  'after a run that failed with "%s" before its session was open, the next one has session %s',
+  async (reason, sessionId) => {
+    const page = startPage({ chats: [{ ...chatOf({ runId: 'run' }), agentSessionId: 's' }] })
+    const panel = await page.open('chat')
+    await page.say(panel, 'go')
+    await page.after(() => page.run().agent.send({ type: 'error', message: `agent query failed: ${reason}` }))
+    await page.say(panel, 'go on')
+    expect(page.run().sessionId).toBe(sessionId)
+  },
+)
 
 test('a message that the agent reads while it is being stopped stays in the chat and does not come back', async () => {
   const page = startPage()

@@ -1,5 +1,5 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
-import { PROGRAM_NOT_STARTED } from '../../../shared/run-failures.ts'
+import { SESSION_NOT_READ } from '../../../shared/run-failures.ts'
 import { agentFn } from '../../base/bridges.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { LogEntry } from '../../transcript/log-entry.ts'
@@ -88,10 +88,10 @@ export function createSession({ bridge, chat }: { bridge: Tesselyn; chat: Stored
 
     /**
      * Drops the session after a failure that it may have caused, so that the next run starts fresh. One that the run has
-     * opened is sound, however long the provider was silent, and a program that did not start has not read it.
+     * opened is sound, however long the provider was silent, and one that was not read cannot have caused anything.
      */
     failed(message: string, reason?: string) {
-      if (reason === 'disconnect' || PROGRAM_NOT_STARTED.test(message)) return
+      if (reason === 'disconnect' || SESSION_NOT_READ.test(message)) return
       const isSuspect = !sessionConfirmed || /No message found with message\.uuid/i.test(message)
       if (!chatSessionId || !isSuspect) return
       chatSessionId = undefined
