@@ -196,12 +196,13 @@ export function createStudioClient({
 
       ensureEditMode: () =>
         nextPlayUse(async () => {
-          if ((await play.readPlayState(windowId)) !== true) return false
+          // The game may be the user's by now, and a run that was stopped makes no change for which to end it.
+          if (stopped?.aborted || (await play.readPlayState(windowId)) !== true) return false
           const studioId = windowId ?? (await activeStudioId())
           if (!studioId) return false
-          const stopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
-          playStoppedForEdit ||= stopped
-          return stopped
+          const hasStopped = (await call('start_stop_play', { is_start: false, studio_id: studioId })).ok
+          playStoppedForEdit ||= hasStopped
+          return hasStopped
         }),
 
       takePlayStoppedNote() {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { resolveImageIds } from '../assets/image-ids.ts'
 import { collectManifest } from '../tools/place/manifest.ts'
 import { connectTools } from '../tools/tool-fixture.ts'
+import { RUN_STOPPED_NO_CHANGE } from './data-model.ts'
 import { rollbackAppliedEdit } from './script-undo.ts'
 import { scriptedStudio } from './scripted-studio-fixture.ts'
 
@@ -11,9 +12,10 @@ const TREE = [
 ]
 
 /** Locks the saved place while the game runs. */
-async function playingStudio() {
+async function playingStudio(onCall = (_tool: string, _code: unknown) => {}) {
   let isPlaying = true
   const studio = await scriptedStudio((tool, { datamodel_type, is_start, code }) => {
+    onCall(tool, code)
     if (tool === 'list_roblox_studios') return '{"studios":[{"id":"w1","name":"Obby","active":true}]}'
     if (tool === 'get_studio_state') {
       return isPlaying
@@ -68,4 +70,24 @@ test.each<[string, boolean, (studio: Playing) => Promise<unknown>, unknown]>([
   const { studio, isPlaying } = await playingStudio()
   expect({ result: await use(studio) }).toMatchObject({ result })
   expect(isPlaying()).toBe(goesOn)
+})
+
+test.each([
+  ['delete_instance', { path: 'Workspace.Door' }, 'start_stop_play'],
+  ['insert_asset', { asset_id: '7' }, 'start_stop_play'],
+  ['generate_material', { material_id: 'Rust', base_material: 'Metal' }, 'start_stop_play'],
+  // The user may have started the game that runs.
+  ['delete_instance', { path: 'Workspace.Door' }, 'get_studio_state'],
+  ['execute_luau', { code: 'workspace.Door.Parent = nil' }, 'get_studio_state'],
+])('%s with %j changes nothing when its run is stopped during the %s before it', async (tool, input, duringCall) => {
+  const run = new AbortController()
+  const calls: string[] = []
+  const { studio, isPlaying } = await playingStudio((called, code) => {
+    calls.push(`${called} ${code}`)
+    if (called === duringCall) run.abort()
+  })
+  const { ask } = await connectTools(studio, { context: { signal: run.signal, windowId: 'w1' } })
+  expect(await ask(tool, { description: 'a', ...input })).toContain(RUN_STOPPED_NO_CHANGE)
+  expect(calls.join()).not.toMatch(/Door|insert_asset|generate_material/)
+  expect(isPlaying()).toBe(duringCall === 'get_studio_state')
 })

@@ -20,19 +20,22 @@ export const readableModel = async (studio: Pick<StudioLink, 'getStudioState'>):
 export const PLACE_LOCKED =
   'Nothing was changed: the game is running in Studio and could not be stopped. Call start_stop_play({ is_start: false }), then try again.'
 
+export const RUN_STOPPED_NO_CHANGE = 'The run was stopped, so nothing was changed.'
+
 /**
  * Makes a change of the saved place. Where Studio has locked that, Play is stopped first, and `withPlayStoppedNote` tells
- * so. When Play goes on, nothing is changed: what a call adds to the running game is lost with it.
+ * so. When Play goes on, nothing is changed: what a call adds to the running game is lost with it. The same holds once
+ * `stopped` is aborted, since a game takes seconds to end.
  */
 export async function inSavedPlace(
   studio: Pick<StudioLink, 'getStudioState' | 'ensureEditMode'>,
   change: () => Promise<StudioResult>,
+  stopped?: AbortSignal,
 ): Promise<StudioResult> {
   const isLocked = async () => (await readableModel(studio)) !== 'Edit'
-  if ((await isLocked()) && !(await studio.ensureEditMode()) && (await isLocked())) {
-    return failedResult('text', PLACE_LOCKED)
-  }
-  return change()
+  const isReady = !(await isLocked()) || (await studio.ensureEditMode()) || !(await isLocked())
+  if (stopped?.aborted) return failedResult('text', RUN_STOPPED_NO_CHANGE)
+  return isReady ? change() : failedResult('text', PLACE_LOCKED)
 }
 
 /** Tells the model when the change had to stop Play, also when it failed afterwards. */
@@ -48,4 +51,6 @@ export const withPlayStoppedNote = (
 export const changeSavedPlace = (
   studio: Pick<StudioLink, 'call' | 'getStudioState' | 'ensureEditMode'>,
   code: string,
-): Promise<StudioResult> => inSavedPlace(studio, () => studio.call('execute_luau', { code, datamodel_type: 'Edit' }))
+  stopped?: AbortSignal,
+): Promise<StudioResult> =>
+  inSavedPlace(studio, () => studio.call('execute_luau', { code, datamodel_type: 'Edit' }, { stopped }), stopped)

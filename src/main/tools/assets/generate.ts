@@ -22,18 +22,23 @@ const studs = z.number().positive()
 
 /** Studio's AI generators, which may work for minutes. */
 export function generationTools(toolbox: Toolbox): ToolGroup {
-  async function callGeneration(name: string, input: Record<string, unknown>): Promise<StudioResult> {
+  async function callGeneration(
+    name: string,
+    input: Record<string, unknown>,
+    signal: AbortSignal,
+  ): Promise<StudioResult> {
     const studioId = await toolbox.resolveStudioId()
     if (!studioId)
       return failedResult('isError', 'No active Studio place — open a place and reconnect before generating.')
     const { studio } = toolbox
-    const generated = await inSavedPlace(studio, () =>
-      studio.call(
-        name,
-        { ...input, studio_id: studioId },
-        { timeout: GENERATION_TIMEOUT_MS, resetTimeoutOnProgress: true, maxTotalTimeout: GENERATION_TIMEOUT_MS },
-      ),
-    )
+    const callOptions = {
+      timeout: GENERATION_TIMEOUT_MS,
+      resetTimeoutOnProgress: true,
+      maxTotalTimeout: GENERATION_TIMEOUT_MS,
+      stopped: signal,
+    }
+    const generate = () => studio.call(name, { ...input, studio_id: studioId }, callOptions)
+    const generated = await inSavedPlace(studio, generate, signal)
     return withPlayStoppedNote(studio, generated)
   }
 
@@ -64,13 +69,17 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
           .optional()
           .describe('Mesh only: the triangle budget. Lower it for props that appear many times.'),
       },
-      async run({ prompt, kind = 'mesh', part_names, single_piece, size, max_triangles }) {
+      async run({ prompt, kind = 'mesh', part_names, single_piece, size, max_triangles }, signal) {
         const partNames = part_names || undefined
         const parts = { segmentation: single_piece ? 'none' : partNames && 'explicit', partNames }
         const generated =
           kind === 'mesh'
-            ? await callGeneration('generate_mesh', { textPrompt: prompt, ...parts, size, maxTriangles: max_triangles })
-            : await callGeneration('generate_procedural_model', { prompt, ...parts })
+            ? await callGeneration(
+                'generate_mesh',
+                { textPrompt: prompt, ...parts, size, maxTriangles: max_triangles },
+                signal,
+              )
+            : await callGeneration('generate_procedural_model', { prompt, ...parts }, signal)
         return toToolResult(await createAnnotations(toolbox).annotateGeneratedModel(generated, prompt))
       },
     }),
@@ -88,7 +97,7 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
           ),
         pattern: z.enum(['Regular', 'Organic']).optional().describe('Default "Regular".'),
       },
-      async run({ material_id, description, base_material, pattern = 'Regular' }) {
+      async run({ material_id, description, base_material, pattern = 'Regular' }, signal) {
         const baseMaterial = base_material.trim()
         if (!GENERATABLE_BASE_MATERIALS.includes(baseMaterial)) {
           return errorResult(
@@ -101,7 +110,7 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
           baseMaterial,
           materialPattern: pattern,
         }
-        return toToolResult(await callGeneration('generate_material', wish))
+        return toToolResult(await callGeneration('generate_material', wish, signal))
       },
     }),
 
@@ -112,12 +121,13 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
         instance_path: z.string().describe('game.-prefixed path of the MeshPart or Model.'),
         text_prompt: z.string().describe('The look you want, in plain words.'),
       },
-      run: async ({ instance_path, text_prompt }) =>
+      run: async ({ instance_path, text_prompt }, signal) =>
         toToolResult(
-          await callGeneration('generate_texture', {
-            instance_path: belowGame(instance_path),
-            textPrompt: text_prompt,
-          }),
+          await callGeneration(
+            'generate_texture',
+            { instance_path: belowGame(instance_path), textPrompt: text_prompt },
+            signal,
+          ),
         ),
     }),
 
@@ -128,8 +138,8 @@ export function generationTools(toolbox: Toolbox): ToolGroup {
         instance_path: z.string().describe('game.-prefixed path of the MeshPart or Model to split.'),
         parts: z.array(z.string()).min(1).max(5).describe('The names of the parts.'),
       },
-      run: async ({ instance_path, parts }) =>
-        toToolResult(await callGeneration('segment_mesh', { instance_path: belowGame(instance_path), parts })),
+      run: async ({ instance_path, parts }, signal) =>
+        toToolResult(await callGeneration('segment_mesh', { instance_path: belowGame(instance_path), parts }, signal)),
     }),
   }
 }

@@ -25,18 +25,18 @@ export const insertAssetTool = (toolbox: Toolbox) =>
         .optional()
         .describe('Type hint when known from search_asset; it skips a metadata lookup.'),
     },
-    run: ({ asset_id, asset_name, parent_path = 'game.ReplicatedStorage', asset_type }) =>
+    run: ({ asset_id, asset_name, parent_path = 'game.ReplicatedStorage', asset_type }, signal) =>
       withWindow(toolbox, 'inserting', async (studioId) => {
         const { studio } = toolbox
-        const inserted = await inSavedPlace(studio, () =>
-          studio.call('insert_asset', {
-            assetId: asset_id,
-            studio_id: studioId,
-            assetName: asset_name,
-            parentPath: parent_path,
-            assetType: asset_type,
-          }),
-        )
+        const input = {
+          assetId: asset_id,
+          studio_id: studioId,
+          assetName: asset_name,
+          parentPath: parent_path,
+          assetType: asset_type,
+        }
+        const insert = () => studio.call('insert_asset', input, { stopped: signal })
+        const inserted = await inSavedPlace(studio, insert, signal)
         const { annotateWrappedInsert, annotateInsertedScripts } = createAnnotations(toolbox)
         const annotated = await annotateInsertedScripts(await annotateWrappedInsert(inserted, asset_type))
         return toToolResult(withPlayStoppedNote(studio, annotated))

@@ -1,7 +1,7 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
 import { type Outcome, refuse } from '../../../shared/outcome.ts'
-import { changeSavedPlace, withPlayStoppedNote } from '../../studio/data-model.ts'
+import { changeSavedPlace, RUN_STOPPED_NO_CHANGE, withPlayStoppedNote } from '../../studio/data-model.ts'
 import { luauString } from '../../studio/luau.ts'
 import { PATH_WALK, pathLiteral } from '../../studio/path-luau.ts'
 import { pathSegments } from '../../studio/paths.ts'
@@ -80,9 +80,9 @@ const attributesField = z.looseObject({}).optional().describe('Attribute values:
 const instancePath = z.string().describe('Dot path of the instance, e.g. "game.Workspace.Arena.SpawnPart".')
 
 export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
-  async function runInEdit(chunk: Chunk): Promise<CallToolResult> {
+  async function runInEdit(chunk: Chunk, signal: AbortSignal): Promise<CallToolResult> {
     if (!chunk.ok) return errorResult(chunk.error)
-    return toToolResult(withPlayStoppedNote(studio, await changeSavedPlace(studio, chunk.code)))
+    return toToolResult(withPlayStoppedNote(studio, await changeSavedPlace(studio, chunk.code, signal)))
   }
 
   return {
@@ -97,7 +97,7 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
         properties: propertiesField,
         attributes: attributesField,
       },
-      run: (input) => runInEdit(buildCreateInstanceCode(input)),
+      run: (input, signal) => runInEdit(buildCreateInstanceCode(input), signal),
     }),
 
     update_instance: tool({
@@ -109,7 +109,7 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
         properties: propertiesField.describe('New values by property name.'),
         attributes: attributesField,
       },
-      run: (input) => runInEdit(buildUpdateInstanceCode(input)),
+      run: (input, signal) => runInEdit(buildUpdateInstanceCode(input), signal),
     }),
 
     move_instance: tool({
@@ -121,14 +121,15 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
         new_parent_path: z.string().describe('"game."-prefixed path of the new parent.'),
         new_name: z.string().optional().describe('New name. Omit to keep the current one.'),
       },
-      run: ({ path, new_parent_path, new_name }) => runInEdit(buildMoveInstanceCode(path, new_parent_path, new_name)),
+      run: ({ path, new_parent_path, new_name }, signal) =>
+        runInEdit(buildMoveInstanceCode(path, new_parent_path, new_name), signal),
     }),
 
     delete_instance: tool({
       description:
         "Destroy an instance and everything under it, scripts included. Orvane cannot undo it; only the user's Ctrl+Z can. Look at its children first (game_tree on its path) when it may hold scripts or the user's work.",
       input: { description: summary, path: instancePath },
-      run: ({ path }) => runInEdit(buildDeleteInstanceCode(path)),
+      run: ({ path }, signal) => runInEdit(buildDeleteInstanceCode(path), signal),
     }),
 
     execute_luau: tool({
@@ -139,12 +140,14 @@ export function instanceTools({ studio, inDataModel }: Toolbox): ToolGroup {
         code: z.string().describe('Luau to run.'),
         datamodel_type: dataModelField,
       },
-      async run({ code, datamodel_type }) {
+      async run({ code, datamodel_type }, signal) {
         const refused = await refuseBrokenLuau({ 'the code': code })
         if (refused) return refused
-        return inDataModel(datamodel_type, async (dataModel) =>
-          toToolResult(await studio.call('execute_luau', { code, datamodel_type: dataModel })),
-        )
+        return inDataModel(datamodel_type, async (dataModel) => {
+          if (signal.aborted) return errorResult(RUN_STOPPED_NO_CHANGE)
+          const input = { code, datamodel_type: dataModel }
+          return toToolResult(await studio.call('execute_luau', input, { stopped: signal }))
+        })
       },
     }),
   }
