@@ -49,6 +49,26 @@ test.each([
   expect(await run(code)).toBe(expected)
 })
 
+test.each([
+  ['Position', 'Vector3.new(0, 9, 0)', 'on top of another part, without what is welded to it', '10, 5'],
+  ['CFrame', 'CFrame.new(0, 9, 0)', 'exactly there, with what is welded to it', '9, 14'],
+])('%s = %s puts a part %s', async (property, value, _, heights) => {
+  const code = `
+    local function partAt(height)
+      local part = Instance.new("Part")
+      part.CFrame = CFrame.new(0, height, 0)
+      part.Parent = workspace
+      return part
+    end
+    local moved, welded, other, weld = partAt(0), partAt(5), partAt(9), Instance.new("WeldConstraint", workspace)
+    weld.Part0, weld.Part1 = moved, welded
+    moved.${property} = ${value}
+    local heights = \`{moved.Position.Y}, {welded.Position.Y}\`
+    for _, part in { moved, welded, other } do part:Destroy() end
+    return heights`
+  expect(await run(code)).toBe(heights)
+})
+
 test('waiting code goes on at its time, in order', async () => {
   const code = `
     local heard = {}

@@ -73,7 +73,7 @@ end
 -- Takes along what hangs on a part that moved.
 function joints.follow(part: any, frame: any, before: any)
 	local world = state(part).world
-	if isCarrying or not world or world.side == "Edit" or #joints.of(part) == 0 then
+	if isCarrying or not world or #joints.of(part) == 0 then
 		return
 	end
 	local move = frame * before:Inverse()

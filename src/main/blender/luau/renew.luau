@@ -221,6 +221,35 @@ local function joinedAttachments(part: MeshPart): { [Attachment]: CFrame }
 	return frames
 end
 
+-- Moves a part to where another one is, without those that are welded to it.
+local function moveAlone(part: MeshPart, to: MeshPart)
+	-- Unlike CFrame, Position and Orientation leave the welded ones alone.
+	part.Position = to.Position
+	-- Angles are less exact, so what needs no turn gets none.
+	if not part.CFrame.Rotation:FuzzyEq(to.CFrame.Rotation, 0.001) then
+		part.Orientation = to.Orientation
+	end
+	if isNear(part.Position, to.Position) then
+		return
+	end
+	-- Position has pushed the part out of others that it overlaps. CFrame does not, but needs its welds undone.
+	local pushed, welds = part.CFrame, {}
+	for _, joint in part:GetJoints() do
+		if (joint:IsA("JointInstance") or joint:IsA("WeldConstraint")) and joint.Enabled then
+			joint.Enabled = false
+			table.insert(welds, joint)
+		end
+	end
+	part.CFrame = to.CFrame
+	for _, weld in welds do
+		if weld:IsA("JointInstance") then
+			local offset = if weld.Part0 == part then "C0" else "C1"
+			weld[offset] = part.CFrame:ToObjectSpace(pushed * weld[offset])
+		end
+		weld.Enabled = true
+	end
+end
+
 -- Returns the part that stands in the place from now on.
 local function renewPart(old: MeshPart, new: MeshPart, successors: { [Instance]: Instance }): MeshPart
 	local before, now = recordOf(old), recordOf(new)
@@ -240,13 +269,8 @@ local function renewPart(old: MeshPart, new: MeshPart, successors: { [Instance]:
 		new.CFrame = if isMoved then new.CFrame else old.CFrame
 		replacePart(old, new, successors)
 	else
-		-- Unlike CFrame, Position and Orientation leave other parts that are welded to this one alone.
 		if isMoved then
-			old.Position = new.Position
-		end
-		-- Angles are less exact, so what needs no turn gets none.
-		if isMoved and not old.CFrame.Rotation:FuzzyEq(new.CFrame.Rotation, 0.001) then
-			old.Orientation = new.Orientation
+			moveAlone(old, new)
 		end
 		if not keepsMesh then
 			old:ApplyMesh(new)

@@ -402,7 +402,7 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
     },
     {
       user: 'puts a part into the model, which is built elsewhere in Blender and larger',
-      edit: 'local coin = Instance.new("Part", workspace.Chest) coin.Name = "Coin" coin.Position = Vector3.new(11, 1, 0)',
+      edit: 'local coin = Instance.new("Part", workspace.Chest) coin.Name = "Coin" coin.CFrame = CFrame.new(11, 1, 0)',
       later: CHEST.replaceAll('(0, 0,', '(30, 0,'),
       input: { scale: 2 },
       parts: ['Chest.Body 10 2 0', 'Chest.Coin 11 1 0', 'Chest.Lid 10 5 0'],

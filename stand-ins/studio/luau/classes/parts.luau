@@ -128,6 +128,24 @@ local function touching(self)
 	return space.inBox(instances.state(self).world, get(self, "CFrame"), get(self, "Size") + Vector3.one * 0.02, settings)
 end
 
+-- Where a part comes to stand that is put there by its Position: on top of those that it would overlap.
+local function liftedOut(self, frame)
+	local world, size = instances.state(self).world, get(self, "Size")
+	local settings = values.OverlapParams.new()
+	settings.FilterDescendantsInstances = { self }
+	while world and instances.isInside(self, world:service("Workspace")) do
+		-- Parts that only touch do not overlap.
+		local other = space.inBox(world, frame, size - Vector3.one * 0.02, settings)[1]
+		local top = other and get(other, "CFrame").Position.Y + space.reachOf(get(other, "CFrame"), get(other, "Size")).Y
+		local rise = if other then top + space.reachOf(frame, size).Y - frame.Position.Y else 0
+		if rise <= 0 then
+			break
+		end
+		frame += Vector3.yAxis * rise
+	end
+	return frame
+end
+
 -- Solids cannot be carved here. What comes out is as large as the result would be at most.
 local function solidOf(self, frame, size)
 	local solid = instances.create("UnionOperation")
@@ -174,7 +192,7 @@ classes.describe({
 		write = {
 			CFrame = joints.place,
 			Position = function(self, position)
-				joints.moveAlone(self, get(self, "CFrame").Rotation + position)
+				joints.moveAlone(self, liftedOut(self, get(self, "CFrame").Rotation + position))
 			end,
 			Orientation = function(self, angles)
 				local turned = CFrame.fromOrientation(math.rad(angles.X), math.rad(angles.Y), math.rad(angles.Z))
