@@ -59,6 +59,40 @@ function openImport() {
   }
 }
 
+test.each([
+  { one: 'is flat', edit: '', lamp: [1, 0, 1] as Vector, expected: [2, 0, 2] },
+  { one: 'was resized by itself', edit: 'tower.Lamp.Size *= 3', expected: [6, 6, 6] },
+  { one: 'was resized to what it was', edit: 'tower.Lamp.Size /= 2', expected: [1, 1, 1] },
+  { one: 'was stretched', edit: 'tower.Lamp.Size *= Vector3.new(1, 5, 1)', expected: [2, 10, 2] },
+  {
+    one: 'was stretched, one of two',
+    edit: 'tower.Lamp.Size *= Vector3.new(1, 5, 1) tower.Roof:Destroy()',
+    expected: [2, 10, 2],
+  },
+])('a model that was resized with its group keeps its size, although a part $one', async ({ edit, lamp, expected }) => {
+  const importTower = openImport()
+  const partsOf = (height: number) => [
+    box('Body', [0, height / 2, 0], [6, height, 6], false),
+    box('Lamp', [0, height + 2, 0], lamp ?? [1, 1, 1], false),
+    box('Roof', [0, height + 0.5, 0], [8, 1, 8], false),
+  ]
+  await place.studio.run('workspace:ClearAllChildren()')
+  await importTower(partsOf(4), [0, 0, 0])
+  await place.studio.run(`
+    local tower, group = workspace.Tower, Instance.new("Model", workspace)
+    tower.Parent = group
+    group:ScaleTo(2)
+    ${edit}`)
+  await importTower([...partsOf(6), box('Step', [0, 0.5, 5], [2, 1, 2], false)], [0, 0, 0])
+  const sizes = await read(`
+    local sizes = {}
+    for _, part in workspace.Model.Tower:GetChildren() do
+      sizes[part.Name] = { math.round(part.Size.X), math.round(part.Size.Y), math.round(part.Size.Z) }
+    end
+    return sizes`)
+  expect(sizes).toMatchObject({ Body: [12, 12, 12], Step: [4, 2, 4], Lamp: expected })
+})
+
 const { IMPORT_SEED = 1, IMPORT_SEQUENCES = 5 } = process.env
 
 /**
