@@ -43,6 +43,11 @@ hidden.hide_viewport = True`)
     expect(await evaluate('result = hidden.hide_viewport')).toBe(true)
   })
 
+  test('takes a part as long as Roblox allows, also when rounding has made it a hair longer', async () => {
+    await build('rbox("Road", (2048.01, 9, 1), bevel=0)')
+    expect((await exported()).parts[0]?.size[0]).toBeCloseTo(2048.01, 2)
+  })
+
   test('leaves out what is hidden in any way, and evaluates it when it is named', async () => {
     await build(`
 def box_in_collection(name):
@@ -274,6 +279,8 @@ key("Sit", rig.pose.bones["Root"], "location", ((1, (0, 1, 0)),))`)
     ['sphere("Ball", 1).data.clear_geometry()', {}, 'The selected objects have no faces to export.'],
     ['sphere("Ball", 1, segments=101, rings=101)', {}, 'Too many triangles in one mesh: Ball has 20200 ('],
     ['for _ in range(4): sphere("Ball", 1, segments=80, rings=101)', {}, 'Too many triangles (64000, limit 60000).'],
+    ['rbox("Road", (9, 2049, 1))', {}, 'Road is too long: 2049 studs (a Roblox part is at most 2048 long).'],
+    ['rbox("Road", (9, 300, 1))', { scale: 7 }, 'Road is too long: 2100 studs'],
     ['sphere("Ball", 1).data.vertices[0].co.x = math.nan', {}, 'The scene holds a number that is not finite'],
     [RIGGED_MODEL, { animations: ['Run'] }, 'No such action: Run. Actions: Wave'],
     [`${RIGGED_MODEL}\nfor bone in rig.data.bones: bone.use_deform = False`, {}, "The armature 'Rig' has no deform"],

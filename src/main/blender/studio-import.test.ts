@@ -93,6 +93,34 @@ test.each([
   expect(sizes).toMatchObject({ Body: [12, 12, 12], Step: [4, 2, 4], Lamp: expected })
 })
 
+test('a part that would be too long in a resized model is refused, and the place stays as it was', async () => {
+  const importTower = openImport()
+  const towerOf = (length: number, height: number) => [
+    box('Bridge', [0, 0.5, 0], [length, 1, 4], false),
+    box('Tower', [0, height / 2 + 1, 0], [4, height, 4], false),
+  ]
+  const tree = () =>
+    read(`
+      local found = {}
+      for _, instance in game:GetDescendants() do
+        local place = if instance:IsA("BasePart") then \`{instance.CFrame} {instance.Size}\` else ""
+        table.insert(found, \`{instance:GetFullName()} {place} {instance:GetAttribute("OrvaneBlenderImport")}\`)
+      end
+      return found`)
+  await place.studio.run('workspace:ClearAllChildren()')
+  await importTower(towerOf(500, 4), [0, 0, 0])
+  // This cuts off the bridge itself, but other changes still go through.
+  await place.studio.run('workspace.Tower:ScaleTo(5)')
+  await importTower(towerOf(500, 6), [0, 0, 0])
+  const before = await tree()
+  await expect(importTower(towerOf(501, 8), [50, 0, 0])).rejects.toThrow(
+    /^Bridge is too long: 2505 studs .* the model in the place is 5 times as large as in Blender/,
+  )
+  expect(await tree()).toEqual(before)
+  await importTower(towerOf(409, 8), [0, 0, 0])
+  expect(await read('return { workspace.Tower.Bridge.Size.X, workspace.Tower.Tower.Size.Y }')).toEqual([2045, 40])
+})
+
 const { IMPORT_SEED = 1, IMPORT_SEQUENCES = 5 } = process.env
 
 /**

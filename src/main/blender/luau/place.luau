@@ -184,6 +184,10 @@ local parts, changes = built, nil
 if earlier then
 	-- The user may have resized the model.
 	local scale = scaleOf(earlier)
+	local tooLong = findTooLong(earlier, built, scale)
+	if tooLong then
+		return fail(tooLong)
+	end
 	model:ScaleTo(scale)
 	local rise = CFrame.new(0, (before.low - low) * scale, 0)
 	local hasOwnPivot = not isSameFrame(earlier:GetPivot(), standing)

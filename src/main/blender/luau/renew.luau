@@ -4,6 +4,9 @@ local MARK = "OrvaneBlender"
 -- What the last import gave this model or part, as a JSON object.
 local RECORD = "OrvaneBlenderImport"
 
+-- Roblox cuts off what is longer.
+local MAX_PART_STUDS = 2048
+
 -- The value in the record that a property of a part comes from. A property that was changed in Studio stays until this
 -- value changes in Blender, and so does the place of a part.
 local SOURCES = {
@@ -349,6 +352,22 @@ local function matchParts(earlier: { MeshPart }, new: { MeshPart }): ({ [MeshPar
 		end
 	end
 	return matches, left
+end
+
+-- The export knows the sizes in Blender, but not how many times as large the earlier import is. Returns why a new part would
+-- be cut off. One that Blender has not changed keeps the size that it has.
+local function findTooLong(earlier: Model, built: { MeshPart }, scale: number): string?
+	local matches = matchParts(importedParts(earlier), built)
+	for _, part in built do
+		local size, old = recordOf(part).size, matches[part]
+		local length = math.round(math.max(numbers(size)) * scale)
+		if length > MAX_PART_STUDS and not (old and recordOf(old).size == size) then
+			return `{part.Name} is too long: {length} studs (a Roblox part is at most {MAX_PART_STUDS} long), since the model `
+				.. `in the place is {math.round(scale * 100) / 100} times as large as in Blender. Make it smaller or split the `
+				.. "part into several objects, then import again."
+		end
+	end
+	return nil
 end
 
 -- Gives the earlier import the parts of the new one and moves it from one frame to another. Returns the parts that stand in

@@ -209,7 +209,7 @@ classes.describe({
 				set(self, "AssemblyLinearVelocity", velocity)
 			end,
 			Size = function(self, size)
-				set(self, "Size", size:Max(Vector3.one * 0.001))
+				set(self, "Size", size:Max(Vector3.one * 0.001):Min(Vector3.one * 2048))
 			end,
 		},
 		changed = {
@@ -294,7 +294,7 @@ classes.describe({
 						end
 					end)
 					for _, part in partsOf(self) do
-						set(part, "Size", get(part, "Size") * factor)
+						part.Size = get(part, "Size") * factor
 						joints.place(part, pivot * scaled(pivot:ToObjectSpace(get(part, "CFrame"))))
 					end
 				end)

@@ -90,7 +90,7 @@ end
 local function meshPart(mesh, content)
 	local part = instances.create("MeshPart")
 	local size = sizeOfMesh(mesh)
-	set(part, "Size", size)
+	part.Size = size
 	state(part).MeshSize = size
 	state(part).MeshId = content.Uri or ""
 	state(part).MeshContent = content
