@@ -83,6 +83,19 @@ export const readComposerDraft = (chatId: ChatId): string => drafts.get(keyOf(ch
 export const writeComposerDraft = (chatId: ChatId, text: string): void => drafts.set(keyOf(chatId), text)
 export const moveComposerDraft = (from: ChatId, to: ChatId): void => drafts.move(keyOf(from), keyOf(to))
 
+const unfinishedMessages = createChatMemory<string[]>({
+  prefKey: 'unfinishedMessages',
+  field: 'messages',
+  limit: 30,
+  parse: (stored) => (Array.isArray(stored) ? stored.filter(isFilledText) : undefined),
+  isEmpty: (texts) => texts.length === 0,
+})
+
+/** What stood in the composer until an earlier prompt took its place, the newest first. */
+export const readUnfinishedMessages = (chatId: ChatId): string[] => unfinishedMessages.get(keyOf(chatId)) ?? []
+export const writeUnfinishedMessages = (chatId: ChatId, texts: readonly string[]): void =>
+  unfinishedMessages.set(keyOf(chatId), [...texts])
+
 const expandedChecklists = createChatMemory<boolean>({
   prefKey: 'checklistExpanded',
   field: 'expanded',
@@ -163,7 +176,7 @@ export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void 
 export const newChatKey = (id: string): string => `new-${id}`
 export const isNewChatKey = (key: string) => key === NEW_CHAT_DRAFT_KEY || key.startsWith(newChatKey(''))
 
-const textMemories = [drafts, queues, outgoing]
+const textMemories = [drafts, unfinishedMessages, queues, outgoing]
 
 /** The keys of all new chats that have remembered texts. */
 export const rememberedNewChats = (): string[] => [

@@ -168,6 +168,16 @@ test('earlier prompts come back with the arrow keys', async () => {
   await expect.element(field).toHaveValue('First')
   await userEvent.keyboard('{ArrowDown}{ArrowDown}')
   await expect.element(field).toHaveValue('half a thought')
+
+  // Who goes on with an earlier prompt gets the half thought back afterwards.
+  ;(field.element() as HTMLTextAreaElement).setSelectionRange(0, 0)
+  await userEvent.keyboard('{ArrowUp}, please{Enter}')
+  await expect.poll(() => tasksOf(app)).toContain('Second, please')
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.element(field).toHaveValue('half a thought')
+  // Once it is finished and sent, it is an earlier prompt itself.
+  await userEvent.keyboard(' is whole{Enter}{ArrowUp}')
+  await expect.element(field).toHaveValue('Second, please')
 })
 
 const picture = (name: string, { type = 'image/png', bytes = 100 } = {}) =>

@@ -14,7 +14,7 @@ import { isMutatingReview } from '../panel/reviews.ts'
 import { addComposerFiles, imageFilesOf } from './attachments.ts'
 import styles from './message-field.module.css'
 import { placeholderOf } from './placeholder.ts'
-import { promptsOf, type Recall, stepRecall } from './prompt-recall.ts'
+import { promptsOf, type RecallState, stepRecall } from './prompt-recall.ts'
 
 export interface MessageFieldProps {
   panel: ChatController
@@ -29,7 +29,7 @@ export interface MessageFieldProps {
 export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: MessageFieldProps) {
   const input = useStore(panel, (state) => state.input)
   const placeholder = useStore(panel, (state) => placeholderOf(state, firstRun))
-  const recall = useRef<Recall>(undefined)
+  const recalled = useRef<RecallState>(undefined)
 
   // A field that appears with a draft in it would have the caret before the text.
   useLayoutEffect(() => {
@@ -37,19 +37,26 @@ export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: M
     field.current?.setSelectionRange(end, end)
   }, [field])
 
+  // A recalled prompt is none any more once it was sent, or something else was put beside it.
+  useLayoutEffect(() => {
+    if (recalled.current?.input !== input) recalled.current = undefined
+  }, [input])
+
   function write({ target }: ChangeEvent<HTMLTextAreaElement>) {
-    recall.current = undefined
+    // The user goes on with what an arrow key has brought.
+    if (recalled.current) panel.setUnfinished(panel.unfinished().filter((text) => text !== input))
     panel.setInput(target.value)
   }
 
   function recallPrompt(event: KeyboardEvent<HTMLTextAreaElement>, key: 'ArrowUp' | 'ArrowDown') {
     const { selectionStart, selectionEnd, value } = event.currentTarget
     const caret = { atStart: selectionEnd === 0, atEnd: selectionStart === value.length }
-    if (value === '') recall.current = undefined
-    const step = stepRecall(key, { recall: recall.current, input: value }, promptsOf(panel.get().log), caret)
+    const state = { recall: recalled.current?.recall, input: value, unfinished: panel.unfinished() }
+    const step = stepRecall(key, state, promptsOf(panel.get().log), caret)
     if (!step) return
     event.preventDefault()
-    recall.current = step.recall
+    recalled.current = step
+    panel.setUnfinished(step.unfinished)
     panel.setInput(step.input)
   }
 

@@ -24,12 +24,26 @@ test.each([
   ['down within a prompt', 'ArrowDown', at(0), 'newest', MIDDLE, undefined],
   ['down without a recall', 'ArrowDown', undefined, 'half a thought', END, undefined],
 ] as const)('%s', (_, key, recall, input, caret, expected) => {
-  expect(stepRecall(key, { recall, input }, prompts, caret)?.input).toBe(expected)
+  expect(stepRecall(key, { recall, input, unfinished: [] }, prompts, caret)?.input).toBe(expected)
 })
 
 test('a text is held from the first step up to the last step down', () => {
-  const up = stepRecall('ArrowUp', { input: 'half a thought' }, prompts, START)
-  const further = stepRecall('ArrowUp', up ?? { input: '' }, prompts, END)
-  expect(further).toEqual({ recall: at(1), input: 'oldest' })
-  expect(stepRecall('ArrowUp', { input: '' }, [], START)).toBeUndefined()
+  const up = stepRecall('ArrowUp', { input: 'half a thought', unfinished: [] }, prompts, START)
+  const further = up && stepRecall('ArrowUp', up, prompts, END)
+  expect(further).toEqual({ recall: at(1), input: 'oldest', unfinished: ['half a thought'] })
+  expect(stepRecall('ArrowUp', { input: '', unfinished: [] }, [], START)).toBeUndefined()
+})
+
+test('what gave way to an earlier prompt counts as the newest one until it is in the field again, or sent', () => {
+  const start = { input: 'a third', unfinished: ['a second', 'a first', 'oldest'] }
+  const up = stepRecall('ArrowUp', start, prompts, START)
+  expect(up).toMatchObject({ input: 'a second', unfinished: ['a third', 'a second', 'a first'] })
+  expect(up && stepRecall('ArrowDown', up, prompts, END)).toEqual({
+    input: 'a third',
+    unfinished: ['a second', 'a first'],
+  })
+  // A prompt that was sent is none, nor is an empty field.
+  for (const input of ['newest ', ' ']) {
+    expect(stepRecall('ArrowUp', { input, unfinished: [] }, prompts, START)?.unfinished).toEqual([])
+  }
 })

@@ -15,31 +15,45 @@ export interface Caret {
   atEnd: boolean
 }
 
-interface RecallStep {
+/** What the arrow keys go by. */
+export interface RecallState {
   recall?: Recall
   input: string
+  /** Messages that gave way to an earlier prompt before they were sent. They count as the newest prompts. */
+  unfinished: readonly string[]
 }
+
+const MAX_UNFINISHED = 10
 
 /** What the user has sent in this chat, the newest first. */
 export const promptsOf = (log: readonly LogEntry[]): string[] =>
   log.flatMap(({ kind, text }) => (kind === 'user' && messageOf(text).text) || []).reverse()
 
-/** The text that an arrow key brings into the field. Undefined when the key only moves the caret. */
+/** What an arrow key brings into the field. Undefined when the key only moves the caret. */
 export function stepRecall(
   key: 'ArrowUp' | 'ArrowDown',
-  { recall, input }: RecallStep,
-  prompts: readonly string[],
+  { recall, input, unfinished }: RecallState,
+  sent: readonly string[],
   caret: Caret,
-): RecallStep | undefined {
+): RecallState | undefined {
+  const held = recall?.held ?? input
+  const isUnsent = (text: string) => text.trim() !== '' && !sent.includes(text.trim())
+  const others = unfinished.filter((text) => text !== held && isUnsent(text))
+  const prompts = [...others, ...sent]
+  const show = (index: number, prompt: string): RecallState => ({
+    recall: { index, held },
+    input: prompt,
+    unfinished: [held, ...others].filter(isUnsent).slice(0, MAX_UNFINISHED),
+  })
+
   if (key === 'ArrowUp') {
     const isWanted = recall !== undefined || input === '' || caret.atStart
     const index = Math.min((recall?.index ?? -1) + 1, prompts.length - 1)
     const prompt = prompts[index]
     if (!isWanted || prompt === undefined || (index === recall?.index && prompt === input)) return undefined
-    return { recall: { index, held: recall?.held ?? input }, input: prompt }
+    return show(index, prompt)
   }
   if (!recall || !caret.atEnd) return undefined
-  const index = recall.index - 1
-  const prompt = prompts[index]
-  return prompt === undefined ? { input: recall.held } : { recall: { ...recall, index }, input: prompt }
+  const prompt = prompts[recall.index - 1]
+  return prompt === undefined ? { input: held, unfinished: others } : show(recall.index - 1, prompt)
 }

@@ -345,6 +345,8 @@ export function createChatController(options: ChatControllerOptions) {
 
     // The composer
     setInput: draft.setInput,
+    unfinished: draft.unfinished,
+    setUnfinished: draft.setUnfinished,
     appendToInput: draft.append,
     addAttachments: draft.addAttachments,
     removeAttachment: draft.removeAttachment,

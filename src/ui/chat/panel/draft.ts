@@ -1,6 +1,11 @@
 import { IMAGE_ONLY } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
-import { readComposerDraft, writeComposerDraft } from '../../base/chat-memory.ts'
+import {
+  readComposerDraft,
+  readUnfinishedMessages,
+  writeComposerDraft,
+  writeUnfinishedMessages,
+} from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
 import type { DraftKey } from './draft-key.ts'
 import type { ComposerAttachment, DraftExtras, PageMemory } from './page-memory.ts'
@@ -75,6 +80,8 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
     content,
 
     setInput: (input: string) => set({ input }),
+    unfinished: () => readUnfinishedMessages(draftKey.current()),
+    setUnfinished: (texts: readonly string[]) => writeUnfinishedMessages(draftKey.current(), texts),
     /** Adds a line of its own, unless that is what stands there already. */
     append(line: string) {
       const { input } = state.get()

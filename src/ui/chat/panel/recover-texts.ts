@@ -4,9 +4,11 @@ import {
   readComposerDraft,
   readOutgoingTexts,
   readQueuedMessages,
+  readUnfinishedMessages,
   writeComposerDraft,
   writeOutgoingTexts,
   writeQueuedMessages,
+  writeUnfinishedMessages,
 } from '../../base/chat-memory.ts'
 import { ipcRetry } from '../../base/ipc-retry.ts'
 import { type Draft, messageOf } from './draft.ts'
@@ -27,10 +29,12 @@ export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack:
 /** What was written in new chats that are gone goes on in this one. */
 export async function adoptOrphanedTexts(bridge: Tesselyn, draftKey: DraftKey, outbox: Outbox, draft: Draft) {
   for (const name of draftKey.leftBehind()) {
-    const texts = [...readQueuedMessages(name), readComposerDraft(name)].filter((text) => text.trim())
+    const written = [...readQueuedMessages(name), ...readUnfinishedMessages(name), readComposerDraft(name)]
+    const texts = written.filter((text) => text.trim())
     draft.giveBack({ ...messageOf(texts.join('\n\n')), ...draftKey.takeExtras(name) })
     for (const text of readOutgoingTexts(name)) outbox.adopt(text)
     writeComposerDraft(name, '')
+    writeUnfinishedMessages(name, [])
     writeQueuedMessages(name, [])
     writeOutgoingTexts(name, [])
   }
