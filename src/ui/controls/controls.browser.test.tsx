@@ -1,11 +1,12 @@
 import '../base/tokens.css'
 import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { RunModeState } from '../base/run-mode.ts'
 import { runModeState } from '../base/run-mode.ts'
 import { Button, IconButton } from './button.tsx'
+import { Segments } from './choice-group.tsx'
 import { AlertDialog, Dialog } from './dialog.tsx'
 import { Expand } from './expand.tsx'
 import { TextField } from './field.tsx'
@@ -14,6 +15,7 @@ import { PermissionsControl } from './permissions-control.tsx'
 import { ReviewCard } from './review-card.tsx'
 import { middleEllipsis, ScriptPath } from './script-path.tsx'
 import { SelectMenu } from './select-menu.tsx'
+import { Switch } from './switch.tsx'
 import { TooltipProvider } from './tooltip.tsx'
 
 beforeEach(() => localStorage.clear())
@@ -278,4 +280,20 @@ test('long paths lose their middle and keep their leaf', async () => {
   const path = page.getByTitle('game.ServerScriptService.Main')
   await expect.element(path).toHaveTextContent('game.ServerScriptService.Main')
   await expect.element(path.getByText('Main', { exact: true })).toBeVisible()
+})
+
+test.each([
+  ['a switch', (isOn: boolean) => <Switch checked={isOn} onChange={() => {}} />],
+  ['a choice', (isOn: boolean) => <Segments label="" value={isOn ? 'a' : 'b'} options={MODELS} onChange={() => {}} />],
+])("%s can be seen in a contrast theme of the system, which takes a control's ground away", async (_, draw) => {
+  const system = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
+  const setContrast = (value: string) =>
+    system.send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] })
+  onTestFinished(async () => void (await setContrast('')))
+  await setContrast('active')
+  const { container, rerender } = await render(draw(false))
+  const picture = () => page.elementLocator(container).screenshot({ base64: true, save: false })
+  const off = await picture()
+  await rerender(draw(true))
+  await expect.poll(picture).not.toBe(off)
 })
