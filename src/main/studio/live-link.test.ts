@@ -120,6 +120,18 @@ test('an answer that comes late does not replace a newer one', async () => {
   expect(state.snapshot?.state?.mode).toBe('Edit')
 })
 
+test('an answer of a program that was replaced meanwhile does not show Studio as gone', async () => {
+  await link.connect()
+  const [program] = programs as [Program]
+  let answer = () => {}
+  program.delay = new Promise<void>((done) => (answer = done))
+  const late = link.refresh()
+  Object.assign(program, { exited: true, answers: false })
+  await link.refresh()
+  answer()
+  expect(await late).toMatchObject({ connected: true })
+})
+
 test('a dead link is started anew after four failed polls, and not again within 45 seconds', async () => {
   next = { answers: false }
   await link.connect()

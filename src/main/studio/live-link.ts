@@ -54,9 +54,8 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     pollsBegun += 1
     const poll = pollsBegun
     const snapshot = await snapshots.buildSnapshot(client, previous)
-    if (state.studio !== client) return snapshot
-    // An earlier poll may have begun before Play ended.
-    if (poll < newestPoll && state.snapshot) return state.snapshot
+    // The client was replaced meanwhile, or an earlier poll may have begun before Play ended.
+    if (state.studio !== client || poll < newestPoll) return state.snapshot ?? snapshot
     newestPoll = poll
     state.snapshot = snapshot
     onSnapshot?.(client, snapshot)

@@ -58,6 +58,9 @@ beforeEach(async () => {
     models: () => ({ availableModels: [], defaultModel: 'm' }),
     hasKey: () => hasKey,
     now: () => now,
+    async sleep(ms) {
+      now += ms
+    },
   })
   let last: AgentSnapshot | undefined
   poll = async () => {
@@ -162,6 +165,24 @@ test('the place stays in sight while Studio is silent for a moment', async () =>
   answers = true
   windows = [window('w1', 'Obby (placeId: 77)')]
   expect(await poll()).toMatchObject({ link: 'live', place: 'Obby › Lobby' })
+})
+
+const UNREACHED = { error: 'Unable to reach Roblox Studio right now. Ask the user to confirm Studio is open.' }
+
+test.each<[string, (() => StudioAnswer)[], boolean, number, number]>([
+  ['takes no calls for a moment', [() => UNREACHED], true, 2, 2500],
+  ['takes no calls for longer', [() => UNREACHED, () => UNREACHED], false, 2, 2500],
+  ['does not respond', [timeOut], false, 1, 0],
+  ['has its tool switched off', [() => ({ error: 'Tool handler not found: get_studio_state' })], false, 1, 0],
+])('a poll while Studio %s', async (_, answers, connected, reads, waitedMs) => {
+  await poll()
+  refusals.get_studio_state = () => {
+    const next = answers.shift()
+    if (answers.length === 0) delete refusals.get_studio_state
+    return next?.() ?? ''
+  }
+  expect(await poll()).toMatchObject({ connected, placeId: 'w1' })
+  expect([calls.filter((tool) => tool === 'get_studio_state').length, now]).toEqual([reads, waitedMs])
 })
 
 test('with two places open the user has to choose', async () => {
