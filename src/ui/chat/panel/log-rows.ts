@@ -2,7 +2,7 @@ import type { AppendMessageRequest, ChatMessage } from '../../../shared/chats.ts
 import { isCompleted, normalizeTodoItems } from '../../../shared/checklist.ts'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { TodoItem } from '../../../shared/plans.ts'
-import { missingResultOf, outcomeOf } from '../../transcript/call-outcome.ts'
+import { missingResultOf, outcomeOf, rejectionNoteOf } from '../../transcript/call-outcome.ts'
 import { beginsTurn, type LogEntry, type LogKind } from '../../transcript/log-entry.ts'
 import { toolOf } from '../../transcript/tool-call.ts'
 import { reorderStrandedToolResults, resultsIn } from '../../transcript/tool-results.ts'
@@ -58,6 +58,17 @@ export function unfinishedChecklist(rows: readonly LogEntry[]): TodoItem[] | und
   )
   const items = normalizeTodoItems(fieldsOf(call?.toolInput).items)
   return items.every(isCompleted) ? undefined : items
+}
+
+/** What the user has told the agent in its cards: answers to questions, and notes to rejected changes. */
+export function answersIn(rows: readonly LogEntry[]): string[] {
+  const resultAt = resultsIn(rows)
+  return rows.flatMap((row, i) => {
+    const result = row.kind === 'tool-call' && resultAt(i)
+    if (!result) return []
+    const isAnswered = toolOf(row) === 'ask_question' && outcomeOf(result) === 'done'
+    return isAnswered || rejectionNoteOf(result) ? result.text : []
+  })
 }
 
 /** The calls that have no result. */

@@ -258,6 +258,25 @@ test.each([
   },
 )
 
+test.each([
+  [
+    'answers to questions',
+    'ask_question',
+    { preview: 'User questions responses:\nQuestion door: green', isError: false },
+  ],
+  ['the note to a rejection', 'edit_script', { preview: 'Rejected by user: not like this', isError: true }],
+])('a failed turn that holds %s goes on, so that the user need not write them again', async (_, name, result) => {
+  const page = startPage()
+  const panel = await page.open()
+  await page.say(panel, 'build a shop')
+  const toolUseId = 'card'
+  const call = { type: 'tool-call' as const, name, input: {}, toolUseId }
+  await page.after(() => page.run().agent.send(call, { type: 'tool-result', toolUseId, ...result }))
+  await failAndRetry(page, panel)
+  expect(page.run()).toMatchObject({ task: AUTO_CONTINUE_PROMPT, sessionId: 's' })
+  expect(shown(panel)).toContain(`tool-result: ${result.preview}`)
+})
+
 test('an undo of a turn that Studio cut off sends nothing that was to follow it', async () => {
   const page = startPage()
   const panel = await page.open()

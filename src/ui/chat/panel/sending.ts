@@ -11,6 +11,7 @@ import { type ChatActivity, isFree, queuesMessages } from './activity.ts'
 import type { ChatLog } from './chat-log.ts'
 import type { CurrentRun } from './current-run.ts'
 import { type Draft, isEmptyMessage, type Message, messageOf } from './draft.ts'
+import { answersIn } from './log-rows.ts'
 import { loadImages } from './message-images.ts'
 import type { MessageQueue } from './message-queue.ts'
 import type { Outbox } from './outbox.ts'
@@ -128,15 +129,15 @@ export function createSending(options: SendingOptions) {
   }
 
   /**
-   * Tries a failed turn once more. One that may have changed something goes on in its session, which knows what was done;
-   * any other is taken out of the chat, and its message is sent anew.
+   * Tries a failed turn once more. One that may have changed something, or in which the user has answered the agent, goes
+   * on in its session, which knows of that; any other is taken out of the chat, and its message is sent anew.
    */
   async function retryTurn(turn: FailedTurn): Promise<void> {
     if (!isFree(activity()) || gate.refusesRuns()) return
     const failed = rowsOfTurn(log.rows(), turn)
     const [message] = failed
     if (!message) return sendAgain(turn.retryTask ?? '')
-    if (mayHaveChanged(failed)) return starts.start(messageOf(AUTO_CONTINUE_PROMPT))
+    if (mayHaveChanged(failed) || answersIn(failed).length > 0) return starts.start(messageOf(AUTO_CONTINUE_PROMPT))
 
     starts.reserve()
     const attachments = await loadImages(bridge, message.attachments)
