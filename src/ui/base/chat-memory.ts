@@ -96,6 +96,42 @@ export const readUnfinishedMessages = (chatId: ChatId): string[] => unfinishedMe
 export const writeUnfinishedMessages = (chatId: ChatId, texts: readonly string[]): void =>
   unfinishedMessages.set(keyOf(chatId), [...texts])
 
+const draftCards = createChatMemory<string>({
+  prefKey: 'composerDraftCards',
+  field: 'cards',
+  limit: 30,
+  parse: (stored) => (isFilledText(stored) ? stored : undefined),
+  isEmpty: (cardId) => cardId === '',
+})
+
+/** The id of the card that waited when the user began the draft. */
+export const readDraftCard = (chatId: ChatId): string | undefined => draftCards.get(keyOf(chatId))
+export const writeDraftCard = (chatId: ChatId, cardId = ''): void => draftCards.set(keyOf(chatId), cardId)
+
+/** The user's answers to the questions of a card, each under the id of its question. */
+export interface QuestionAnswers {
+  /** The chosen options. */
+  selections: Readonly<Record<string, readonly string[] | undefined>>
+  /** Typed answers. They stay while another option is chosen. */
+  typed: Readonly<Record<string, string | undefined>>
+}
+
+const isQuestionAnswers = (value: unknown): value is QuestionAnswers =>
+  isRecord(value) && isRecord(value.selections) && isRecord(value.typed)
+
+/** By the ids of the cards: a chat has one at a time. */
+const unsentAnswers = createChatMemory<QuestionAnswers>({
+  prefKey: 'unsentAnswers',
+  field: 'answers',
+  limit: 30,
+  parse: (stored) => (isQuestionAnswers(stored) ? stored : undefined),
+  isEmpty: ({ selections, typed }) => [selections, typed].flatMap(Object.values).every((given) => !given?.length),
+})
+
+export const readUnsentAnswers = (cardId: string): QuestionAnswers | undefined => unsentAnswers.get(cardId)
+export const writeUnsentAnswers = (cardId: string, { selections, typed }: QuestionAnswers): void =>
+  unsentAnswers.set(cardId, { selections, typed })
+
 const expandedChecklists = createChatMemory<boolean>({
   prefKey: 'checklistExpanded',
   field: 'expanded',

@@ -259,6 +259,42 @@ test('new questions have no answers yet, even when they bear the names of the la
   await expect.element(page.getByRole('region', { name: 'Questions' })).toHaveFocus()
 })
 
+test('questions are answered by key though nothing has the focus, and the rest in words with Send', async () => {
+  const app = createTestBridge()
+  const { button, field, say } = await openChatPage(app)
+  const options = ['Red', 'Blue'].map((label) => ({ id: label, label }))
+  const questions = ['door', 'wall', 'roof'].map((id) => ({
+    id,
+    prompt: `Which ${id}?`,
+    options,
+    allowMultiple: false,
+  }))
+  const run = await say('Build a house')
+  noteComposerKeystroke(0)
+  const answer = run.ask('card', { kind: 'questions', toolName: 'ask_question', questions })
+  const card = page.getByRole('region', { name: 'Questions' })
+  await expect.element(card).toHaveFocus()
+  // The composer looks for a free focus with the next frame after a change.
+  await new Promise(requestAnimationFrame)
+  card.element().blur()
+  for (const [key, next] of [
+    ['b', '2 of 3'],
+    ['a', '3 of 3'],
+  ] as const) {
+    await userEvent.keyboard(key)
+    await expect.element(card.getByText(next)).toBeVisible()
+  }
+  await expect.element(field).toHaveValue('')
+
+  await field.fill('of straw')
+  await button('Send').click()
+  expect(await answer).toMatchObject({
+    isApproved: true,
+    answers: [{ selectedOptionIds: ['Blue'] }, { selectedOptionIds: ['Red'] }, {}, { freeformText: 'of straw' }],
+  })
+  await expect.element(field).toHaveValue('')
+})
+
 test('a question about one chat does not lie over another', async () => {
   const app = createTestBridge()
   const { button, change, say } = await openChatPage(app)

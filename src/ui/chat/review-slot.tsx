@@ -10,7 +10,7 @@ import { selectedAssetOf, takesAnswer } from './panel/reviews.ts'
 
 /** The card of the call that waits for the user. A plan waits in the conversation instead. */
 export function ReviewSlot({ panel }: { panel: ChatController }) {
-  const { review: parked, panelActive } = useFields(panel, 'review', 'panelActive')
+  const { review: parked, answers, panelActive } = useFields(panel, 'review', 'answers', 'panelActive')
   const isLocked = !useStore(panel, takesAnswer)
   const selectedAsset = useStore(panel, selectedAssetOf)
   const answering = useAnswering(panel)
@@ -30,7 +30,9 @@ export function ReviewSlot({ panel }: { panel: ChatController }) {
           review={review}
           disabled={isLocked}
           panelActive={panelActive}
-          onContinue={(answers) => void panel.approve(answers)}
+          answers={answers}
+          onAnswer={panel.changeAnswers}
+          onContinue={() => void panel.approve()}
           onSkip={() => void panel.reject()}
         />
       )

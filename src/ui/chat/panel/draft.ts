@@ -2,8 +2,10 @@ import { IMAGE_ONLY } from '../../../shared/chats.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
 import {
   readComposerDraft,
+  readDraftCard,
   readUnfinishedMessages,
   writeComposerDraft,
+  writeDraftCard,
   writeUnfinishedMessages,
 } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -35,6 +37,8 @@ export function messageOf(task: string, attachments: readonly ComposerAttachment
 
 export interface DraftState extends DraftExtras {
   input: string
+  /** The id of the card that waited when the user began to write. */
+  begunUnder?: string
 }
 
 /** Words in the composer hold back the key that approves a card or builds a plan. */
@@ -51,6 +55,7 @@ const NO_EXTRAS: DraftExtras = { attachments: [], planMentions: [] }
 export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions) {
   const state = createStore<DraftState>({
     input: readComposerDraft(draftKey.current()),
+    begunUnder: readDraftCard(draftKey.current()),
     ...(draftExtras.get(draftKey.current()) ?? NO_EXTRAS),
   })
 
@@ -63,15 +68,16 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
 
   function set(fields: Partial<DraftState>) {
     const before = state.get()
-    change(state, fields)
-    const { input, ...extras } = state.get()
+    change(state, fields.input?.trim() === '' ? { ...fields, begunUnder: undefined } : fields)
+    const { input, begunUnder, ...extras } = state.get()
     if (input !== before.input) writeComposerDraft(draftKey.current(), input)
+    if (begunUnder !== before.begunUnder) writeDraftCard(draftKey.current(), begunUnder)
     if (extras.attachments !== before.attachments || extras.planMentions !== before.planMentions) rememberExtras(extras)
   }
 
   const content = (): Message => {
-    const { input, ...extras } = state.get()
-    return { text: input.trim(), ...extras }
+    const { input, attachments, planMentions } = state.get()
+    return { text: input.trim(), attachments, planMentions }
   }
 
   return {
@@ -79,7 +85,11 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
     /** The text without the blanks around it, and what goes with it. */
     content,
 
-    setInput: (input: string) => set({ input }),
+    /** `cardId` is that of the card that waits for the user. */
+    setInput(input: string, cardId?: string) {
+      const before = state.get()
+      set({ input, begunUnder: hasWords(before) ? before.begunUnder : cardId })
+    },
     unfinished: () => readUnfinishedMessages(draftKey.current()),
     setUnfinished: (texts: readonly string[]) => writeUnfinishedMessages(draftKey.current(), texts),
     /** Adds a line of its own, unless that is what stands there already. */
@@ -114,6 +124,7 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
       const isOnlyText = ['', text].includes(input.trim())
       set({
         input: !text ? input : isOnlyText ? text : `${text}${separator}${input}`,
+        begunUnder: undefined,
         attachments: [...attachments, ...own.attachments].slice(0, MAX_COMPOSER_IMAGES),
         planMentions: oncePerId([...planMentions, ...own.planMentions]),
       })

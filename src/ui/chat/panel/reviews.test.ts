@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { deliver, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
+import type { ReviewRecord } from '../../../shared/reviews.ts'
+import type { ChatController } from './controller.ts'
+import { deliver, PICTURE, shown, startClock, startPage, stopClock } from './panel-fixture.ts'
 
 beforeEach(startClock)
 afterEach(stopClock)
@@ -50,24 +52,105 @@ test('a note on the way to a no leaves the composer once the agent has it', asyn
   expect(page.main.asked('agent:rejectReview').at(-1)).toMatchObject({ message: 'not like this' })
 })
 
-test('details that stand below the questions go along with the answers', async () => {
+const QUESTIONS: ReviewRecord = {
+  toolName: 'ask_question',
+  kind: 'questions',
+  questions: ['colour', 'doors'].map((id) => ({ id, prompt: `Which ${id}?`, options: [], allowMultiple: false })),
+}
+const pickBlue = (panel: ChatController) =>
+  panel.changeAnswers((answers) => ({ ...answers, selections: { colour: ['blue'] } }))
+
+/** A chat in which the user works on a message when the agent asks him. */
+async function startWithQuestions(written = '') {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'build a door')
-  const questions = [{ id: 'colour', prompt: 'Which colour?', options: [], allowMultiple: false }]
-  await page.after(() => void page.main.park(page.run(), { toolName: 'ask_question', kind: 'questions', questions }))
-  panel.setInput('dark as the sea')
-  const answer = { questionId: 'colour', selectedOptionIds: ['blue'] }
-  page.main.failure = (channel) => (channel === 'agent:approveReview' ? 'before' : undefined)
-  await page.after(() => panel.approve([answer]))
-  expect(panel.get().input).toBe('dark as the sea')
+  panel.setInput(written)
+  await page.after(() => void page.main.park(page.run(), QUESTIONS))
+  return {
+    page,
+    panel,
+    /** What the agent was answered. */
+    answers: () => page.main.asked('agent:approveReview').map((request) => request.answers),
+  }
+}
+const words = (freeformText: string) => ({ questionId: 'further details', selectedOptionIds: [], freeformText })
+const BLUE = [
+  { questionId: 'colour', selectedOptionIds: ['blue'] },
+  { questionId: 'doors', selectedOptionIds: [] },
+]
 
-  page.main.failure = () => undefined
-  await page.after(() => panel.approve([answer]))
-  expect(panel.get()).toMatchObject({ input: '', review: undefined })
-  expect(page.main.asked('agent:approveReview').at(-1)).toMatchObject({
-    answers: [answer, { freeformText: 'dark as the sea' }],
-  })
+test.each(['trySend', 'approve'] as const)(
+  'what is written under the questions goes along with what is chosen, by %s',
+  async (send) => {
+    const { page, panel, answers } = await startWithQuestions()
+    pickBlue(panel)
+    panel.addAttachments([PICTURE])
+    panel.addPlanMention({ id: 'p1', title: 'Bank' })
+    panel.setInput('and three doors')
+    page.main.failure = (channel) => (channel === 'agent:approveReview' ? 'before' : undefined)
+    await page.after(panel[send])
+    expect(panel.get()).toMatchObject({ input: 'and three doors', review: { review: QUESTIONS } })
+
+    page.main.failure = () => undefined
+    await page.after(panel[send])
+    expect(answers().at(-1)).toEqual([...BLUE, words('and three doors')])
+    expect(panel.get()).toMatchObject({ input: '', attachments: [PICTURE], review: undefined, queued: [], busy: true })
+    expect(panel.get().planMentions).toHaveLength(1)
+  },
+)
+
+test('an answer that is sent twice is given once, in whatever order its results arrive', async () => {
+  const { page, panel, answers } = await startWithQuestions()
+  panel.setInput('green')
+  panel.trySend()
+  expect(panel.trySend()).toBe(false)
+  await deliver(page.main, [page.main.requests, page.main.answers])
+  panel.trySend()
+  await deliver(page.main)
+  expect(answers()).toHaveLength(1)
+  expect(panel.get()).toMatchObject({ input: '', queued: [] })
+})
+
+test('a message that was begun before the questions is no answer to them, and the next one is', async () => {
+  const { page, panel, answers } = await startWithQuestions('then a ba')
+  panel.setInput('then a bank')
+  await page.after(panel.trySend)
+  expect(panel.get()).toMatchObject({ input: '', queued: [{ text: 'then a bank' }], review: { review: QUESTIONS } })
+
+  // It is still none when the user has looked it over.
+  await page.after(() => panel.editQueued(panel.get().queued[0]?.id ?? ''))
+  panel.setInput('then a big bank')
+  await page.after(panel.trySend)
+  await page.say(panel, '/compact')
+  expect(panel.get().queued).toMatchObject([{ text: 'then a big bank' }, { text: '/compact' }])
+  expect(answers()).toEqual([])
+
+  await page.say(panel, 'green')
+  expect(answers()).toEqual([[...BLUE.map((answer) => ({ ...answer, selectedOptionIds: [] })), words('green')]])
+  expect(page.run().unheard).toMatchObject([{ text: 'then a big bank' }])
+})
+
+test('"Continue" leaves a message alone that was begun before the questions', async () => {
+  const { page, panel, answers } = await startWithQuestions('and do not del')
+  pickBlue(panel)
+  await page.after(panel.approve)
+  expect(answers()).toEqual([BLUE])
+  expect(panel.get()).toMatchObject({ input: 'and do not del', review: undefined })
+})
+
+test.each([
+  ['under the questions', '', 'three doors', [...BLUE, words('three doors')]],
+  ['before the questions', 'then a ba', 'then a bank', BLUE],
+])('a reload keeps what was chosen, and what was begun %s', async (_, before, after, expected) => {
+  const { page, panel, answers } = await startWithQuestions(before)
+  pickBlue(panel)
+  panel.setInput(after)
+  page.reload()
+  const again = await page.open(panel.get().chatId)
+  expect(again.get()).toMatchObject({ input: after, answers: { selections: { colour: ['blue'] } } })
+  await page.after(again.approve)
+  expect(answers()).toEqual([expected])
 })
 
 test('Stop takes the card away and says what became of the call', async () => {

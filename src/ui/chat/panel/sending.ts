@@ -99,6 +99,12 @@ export function createSending(options: SendingOptions) {
 
   /** Sends or queues a message, by default the composer's. Returns false when neither was possible. */
   function trySend(given?: Message): boolean {
+    // An answer to the agent's questions would wait in the queue for an agent that waits for it.
+    if (!given && reviews.writtenAnswer()) {
+      if (!takesAnswer(reviews.state.get())) return false
+      void reviews.approve()
+      return true
+    }
     const message = given ?? draft.content()
     if (isEmptyMessage(message) || isAnswering || gate.refuses(message)) return false
     const { review, isLive, sending } = activity()

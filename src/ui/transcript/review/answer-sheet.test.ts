@@ -32,11 +32,10 @@ test('the next open question follows, and from the last one the search starts ov
 })
 
 test('answers can be read back from the tool result that holds them', () => {
-  const answers = buildAnswers(
-    questions,
-    { one: ['a', 'b'], two: [FREEFORM_OPTION_ID], three: [FREEFORM_OPTION_ID] },
-    { one: ' x, y ', two: 'first line\n\nlast line: done', three: ' ' },
-  )
+  const answers = buildAnswers(questions, {
+    selections: { one: ['a', 'b'], two: [FREEFORM_OPTION_ID], three: [FREEFORM_OPTION_ID] },
+    typed: { one: ' x, y ', two: 'first line\n\nlast line: done', three: ' ' },
+  })
   const read = parseAskQuestionResultText(formatAskQuestionResult(answers))
   expect(buildAskQuestionTranscriptItems(questions, read?.kind === 'answered' ? read.answers : [])).toEqual([
     { questionPrompt: 'one?', selectedAnswers: ['Red', 'Blue', 'x, y'] },

@@ -1,8 +1,8 @@
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion, AskQuestionAnswer } from '../../../shared/reviews.ts'
+import type { QuestionAnswers } from '../../base/chat-memory.ts'
 
-/** The chosen options of each question, under its id. */
-export type Selections = Readonly<Record<string, readonly string[] | undefined>>
+type Selections = QuestionAnswers['selections']
 
 /** What the choice becomes when this option is picked. */
 export function toggleSelection(current: readonly string[], optionId: string, allowMultiple: boolean): string[] {
@@ -29,19 +29,15 @@ export function nextUnansweredIndex(
 
 export const buildAnswers = (
   questions: readonly AskedQuestion[],
-  selections: Selections,
-  freeform: Readonly<Record<string, string | undefined>>,
+  { selections, typed }: QuestionAnswers,
 ): AskQuestionAnswer[] =>
   questions.map(({ id }) => {
-    const freeformText = freeform[id]?.trim()
+    const freeformText = typed[id]?.trim()
     return { questionId: id, selectedOptionIds: [...(selections[id] ?? [])], ...(freeformText && { freeformText }) }
   })
 
 /** The user's answers so far, and the row that the arrow keys have reached. */
-export interface AnswerSheet {
-  selections: Selections
-  /** Typed answers, under the ids of their questions. They stay while another option is chosen. */
-  typed: Readonly<Record<string, string | undefined>>
+export interface AnswerSheet extends QuestionAnswers {
   /** The index of the question that is being answered. */
   active: number
   /** The row that the arrow keys have reached: an option or, after the last one, "Other"; -1 for none. */

@@ -4,6 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { AskedQuestion } from '../../../shared/reviews.ts'
+import { createStore, useStore } from '../../base/store.ts'
+import { buildAnswers, EMPTY_SHEET } from './answer-sheet.ts'
 import { QuestionsReview } from './questions-review.tsx'
 import { noteComposerKeystroke } from './typing-guard.ts'
 
@@ -17,24 +19,31 @@ const question = (id: string, allowMultiple = false): AskedQuestion => ({
   ],
 })
 
+const answers = createStore(EMPTY_SHEET)
 const onContinue = vi.fn()
 const onSkip = vi.fn()
 beforeEach(() => {
   vi.resetAllMocks()
+  answers.set(EMPTY_SHEET)
   noteComposerKeystroke(0)
 })
 
+const Card = ({ questions, ...more }: { questions: AskedQuestion[] }) => (
+  <QuestionsReview
+    review={{ kind: 'questions', toolName: 'ask_question', questions }}
+    disabled={false}
+    panelActive
+    answers={useStore(answers, (state) => state)}
+    onAnswer={(changed) => answers.set(changed(answers.get()))}
+    onContinue={() => onContinue(buildAnswers(questions, answers.get()))}
+    onSkip={onSkip}
+    {...more}
+  />
+)
 const card = (questions: AskedQuestion[], more = {}) => (
   <>
     <input aria-label="Composer" />
-    <QuestionsReview
-      review={{ kind: 'questions', toolName: 'ask_question', questions }}
-      disabled={false}
-      panelActive
-      onContinue={onContinue}
-      onSkip={onSkip}
-      {...more}
-    />
+    <Card questions={questions} {...more} />
   </>
 )
 

@@ -1,14 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
-import type { AskedQuestion, AskQuestionAnswer, ReviewOf } from '../../../shared/reviews.ts'
+import type { AskedQuestion, ReviewOf } from '../../../shared/reviews.ts'
 import { IconChevron, IconQuestions } from '../../base/icons.tsx'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { KeyHint } from '../../controls/key-cap.tsx'
 import {
   type AnswerSheet,
   allAnswered,
-  buildAnswers,
-  EMPTY_SHEET,
   letterOf,
   withActive,
   withOther,
@@ -26,19 +24,22 @@ interface QuestionsReviewProps {
   disabled: boolean
   /** The chat is the one on screen. */
   panelActive: boolean
-  onContinue: (answers: AskQuestionAnswer[]) => void
+  /** The answers so far. */
+  answers: AnswerSheet
+  onAnswer: (changed: (answers: AnswerSheet) => AnswerSheet) => void
+  onContinue: () => void
   onSkip: () => void
 }
 
 /** Questions that the agent needs answered before it goes on. */
-export function QuestionsReview({ review, disabled, panelActive, onContinue, onSkip }: QuestionsReviewProps) {
+export function QuestionsReview({ review, disabled, panelActive, answers, ...on }: QuestionsReviewProps) {
+  const { onAnswer, onContinue, onSkip } = on
   const { questions } = review
   const card = useRef<HTMLElement>(null)
   const list = useRef<HTMLOListElement>(null)
-  const [sheet, setSheet] = useState(EMPTY_SHEET)
   const [collapsed, setCollapsed] = useState(false)
   const { submit, busy } = useSubmitting(disabled)
-  const { active, selections, typed } = sheet
+  const { active, selections, typed } = answers
   const canContinue = allAnswered(questions, selections) && !busy
 
   useEffect(() => {
@@ -52,28 +53,28 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
     }
   }, [active, collapsed])
 
-  const goOn = (done: AnswerSheet) => submit(() => onContinue(buildAnswers(questions, done.selections, done.typed)))
+  const goOn = () => submit(onContinue)
   const skip = () => submit(onSkip)
 
   const questionElement = (index: number) => list.current?.children[index] as HTMLElement | undefined
   const typeOther = (index: number) => questionElement(index)?.querySelector('textarea')?.focus()
 
   function moveTo(index: number) {
-    const moved = withActive(sheet, index, questions.length)
-    setSheet(moved)
+    const moved = withActive(answers, index, questions.length)
+    onAnswer(() => moved)
     questionElement(moved.active)?.focus({ preventScroll: true })
   }
 
   function stepRow(step: 1 | -1, rowCount: number) {
-    const stepped = withRowStep(sheet, step, rowCount)
-    setSheet(stepped)
+    const stepped = withRowStep(answers, step, rowCount)
+    onAnswer(() => stepped)
     questionElement(active)?.querySelectorAll('button')[stepped.focusedRow]?.focus()
   }
 
   /** By key, the row after the options is "Other". */
   function pickRow(question: AskedQuestion, row: number, focusedRow: number) {
     const option = question.options[row]
-    setSheet(withPick({ ...sheet, focusedRow }, questions, question, option?.id ?? FREEFORM_OPTION_ID))
+    onAnswer((now) => withPick({ ...now, focusedRow }, questions, question, option?.id ?? FREEFORM_OPTION_ID))
     // Later, or the key that was pressed would be written into the field.
     if (!option) setTimeout(typeOther, 0, active)
   }
@@ -94,11 +95,11 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
       case 'ArrowLeft':
         return () => stepRow(-1, rowCount)
       case ' ': {
-        const row = Math.max(0, sheet.focusedRow)
+        const row = Math.max(0, answers.focusedRow)
         return () => pickRow(question, row, row)
       }
       case 'Enter':
-        return () => canContinue && goOn(sheet)
+        return () => canContinue && goOn()
       case 'Escape':
         return skip
       default: {
@@ -109,16 +110,18 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
   }
   useCardKeys(card, (event) => {
     const act = actionOf(event)
+    // Without the focus, the card would lose it to the composer with this change, and the next key as well.
+    if (act && document.activeElement === document.body) card.current?.focus({ preventScroll: true })
     // A card that takes no answer yet keeps its keys all the same, or they would write into the composer.
     if (!busy) act?.()
     return act !== undefined
   })
 
   function enterOther(question: AskedQuestion) {
-    const entered = withOtherEntered(sheet, questions, question)
-    setSheet(entered)
+    const entered = withOtherEntered(answers, questions, question)
+    onAnswer(() => entered)
     card.current?.focus({ preventScroll: true })
-    if (allAnswered(questions, entered.selections)) goOn(entered)
+    if (allAnswered(questions, entered.selections)) goOn()
   }
 
   function collapse(next: boolean) {
@@ -158,13 +161,13 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
                 question={question}
                 selection={selections[question.id] ?? []}
                 typed={typed[question.id] ?? ''}
-                focusedRow={index === active ? sheet.focusedRow : -1}
+                focusedRow={index === active ? answers.focusedRow : -1}
                 isActive={index === active}
                 disabled={busy}
-                onActivate={() => setSheet((now) => withActive(now, index, questions.length))}
-                onPick={(optionId) => busy || setSheet((now) => withPick(now, questions, question, optionId))}
-                onFocusOther={() => busy || setSheet((now) => withOther(now, questions, question))}
-                onType={(text) => setSheet((now) => ({ ...now, typed: { ...now.typed, [question.id]: text } }))}
+                onActivate={() => onAnswer((now) => withActive(now, index, questions.length))}
+                onPick={(optionId) => busy || onAnswer((now) => withPick(now, questions, question, optionId))}
+                onFocusOther={() => busy || onAnswer((now) => withOther(now, questions, question))}
+                onType={(text) => onAnswer((now) => ({ ...now, typed: { ...now.typed, [question.id]: text } }))}
                 onEnterOther={() => enterOther(question)}
               />
             ))}
@@ -174,7 +177,7 @@ export function QuestionsReview({ review, disabled, panelActive, onContinue, onS
               Skip
               <KeyHint hint="Esc" />
             </Button>
-            <Button kind="primary" disabled={!canContinue} onClick={() => goOn(sheet)}>
+            <Button kind="primary" disabled={!canContinue} onClick={goOn}>
               Continue
               <KeyHint hint="↵" onAccent />
             </Button>

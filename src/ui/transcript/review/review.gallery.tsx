@@ -3,6 +3,7 @@ import type { ReviewOf } from '../../../shared/reviews.ts'
 import { runModeState } from '../../base/run-mode.ts'
 import { realCard } from '../../demo/samples.ts'
 import type { GalleryArea } from '../../gallery/area.ts'
+import { EMPTY_SHEET } from './answer-sheet.ts'
 import { AssetPickCard } from './asset-pick-card.tsx'
 import { ActionReview, DiffReview, ExecuteReview } from './change-reviews.tsx'
 import { PlanModeSwitchCard } from './plan-mode-switch-card.tsx'
@@ -127,16 +128,20 @@ const Action = (props: Partial<Parameters<typeof ActionReview>[0]>) => (
 )
 
 // Not "active": it would take the keys of the whole gallery.
-const Questions = (props: Partial<Parameters<typeof QuestionsReview>[0]>) => (
-  <QuestionsReview
-    review={questions}
-    disabled={false}
-    panelActive={false}
-    onContinue={nothing}
-    onSkip={nothing}
-    {...props}
-  />
-)
+const Questions = ({ review = questions, disabled = false }) => {
+  const [answers, onAnswer] = useState(EMPTY_SHEET)
+  return (
+    <QuestionsReview
+      review={review}
+      disabled={disabled}
+      panelActive={false}
+      answers={answers}
+      onAnswer={onAnswer}
+      onContinue={nothing}
+      onSkip={nothing}
+    />
+  )
+}
 
 const PlanModeSwitch = ({ reason = '', disabled = false }) => {
   const [autoAcceptAt] = useState(() => Date.now() + 60_000)
