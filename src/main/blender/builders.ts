@@ -98,6 +98,8 @@ export const placementAnswer = z.object({
   parts: z.array(z.object({ name: z.string(), assetId: z.string().optional(), hasUnsavedImages: z.boolean() })),
   /** How many other imports have its name. */
   others: z.number(),
+  /** Only when none was renewed: paths of earlier imports that the user has renamed, or of the parts of ungrouped ones. */
+  remains: z.array(z.string()),
   /** Only when an earlier import was renewed. */
   changes: z
     .object({

@@ -51,13 +51,45 @@ function openImport() {
     runLuau: (code: string) =>
       place.client.forWindow(place.studioId).call('execute_luau', { code, datamodel_type: 'Edit' }),
   }
-  return async (parts: BlenderPart[], position?: Vector) => {
-    const where = { name: 'Tower', parentPath: 'Workspace', scale: 1, position }
+  return async (parts: BlenderPart[], position?: Vector, name = 'Tower') => {
+    const where = { name, parentPath: 'Workspace', scale: 1, position }
     const imported = await importModel(target, { parts, triangles: parts.length, warnings: [] }, where)
     if (!imported.ok) throw new Error(imported.error)
     return imported.placement
   }
 }
+
+test.each([
+  ['renamed it', 'tower.Name = "Villa"', ['Villa']],
+  ['renamed it and put it into another import', 'tower.Name, tower.Parent = "Villa", other', ['Other.Villa']],
+  ['ungrouped it', 'ungroup(tower)', ['Group.Body', 'Group.Roof']],
+  [
+    'ungrouped it and many copies, and renamed one',
+    'for _ = 1, 9 do ungroup(tower:Clone()) end ungroup(tower:Clone(), workspace) tower.Name = "Villa"',
+    ['Villa', 'Group.Body', 'Group.Roof', 'Body', 'Roof'],
+  ],
+  ['put only a part of it into another import', 'tower.Roof.Parent = other tower:Destroy()', []],
+  ['renamed a copy', 'local copy = tower:Clone() copy.Name, copy.Parent = "Villa", workspace', undefined],
+  ['grouped it and renamed the group', 'tower.Parent, group.Name = group, "Villa"', undefined],
+])('an import tells what is left of an earlier one only if it renews none: the user has %s', async (_, edit, left) => {
+  const importTower = openImport()
+  const parts = [box('Body', [0, 2, 0], [6, 4, 6], false), box('Roof', [0, 4.5, 0], [8, 1, 8], false)]
+  await place.studio.run('workspace:ClearAllChildren()')
+  await importTower(parts, [50, 0, 0], 'Other')
+  await importTower(parts, [0, 0, 0])
+  await place.studio.run(`
+    local tower, other, group = workspace.Tower, workspace.Other, Instance.new("Model", workspace)
+    group.Name = "Group"
+    local function ungroup(model, parent)
+      for _, part in model:GetChildren() do part.Parent = parent or group end
+      model:Destroy()
+    end
+    ${edit}`)
+  const { remains, changes } = await importTower(parts, [0, 0, 0])
+  expect(remains).toEqual((left ?? []).map((path) => `Workspace.${path}`))
+  expect(changes !== undefined).toBe(left === undefined)
+  expect(await importTower(parts, [0, 0, 0])).toMatchObject({ remains: [], changes: {} })
+})
 
 test.each([
   { one: 'is flat', edit: '', lamp: [1, 0, 1] as Vector, expected: [2, 0, 2] },

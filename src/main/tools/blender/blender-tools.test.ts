@@ -467,6 +467,7 @@ for face in body.polygons: face.material_index = int(abs(face.normal.z) > 0.9)`
     ['a copy was placed elsewhere', 'copy:PivotTo(CFrame.new(809, 0, 0))', { 806: 'blue', 809: 'red' }, RENEWED],
     ['the copy alone stands there', 'tree:PivotTo(CFrame.new(809, 0, 0))', { 806: 'blue', 809: 'red' }, RENEWED],
     ['only a moved copy is left', 'tree:Destroy() copy:PivotTo(CFrame.new(809, 0, 0))', { 809: 'blue' }, 'moved to'],
+    ['it was renamed', 'tree.Name = "Oak" copy:Destroy()', { 806: 'blue' }, 'before: Workspace.Oak. Ask what to do'],
     ['both stand there', '', { 806: 'red red blue' }, NONE_RENEWED],
     [
       'none stands there',

@@ -14,6 +14,7 @@ test.each([
     wasMoved: false,
     parts: [],
     others: 0,
+    remains: [],
     changes: { ...changes, added: parts.map(({ name }) => name) },
   }
   const answer = formatImportResult({ placement, parts, images: [], clips: [] }, 24_000, [])
