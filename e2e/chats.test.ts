@@ -1,3 +1,7 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { ChatGroup, ChatRecord } from '../src/shared/chats.ts'
@@ -29,6 +33,29 @@ test('chats and projects are there again after a quit', async () => {
   } finally {
     await second.kill()
   }
+})
+
+test('a history that another program has open is waited for, and a quit meanwhile leaves it alone', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'orvane-held-'))
+  const history = join(dataFolder, 'chat-history.json')
+  const messages = [{ id: 'message-1', role: 'user', text: 'Build a red door', createdAt: 1 }]
+  const chat = { id: 'chat-1', projectId: 'Doors', projectName: 'Doors', title: 'A red door', messages }
+  const stored = JSON.stringify({ version: 1, chats: [chat] })
+  writeFileSync(history, stored)
+  writeFileSync(`${history}.held`, '')
+  const loading = (page: Page) => page.getByText('Loading…').filter({ visible: true })
+
+  const first = await launchForTest({ dataFolder })
+  await loading(first.page).waitFor()
+  expect(await first.quit()).toBe(0)
+  expect(readFileSync(history, 'utf8')).toBe(stored)
+
+  const { page, quit } = await launchForTest({ dataFolder })
+  await loading(page).waitFor()
+  expect(await page.getByRole('textbox').count()).toBe(0)
+  rmSync(`${history}.held`)
+  await page.getByText('A red door').waitFor()
+  expect(await quit()).toBe(0)
 })
 
 test('a correction that the agent has read outlives the next "Send now"', async () => {

@@ -1,6 +1,7 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { Shell, WebPage } from '../../platform/shell.ts'
 import type { AgentSnapshot } from '../../shared/studio.ts'
+import { createAgentStores } from '../agent/agent-stores.ts'
 import type { AgentCore, AgentCoreOptions } from '../agent/core.ts'
 import { resolveFallbackProvider, resolveProviderEnv } from '../agent/runtime/provider-env.ts'
 import { resolveClaudeCodeExecutable } from '../agent/runtime/runtime-program.ts'
@@ -13,6 +14,7 @@ import { createExternalMcpManager } from '../outside-mcp/manager.ts'
 import type { ProviderKey } from '../stack/account/provider-key.ts'
 import type { FirstUse } from '../stack/first-use.ts'
 import { getStack } from '../stack/stack.ts'
+import type { StoreFolder } from '../stores/json-store.ts'
 import { createScreenshotStore } from '../stores/screenshots.ts'
 import type { UsageStatsStore } from '../stores/usage-store.ts'
 import { type TeardownStep, tearDown } from '../teardown.ts'
@@ -37,7 +39,7 @@ const RUNS_LIMIT_MS = 5000
 /** How long it waits for the end of a game that Orvane has started. Studio refuses to stop one that has just begun. */
 const PLAY_LIMIT_MS = 15_000
 
-export interface AgentBridgeOptions {
+export interface AgentBridgeOptions extends Pick<StoreFolder, 'onHeld'> {
   shell: Shell
   /** The user's settings file. */
   settings: ReadonlyMap<string, string>
@@ -72,7 +74,7 @@ export interface ExternalMcpOptions {
 
 /** The agents for the page: their connection to Studio, their runs, and what the user decides about them. */
 export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
-  const { shell, settings, providerKey, chats, usage, firstUse, stack = getStack } = options
+  const { shell, settings, providerKey, chats, usage, firstUse, onHeld, stack = getStack } = options
   const { loadAgent = () => import('../agent/core.ts') } = options
   const { app } = shell
   const dataFolder = app.folder('userData')
@@ -93,6 +95,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   const ownKeyRead = readOwnKey()
   const provider = () => (ownProvider.authToken ? ownProvider : (resolveFallbackProvider() ?? ownProvider))
 
+  const stores = createAgentStores({ dataFolder, onHeld })
+  chats.showAfter(stores.load())
   const memorySwitch = createMemorySwitch(dataFolder)
   const screenshots = createScreenshotStore({ dataFolder })
   const blender = createBlenderRuntime({ userDataDir: dataFolder, fetchFn: shell.network.fetch })
@@ -115,6 +119,8 @@ export function createAgentBridge(options: AgentBridgeOptions): AgentBridge {
   function build(createAgentCore: (options: AgentCoreOptions) => AgentCore) {
     const made = createAgentCore({
       dataFolder,
+      onHeld,
+      stores,
       provider,
       screenshots,
       chats: chats.store,

@@ -17,7 +17,7 @@ import { launchArmedSwap } from '../stack/updates/mac/swap-helper.ts'
 import { createUsageStore } from '../stores/usage-store.ts'
 import { createAttention } from './attention.ts'
 import { type FailureEvents, installErrorHandlers } from './crash-handlers.ts'
-import { createDataFolderWarning } from './data-folder-warning.ts'
+import { createDataFolderWarnings } from './data-folder-warnings.ts'
 import { loadDotenv, resolveDotenvPath } from './dotenv.ts'
 import { createIdleExit, isHeadlessLaunch, withoutHeadless } from './headless.ts'
 import { migrateLegacyUserDataIfNeeded } from './legacy-data.ts'
@@ -85,23 +85,33 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
 
   // The areas of the application.
   const dataFolder = app.folder('userData')
+  const warnings = createDataFolderWarnings(shell)
   const usage = createUsageStore({ dataFolder })
   const chats = createChatArea({
     dataFolder,
+    onHeld: warnings.fileHeld,
     usage,
     onUnsaved(isUnsaved) {
       for (const window of shell.windows.all()) safeSend(window.page, 'chat:unsavedChanged', isUnsaved)
     },
   })
   const firstUse = createFirstUse(dataFolder)
-  const agents = createAgentBridge({ shell, settings, providerKey, chats, usage, firstUse })
+  const agents = createAgentBridge({
+    shell,
+    settings,
+    providerKey,
+    chats,
+    usage,
+    firstUse,
+    onHeld: warnings.fileHeld,
+  })
   const lsp = createLspRelay({ folder: join(app.resourcesPath, 'resources', 'luau-lsp') })
   installErrorHandlers({ app, failures, save: chats.flush, telemetry: stack.telemetry })
 
   app.on('session-ending', () => void Promise.all([chats.flush(), usage.flush()]))
 
   // The window and its page.
-  const mainWindow = createMainWindow({ shell, firstUse, runs: agents, onShown: createDataFolderWarning(shell) })
+  const mainWindow = createMainWindow({ shell, firstUse, runs: agents, onShown: warnings.windowShown })
   const attention = createAttention(shell)
   app.setPermissionRule(isAllowedPermission)
   app.on('page-created', (page) => {

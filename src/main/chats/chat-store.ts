@@ -14,6 +14,7 @@ import {
 import { isRecord } from '../../shared/outside-data.ts'
 import type { PlanStepStatus } from '../../shared/plans.ts'
 import { cutHead } from '../../shared/text.ts'
+import type { StoreFolder } from '../stores/json-store.ts'
 import { createListStore } from '../stores/list-store.ts'
 import { hasVisibleMessages } from './chat-summaries.ts'
 import { provisionalChatTitle } from './chat-titles.ts'
@@ -26,14 +27,13 @@ const IN_FLIGHT_ROLES = new Set(['user', 'tool-call', 'tool-result', 'thinking']
 /** These follow a run that is over. */
 const AFTER_RUN_ROLES = new Set(['system', 'error', 'plan-mode'])
 
-interface ChatStoreOptions {
-  dataFolder: string
+interface ChatStoreOptions extends StoreFolder {
   onFailing?(isFailing: boolean): void
   now?: () => number
 }
 
 /** Every chat of the user with all its messages. A record that was handed out never changes. */
-export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatStoreOptions) {
+export function createChatStore({ dataFolder, onHeld, onFailing, now = Date.now }: ChatStoreOptions) {
   const store = createListStore<ChatRecord>({
     dataFolder,
     fileName: 'chat-history.json',
@@ -41,6 +41,7 @@ export function createChatStore({ dataFolder, onFailing, now = Date.now }: ChatS
     readItem: readChat,
     onLoad: (chats) => chats.filter(hasVisibleMessages).map(markInterrupted).map(closePendingPlans),
     joinMs: 400,
+    onHeld,
     onFailing,
     log: {
       unread: '[chatStore] failed to read store, starting empty:',

@@ -27,7 +27,9 @@ export function createFiling({ chats, projects, onProjectGone }: FilingOptions) 
 
   /** Files every chat under an existing project, and creates a first project when there is none. */
   async function migrateLegacyBuckets() {
-    const planned = planLegacyMigration(await chats.list(), await projects.list(), Date.now())
+    // Both files are read at once, as another program may hold either of them for a while.
+    const [stored, known] = await Promise.all([chats.list(), projects.list()])
+    const planned = planLegacyMigration(stored, known, Date.now())
     if (planned.size > 0) {
       await projects.addMany([...planned.values()])
       await chats.changeAll((chat) => intoPlannedProject(chat, planned))

@@ -3,24 +3,25 @@ import type { PlaceLink, ProjectRecord, ResolvePlaceRequest } from '../../shared
 import { isRecord } from '../../shared/outside-data.ts'
 import { isPlaceKey } from '../../shared/place-keys.ts'
 import { cutHead, oneLine } from '../../shared/text.ts'
+import type { StoreFolder } from '../stores/json-store.ts'
 import { createListStore } from '../stores/list-store.ts'
 
 const NAME_MAX = 80
 const FIRST_PROJECT_NAME = 'My project'
 
-interface ProjectStoreOptions {
-  dataFolder: string
+interface ProjectStoreOptions extends StoreFolder {
   now?: () => number
 }
 
 /** The user's projects and the Studio places that each is about. A place belongs to one project at most. */
-export function createProjectStore({ dataFolder, now = Date.now }: ProjectStoreOptions) {
+export function createProjectStore({ dataFolder, onHeld, now = Date.now }: ProjectStoreOptions) {
   const store = createListStore<ProjectRecord>({
     dataFolder,
     fileName: 'projects.json',
     field: 'projects',
     readItem: readProject,
     joinMs: 200,
+    onHeld,
     log: {
       unread: '[projectStore] read failed, starting empty:',
       unwritten: '[projectStore] write failed:',

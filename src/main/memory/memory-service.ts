@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { MemoryEntry, MemoryListing, MemoryScope, MemoryWriteInput } from '../../shared/memory.ts'
 import { errorMessage, type Outcome, refuse } from '../../shared/outcome.ts'
-import { createJsonStore } from '../stores/json-store.ts'
+import { createJsonStore, type StoreFolder } from '../stores/json-store.ts'
 import type { StudioLink } from '../studio/client.ts'
 import { isPlayState } from '../studio/result.ts'
 import { newestFirst, renderMemoryBlock } from './memory-block.ts'
@@ -35,19 +35,19 @@ export type MemoryImportResult =
   | { ok: false; reason: 'unavailable' | 'play' }
   | { ok: false; reason: 'error'; error: string }
 
-interface MemoryServiceOptions {
-  dataFolder: string
+interface MemoryServiceOptions extends StoreFolder {
   now?: () => number
 }
 
 /** What the agent keeps from one chat to the next, by topic: for each project, and for the user everywhere. */
-export function createMemoryService({ dataFolder, now = Date.now }: MemoryServiceOptions) {
+export function createMemoryService({ dataFolder, onHeld, now = Date.now }: MemoryServiceOptions) {
   const store = createJsonStore<Memory>({
     path: join(dataFolder, 'memory-store.json'),
     empty: { global: new Map(), places: new Map() },
     read: readMemory,
     write: writeMemory,
     joinMs: 300,
+    onHeld,
     log: { unread: '[memory] failed to read store, starting empty:', unwritten: '[memory] write failed:' },
     now,
   })
@@ -62,6 +62,7 @@ export function createMemoryService({ dataFolder, now = Date.now }: MemoryServic
 
   return {
     snapshot,
+    load: store.load,
     flushToDisk: store.flush,
 
     async list(scope: MemoryScope, key: BucketKey): Promise<MemoryEntry[]> {

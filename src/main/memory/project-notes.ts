@@ -1,16 +1,16 @@
 import { join } from 'node:path'
 import { entriesOf, textOf } from '../../shared/outside-data.ts'
 import { currentSkillName, isThemeSkillName, type ThemeSkill } from '../skills/skill-catalogue.ts'
-import { createJsonStore } from '../stores/json-store.ts'
+import { createJsonStore, type StoreFolder } from '../stores/json-store.ts'
 
-interface ProjectNotes {
+export interface ProjectNotes {
   /** What older versions knew of a project, in one text; memory takes it over once. */
   notes: ReadonlyMap<string, string>
   uiThemes: ReadonlyMap<string, ThemeSkill>
 }
 
 /** A few things kept for each project key: the look that the user chose for its interface, and old notes. */
-export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
+export function createProjectNotes({ dataFolder, onHeld }: StoreFolder) {
   const store = createJsonStore<ProjectNotes>({
     path: join(dataFolder, 'project-notes.json'),
     empty: { notes: new Map(), uiThemes: new Map() },
@@ -28,6 +28,7 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
     write: ({ notes, uiThemes }) =>
       JSON.stringify({ version: 2, notes: Object.fromEntries(notes), uiThemes: Object.fromEntries(uiThemes) }, null, 2),
     joinMs: 0,
+    onHeld,
     log: {
       unread: '[notesStore] failed to read store, starting empty:',
       unwritten: '[notesStore] failed to write store:',
@@ -35,6 +36,7 @@ export function createProjectNotes({ dataFolder }: { dataFolder: string }) {
   })
 
   return {
+    load: store.load,
     flush: store.flush,
 
     /** The old notes of a project, or an empty text. */

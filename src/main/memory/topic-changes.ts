@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { fieldsOf, isFilledText, recordsIn, textOf } from '../../shared/outside-data.ts'
-import { createJsonStore } from '../stores/json-store.ts'
+import { createJsonStore, type StoreFolder } from '../stores/json-store.ts'
 import { readTopic } from './memory-file.ts'
 import type { TopicChange } from './memory-service.ts'
 
@@ -11,8 +11,7 @@ interface RunChange {
   change: TopicChange
 }
 
-interface TopicChangesOptions {
-  dataFolder: string
+interface TopicChangesOptions extends StoreFolder {
   /** Makes a topic what it was before this change, unless it has changed again since. */
   revert(change: TopicChange): Promise<void>
 }
@@ -21,17 +20,19 @@ interface TopicChangesOptions {
  * What each run has changed in the memory. An undo of the run takes it back, also after a restart: a turn without script
  * edits can still be undone then.
  */
-export function createTopicChanges({ dataFolder, revert }: TopicChangesOptions) {
+export function createTopicChanges({ dataFolder, onHeld, revert }: TopicChangesOptions) {
   const store = createJsonStore<readonly RunChange[]>({
     path: join(dataFolder, 'memory-changes.json'),
     empty: [],
     read: ({ changes }) => recordsIn(changes).flatMap(readChange),
     write: (changes) => JSON.stringify({ version: 1, changes }),
     joinMs: 300,
+    onHeld,
     log: { unread: '[memory] changes of runs not read:', unwritten: '[memory] changes of runs not written:' },
   })
 
   return {
+    load: store.load,
     flush: store.flush,
 
     add: (runId: string, change: TopicChange): Promise<void> =>

@@ -4,8 +4,8 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createJsonStore } from './json-store.ts'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createJsonStore, type StoreFolder, type UnreadFile } from './json-store.ts'
 
 vi.mock(import('node:fs/promises'), { spy: true })
 
@@ -22,7 +22,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-const openWords = ({ joinMs = 0 } = {}) => {
+const openWords = ({ joinMs = 0, onHeld }: { joinMs?: number } & Pick<StoreFolder, 'onHeld'> = {}) => {
   const store = createJsonStore<string[]>({
     path,
     empty: [],
@@ -34,6 +34,7 @@ const openWords = ({ joinMs = 0 } = {}) => {
     },
     write: (words) => JSON.stringify({ words }),
     joinMs,
+    onHeld,
     log: { unread: 'unread', unwritten: 'unwritten' },
     now: () => 7,
   })
@@ -145,6 +146,59 @@ test('a file that another program holds for a moment is neither taken for damage
   await store.flush()
   expect(await stored()).toEqual(['door', 'lamp'])
   expect(log).not.toHaveBeenCalled()
+})
+
+describe('a file that another program holds while it is read', () => {
+  const held = (code: string) => Object.assign(new Error('held'), { code })
+  const outcomes: Promise<UnreadFile | undefined>[] = []
+  const openHeld = async (code = 'EBUSY') => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.spyOn(console, 'error').mockReturnValue()
+    await mkdir(join(folder, 'data'))
+    await writeFile(path, '{"words":["door"]}')
+    vi.mocked(readFile).mockRejectedValue(held(code))
+    outcomes.length = 0
+    return openWords({ onHeld: (outcome) => outcomes.push(outcome) })
+  }
+  const free = () => vi.mocked(readFile).mockRestore()
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  test.each(['EPERM', 'EACCES', 'EBUSY'])('is waited for (%s), and changes with it', async (code) => {
+    const store = await openHeld(code)
+    const added = store.add('lamp')
+    await vi.advanceTimersByTimeAsync(55_000)
+    free()
+    await vi.advanceTimersByTimeAsync(50)
+    vi.useRealTimers()
+    await added
+    await store.flush()
+    expect(await stored()).toEqual(['door', 'lamp'])
+    expect(await Promise.all(outcomes)).toEqual([undefined])
+    expect(await readdir(join(folder, 'data'))).toEqual(['words.json'])
+  })
+
+  test('is gone on without after a minute, and kept aside under the name that was told', async () => {
+    const store = await openHeld()
+    const loaded = store.load()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(await loaded).toEqual([])
+    free()
+    vi.useRealTimers()
+    expect(await Promise.all(outcomes)).toEqual([{ path, keptAs: `${path}.unreadable-7` }])
+    await store.add('lamp')
+    await store.flush()
+    expect(await readFile(`${path}.unreadable-7`, 'utf8')).toBe('{"words":["door"]}')
+  })
+
+  test('neither holds up a quit nor is written over by it', async () => {
+    const store = await openHeld()
+    void store.add('lamp')
+    await store.flush()
+    free()
+    expect(await stored()).toEqual(['door'])
+  })
 })
 
 test('a slow write of a small file does not delay the next one', async () => {

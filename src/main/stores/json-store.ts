@@ -3,7 +3,7 @@ import { isRecord } from '../../shared/outside-data.ts'
 import { createQueue } from '../../shared/queue.ts'
 import { sleep } from '../../shared/timing.ts'
 import { type FileContent, replaceFile } from './replace-file.ts'
-import { whenFree } from './when-free.ts'
+import { isHeld, PATIENT_TRIES, whenFree } from './when-free.ts'
 
 const RETRY_MS = 3000
 
@@ -14,7 +14,21 @@ const LONGEST_REST_MS = 10_000
 
 const restMs = (bytes: number) => Math.min((bytes / 1_000_000 - REST_FREE_MB) * REST_MS_PER_MB, LONGEST_REST_MS)
 
-interface JsonStoreOptions<State> {
+/** A file that another program held for so long that Orvane goes on without it. */
+export interface UnreadFile {
+  path: string
+  /** Its name once a new file takes its place. */
+  keptAs: string
+}
+
+/** Where a store keeps its file. */
+export interface StoreFolder {
+  dataFolder: string
+  /** Another program holds the file. The promise settles when the file is no longer waited for. */
+  onHeld?(outcome: Promise<UnreadFile | undefined>): void
+}
+
+interface JsonStoreOptions<State> extends Pick<StoreFolder, 'onHeld'> {
   path: string
   /** What the store holds while there is no file. */
   empty: State
@@ -43,38 +57,51 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
   const { path, joinMs, log, now = Date.now, parse = async (bytes) => JSON.parse(bytes.toString()) } = options
   const inTurn = createQueue()
   let state = options.empty
-  let loading: Promise<void> | undefined
+  let loading: Promise<UnreadFile | undefined> | undefined
+  let isLoaded = false
+  let tellHeld = () => {}
+  /** Another program turns out to hold the file while it is read. */
+  const whenHeld = new Promise<void>((resolve) => {
+    tellHeld = resolve
+  })
+  void whenHeld.then(() => loading && options.onHeld?.(loading))
   let saving: Promise<void> | undefined
   let isUnsaved = false
-  let holdsUnreadParts = false
+  /** The file holds something that was not read, and is kept under this name before it is overwritten. */
+  let keepAs: string | undefined
   let hurry = new AbortController()
   let writtenBytes = 0
   let isFailing = false
   let retry: NodeJS.Timeout | undefined
 
-  async function readState() {
-    try {
-      const file = await parse(await whenFree(() => readFile(path)))
-      if (!isRecord(file)) throw new Error('The file holds no record.')
-      state = options.read(file, () => {
-        holdsUnreadParts = true
-      })
-    } catch (cause) {
-      if (isMissing(cause)) return
-      holdsUnreadParts = true
-      if (log) console.error(log.unread, cause)
+  async function readState(): Promise<UnreadFile | undefined> {
+    const keepLater = () => {
+      keepAs ??= `${path}.unreadable-${now()}`
+      return keepAs
     }
+    try {
+      const file = await parse(await whenFree(() => readFile(path), PATIENT_TRIES, tellHeld))
+      if (!isRecord(file)) throw new Error('The file holds no record.')
+      state = options.read(file, keepLater)
+    } catch (cause) {
+      if (isMissing(cause)) return undefined
+      const keptAs = keepLater()
+      if (log) console.error(log.unread, cause)
+      if (isHeld(cause)) return { path, keptAs }
+    } finally {
+      isLoaded = true
+    }
+    return undefined
   }
 
   /** Backs up a file that could not be read in full, before it is overwritten. */
-  async function keepUnreadParts() {
-    const kept = `${path}.unreadable-${now()}`
+  async function keepUnreadParts(kept: string) {
     try {
       await copyFile(path, kept).catch(() => rename(path, kept))
     } catch (cause) {
       if (!isMissing(cause)) throw cause
     }
-    holdsUnreadParts = false
+    keepAs = undefined
   }
 
   function setFailing(next: boolean) {
@@ -87,7 +114,7 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     isUnsaved = false
     clearTimeout(retry)
     try {
-      if (holdsUnreadParts) await keepUnreadParts()
+      if (keepAs) await keepUnreadParts(keepAs)
       writtenBytes = await replaceFile(path, options.write(state))
       setFailing(false)
       return true
@@ -133,9 +160,15 @@ export function createJsonStore<State>(options: JsonStoreOptions<State>) {
     change: <Result>(step: (state: State, save: (next: State) => void) => Result | Promise<Result>): Promise<Result> =>
       inTurn(async () => step(await load(), save)),
 
-    /** Settles once every change asked for so far is on the disk; a write that fails is tried once more. */
+    /**
+     * Settles once every change asked for so far is on the disk; a write that fails is tried once more. While another
+     * program holds the file nothing has changed yet, and a quit does not wait for that program.
+     */
     async flush(): Promise<void> {
-      await inTurn(() => {})
+      const changes = inTurn(() => {})
+      await Promise.race([changes, whenHeld])
+      if (loading && !isLoaded) return
+      await changes
       hurry.abort()
       await saving
       if (isUnsaved) await saveSoon()

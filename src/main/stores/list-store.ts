@@ -1,9 +1,8 @@
 import { join } from 'node:path'
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
-import { createJsonStore } from './json-store.ts'
+import { createJsonStore, type StoreFolder } from './json-store.ts'
 
-interface ListStoreOptions<Item> {
-  dataFolder: string
+interface ListStoreOptions<Item> extends StoreFolder {
   fileName: string
   /** The field under which the file holds the list. */
   field: string
@@ -50,6 +49,7 @@ export function createListStore<Item extends { id: string }>(options: ListStoreO
     joinMs: options.joinMs,
     log: options.log,
     onFailing: options.onFailing,
+    onHeld: options.onHeld,
   })
 
   /** Edits every record. Returns how many changed. */

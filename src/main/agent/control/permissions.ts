@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { entriesOf, isRecord } from '../../../shared/outside-data.ts'
 import type { PermissionKind } from '../../../shared/reviews.ts'
 import { FIRST_CALL_REVIEW_TOOL_NAMES } from '../../../shared/tool-names.ts'
-import { createJsonStore } from '../../stores/json-store.ts'
+import { createJsonStore, type StoreFolder } from '../../stores/json-store.ts'
 
 const PERMISSION_KINDS: readonly PermissionKind[] = ['edit', 'execute', 'asset']
 
@@ -11,7 +11,7 @@ interface Policy {
   allowAll: boolean
 }
 
-interface Permissions {
+export interface Permissions {
   /** What the user allowed in one chat, in the order in which it was granted. */
   chats: ReadonlyMap<string, PermissionKind[]>
   /** Chats in which everything runs unasked. */
@@ -23,7 +23,7 @@ interface Permissions {
 }
 
 /** What the agent may do without asking. A missing chat id stands for no chat. */
-export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
+export function createPermissionStore({ dataFolder, onHeld }: StoreFolder) {
   const store = createJsonStore<Permissions>({
     path: join(dataFolder, 'chat-permissions.json'),
     empty: { chats: new Map(), allowAll: new Set(), tools: new Map() },
@@ -46,6 +46,7 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
         2,
       ),
     joinMs: 0,
+    onHeld,
     log: {
       unread: '[permissions] failed to read store, starting empty:',
       unwritten: '[permissions] failed to write store:',
@@ -53,6 +54,7 @@ export function createPermissionStore({ dataFolder }: { dataFolder: string }) {
   })
 
   return {
+    load: store.load,
     flush: store.flush,
 
     async list(chatId?: string): Promise<PermissionKind[]> {

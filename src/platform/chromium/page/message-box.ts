@@ -7,7 +7,7 @@ const STYLE = `
   dialog.alone { width: auto; max-width: none; height: auto; max-height: none; margin: 0; padding: 24px; border: 0;
     border-radius: 0; display: grid; grid-template-rows: auto 1fr auto; }
   h1 { margin: 0 0 6px; font-size: 14px; }
-  p { margin: 0 0 18px; opacity: 0.75; }
+  p { margin: 0 0 18px; opacity: 0.75; overflow-wrap: anywhere; }
   form { display: flex; justify-content: flex-end; gap: 8px; }
   button { min-width: 72px; padding: 6px 14px; border: 1px solid #8886; border-radius: 7px; font: inherit; color: inherit;
     background: #8882; }
