@@ -6,6 +6,8 @@ export interface ToolFault {
   /** The tool takes this long, and tells of its progress every so often. */
   delayMs?: number
   progressMs?: number
+  /** The tool begins only once this has settled. */
+  until?: Promise<void>
   /** It never answers. */
   hangs?: boolean
   /** It does nothing and answers with this error, or with this as if all were well. */
