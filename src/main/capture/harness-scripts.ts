@@ -1,25 +1,28 @@
 import { type Outcome, refuse } from '../../shared/outcome.ts'
 import type { StudioLink } from '../studio/client.ts'
-import { clientScriptsName, createTemporaryScript, inEdit, removeScriptsCode } from './temporary-scripts.ts'
+import { USER_IS_PLAYING } from '../studio/play-change.ts'
+import { clientScriptsName, createTemporaryScript, removeScripts, removeScriptsCode } from './temporary-scripts.ts'
 
 const SERVER_HARNESS = 'Tesselyn_PlaytestHarness_Server'
 const CLIENT_HARNESS = 'Tesselyn_PlaytestHarness_Client'
 
 /** A game that locks the mouse would take it from the user while the test runs. */
 export const FREE_MOUSE_CODE = `do
-	local input = game:GetService("UserInputService")
-	game:GetService("RunService"):BindToRenderStep("OrvaneFreeMouse", Enum.RenderPriority.Last.Value + 1, function()
+	local input, steps = game:GetService("UserInputService"), game:GetService("RunService")
+	steps:BindToRenderStep("OrvaneFreeMouse", Enum.RenderPriority.Last.Value + 1, function()
+		if not script.Parent then return steps:UnbindFromRenderStep("OrvaneFreeMouse") end
 		if input.MouseBehavior ~= Enum.MouseBehavior.Default then input.MouseBehavior = Enum.MouseBehavior.Default end
 	end)
 end`
 
 export const removeHarness = (studio: StudioLink) =>
-  inEdit(studio, removeScriptsCode('ServerScriptService', SERVER_HARNESS, [CLIENT_HARNESS]))
+  removeScripts(studio, removeScriptsCode('ServerScriptService', SERVER_HARNESS, [CLIENT_HARNESS]))
 
 /** Puts the scripts of a test into the place, so that Play starts with them. A blank source installs none. */
 export async function installHarness(studio: StudioLink, serverCode: string, clientCode: string): Promise<Outcome> {
   const cleared = await removeHarness(studio)
-  if (!cleared.ok) return refuse(cleared.error)
+  if (!cleared.ok) return cleared
+  if (cleared.isUserPlaying) return refuse(USER_IS_PLAYING)
 
   const scripts = []
   if (serverCode.trim()) {

@@ -7,7 +7,7 @@ import {
   clientScriptsName,
   createTemporaryScript,
   inEdit,
-  isUserPlaying,
+  removeScripts,
   removeScriptsCode,
 } from './temporary-scripts.ts'
 
@@ -58,9 +58,9 @@ export async function installCaptureScripts(studio: StudioLink, clientCode: stri
 
 /** Returns a warning when the scripts stay in the place, where they would be saved and published. */
 export async function removeCaptureScripts(studio: StudioLink): Promise<string | undefined> {
-  if ((await inEdit(studio, SIGNAL_CLEANUP_CODE)).ok) return undefined
-  const again = await inEdit(studio, SIGNAL_CLEANUP_CODE)
-  if (again.ok || (await isUserPlaying(studio))) return undefined
+  if ((await removeScripts(studio, SIGNAL_CLEANUP_CODE)).ok) return undefined
+  const again = await removeScripts(studio, SIGNAL_CLEANUP_CODE)
+  if (again.ok) return undefined
   return `Capture scripts could not be removed: ${again.error.replace(/\.$/, '')}. Delete Tesselyn_PlaytestCapture_* and ${SIGNAL} in the place.`
 }
 

@@ -130,6 +130,25 @@ test('a stopped run ends the capture at once', async () => {
   expect([attempts(), await leftInPlace()]).toEqual([3, '0'])
 })
 
+test('a clip ends with its game, also when the user plays next, and its code does not play on in his game', async () => {
+  const game = place.studio.windows[0]?.place
+  async function sleep(ms: number) {
+    if (attempts() === 3) {
+      await game?.stop()
+      await game?.start()
+    }
+    await place.clock.sleep(ms)
+  }
+  const client_code = `${SIGNAL}signal:Fire("start") while task.wait(0.1) do workspace:SetAttribute("At", os.clock()) end`
+  expect(await film({ client_code, sleep })).toMatchObject({ error: expect.stringMatching(/Leave it running/) })
+  expect(attempts()).toBe(3)
+  const at = () => place.studio.run('return workspace:GetAttribute("At")', 'Client')
+  const before = await at()
+  await place.studio.advance(3000)
+  expect(await at()).toBe(before)
+  await game?.stop()
+})
+
 test.each([
   [1, undefined, '0'],
   [

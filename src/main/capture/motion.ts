@@ -35,6 +35,8 @@ const NOT_SIGNALLED =
 
 const STARTED_LATE = 'Play started too late for this clip: it needs a larger timeout_seconds.'
 
+const ENDED_BY_USER = 'The user has pressed Play or Stop. Ask them before you start the game again.'
+
 /** `hint` tells what to do about the error. `warning` is set when scripts stayed in the place, or the view was another. */
 type MotionCaptureResult = Outcome<{ motionId: string; frameCount: number }> & { hint?: string; warning?: string }
 
@@ -83,6 +85,12 @@ async function takeFrames(
   /** What to do when there are no frames. */
   let hint: string | undefined
   const hasTime = () => now() < deadline && !signal?.aborted
+  /** Also when the user plays a game of his own by now. */
+  async function isGameOver(): Promise<boolean> {
+    const isOwn = await studio.isPlayingOwnGame()
+    if (!isOwn) hint = ENDED_BY_USER
+    return !isOwn
+  }
   async function attemptFrame() {
     attempts += 1
     const captured = await captureViewportFrame(studio, studioId, `Tesselyn_motion_${attempts}`)
@@ -97,20 +105,20 @@ async function takeFrames(
     const isSignalled = await waitForCondition(
       async () => {
         command = await readCaptureCmd(studio)
-        return command === 'start' || command === 'stop'
+        return command === 'start' || command === 'stop' || (await isGameOver())
       },
       { timeoutMs: deadline - now(), intervalMs: POLL_MS, signal, sleep: pause, now },
     )
     if (!isSignalled) hint = NOT_SIGNALLED
     if (command !== 'start' && hasTime()) await pause(Math.min(FALLBACK_WARMUP_MS, deadline - now()), signal)
-    while (hasTime() && frames.length < FALLBACK_FRAMES) {
+    while (hasTime() && frames.length < FALLBACK_FRAMES && !(await isGameOver())) {
       await attemptFrame()
       if ((await readCaptureCmd(studio)) === 'stop' && frames.length > 0) break
       await pause(FRAME_DELAY_MS, signal)
     }
   } else {
     await pause(FALLBACK_WARMUP_MS, signal)
-    while (hasTime() && attempts < FALLBACK_FRAMES) {
+    while (hasTime() && attempts < FALLBACK_FRAMES && !(await isGameOver())) {
       await attemptFrame()
       if (attempts < FALLBACK_FRAMES) await pause(FRAME_DELAY_MS, signal)
     }

@@ -68,6 +68,8 @@ export interface StudioLink {
   nextView<Result>(work: () => Promise<Result>): Promise<Result>
   /** Whether the window still has a game that Orvane has started, as far as Orvane has noticed. */
   hasStartedPlay(): boolean
+  /** The same, after asking Studio: the user may have started a game of his own. */
+  isPlayingOwnGame(): Promise<boolean>
   /** Stops a game that Orvane has started. One that the user has started meanwhile goes on. */
   stopOwnPlay(): Promise<StudioResult>
   /** The game that the window had last, the same object for as long as no other has started. */
@@ -184,6 +186,7 @@ export function createStudioClient({
       nextPlayUse,
       nextView,
       hasStartedPlay: () => play.hasStarted(windowId),
+      isPlayingOwnGame: () => play.isOwnGame(windowId),
 
       async lastGame() {
         const studioId = windowId ?? (await activeStudioId())
