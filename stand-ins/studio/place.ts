@@ -166,6 +166,7 @@ export async function openPlace({
     if (game) return
     const started = { startedAt: Date.now() }
     game = started
+    await ask('pressPlay')
     const steps = { startServer: 'modeChange', startClient: 'client', spawnPlayer: 'character' } as const
     for (const [step, duration] of Object.entries(steps)) {
       await sleep(DURATIONS_MS[duration])

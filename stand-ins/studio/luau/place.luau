@@ -30,6 +30,9 @@ classes.readDescribed()
 -- The data models there are, by side.
 local open = {}
 
+-- What the next game starts with.
+local copied
+
 -- What still runs, each with its data model, and the answers of what ended: { id, text } or { id, problem }.
 local running = {}
 local finished = {}
@@ -161,12 +164,17 @@ function requests.sides()
 	return sides()
 end
 
+-- The game has what the place holds now, however long it takes to start.
+function requests.pressPlay()
+	copied = instances.copy(open.Edit.game)
+end
+
 function requests.startServer(ask)
 	if ask.clearsConsole then
 		console:clear()
 	end
 	studioTests.began(ask.isTest)
-	open.Server = play.startServer(open.Edit)
+	open.Server = play.startServer(copied)
 end
 
 function requests.startClient()

@@ -59,8 +59,8 @@ local function openChat(server)
 	instances.setParent(channels, server:service("TextChatService"))
 end
 
-function play.startServer(edit: any): any
-	local server = worlds.create("Server", instances.copy(edit.game))
+function play.startServer(game: any): any
+	local server = worlds.create("Server", game)
 	startScripts(server)
 	return server
 end
