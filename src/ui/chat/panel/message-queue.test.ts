@@ -307,6 +307,24 @@ test('what a run had not read when a new message replaced it goes to the new run
   expect(page.run().unheard).toMatchObject([{ text: 'make it red' }])
 })
 
+test.each([
+  ['waits for an answer to its plan', []],
+  ['revises its plan', ['cheaper']],
+])('while the agent %s, "Stop and send now" ends its run, and the message is told once', async (_, feedback) => {
+  const { page, panel, queued } = await startBusy()
+  const { main } = page
+  const propose = () => page.after(() => main.proposePlan(page.run()))
+  if (feedback.length > 0) await propose()
+  for (const text of [...feedback, 'make it red']) await page.say(panel, text)
+  if (feedback.length === 0) await propose()
+  expect(panel.get()).toMatchObject({ queued: [{ text: 'make it red', delivered: true }], pendingPlanDraft: {} })
+
+  await page.after(() => panel.sendQueuedNow(panel.get().queued[0]?.id ?? ''))
+  expect(main.asked('agent:approveReview').map(({ planFeedback }) => planFeedback)).toEqual(feedback)
+  expect(page.run()).toMatchObject({ task: 'make it red', unheard: [] })
+  expect(queued()).toEqual([])
+})
+
 test('what the agent was handed and never read is there again when its chat is closed and opened', async () => {
   const { page, panel } = await startBusy()
   await page.say(panel, 'make it red')

@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { createChance } from '../../../shared/chance-fixture.ts'
 import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
+import { readOutgoingTexts, rememberedNewChats } from '../../base/chat-memory.ts'
 import { loadPage, stubPage } from '../../testing/page-globals-fixture.ts'
 import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main-fixture.ts'
 import {
@@ -42,6 +43,12 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
   let list: PanelList = firstPanels()
   /** All was quiet once since the page was loaded; nobody loads it twice within milliseconds. */
   let hasSettled = true
+  /**
+   * An agent was handed a queued message before the page knows that the chat's first one is stored. That takes some
+   * milliseconds. A page that goes away just then gives the message back, although the agent will read it.
+   */
+  const isFirstMessageOvertaken = () =>
+    rememberedNewChats().some((name) => readOutgoingTexts(name).some(({ id }) => id.startsWith('q-')))
   /** What the sidebar offers. */
   const listed = () =>
     [...main.chats.values()].flatMap(({ id, messages }) =>
@@ -228,7 +235,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
         if (chat) setList(showChat(list, chat))
       },
     ],
-    'reload the page': [1, () => !isCalm && hasSettled && reload()],
+    'reload the page': [1, () => !isCalm && hasSettled && !isFirstMessageOvertaken() && reload()],
     'lose Studio': [1, () => main.isStudioConnected && changeAll(main.loseStudio)],
     'find Studio': [5, () => main.isStudioConnected || changeAll(main.findStudio)],
     'open another place': [

@@ -53,7 +53,9 @@ export function createSending(options: SendingOptions) {
   /** A second stop request would answer "nothing stopped" while the run is still ending, so only one is sent. */
   let stoppedRunId: string | undefined
 
+  /** Ends the run, or its start. What waits in the queue stays there. */
   async function stopRun(): Promise<void> {
+    if (starts.cancel()) return
     const { activeRunId } = run.state.get()
     if (stoppedRunId === activeRunId) return
     stoppedRunId = activeRunId
@@ -186,10 +188,11 @@ export function createSending(options: SendingOptions) {
       }
     },
 
-    async stop({ keepQueue = false } = {}): Promise<void> {
+    stopRun,
+    async stop(): Promise<void> {
       if (!run.state.get().busy) return
-      if (!keepQueue) queue.returnQueueToComposer()
-      if (!starts.cancel()) await stopRun()
+      queue.returnQueueToComposer()
+      await stopRun()
     },
     /** Before an undo: ends a run that waits for an answer to its plan, and gives back what was to follow the turn. */
     async giveUpTurn(): Promise<void> {
