@@ -169,6 +169,21 @@ describe('places', () => {
     expect(await studio.source(DOOR)).toBe('print("open")')
   })
 
+  test('a call that began in one place changes no other that the user opens meanwhile', async () => {
+    const { ask } = await connectAgent()
+    const [shop] = studio.windows
+    studio.faults.tools.get_studio_state = { delayMs: 500, times: 1 }
+    const change = ask('execute_luau', { code: 'workspace.Name = "Town"' })
+    await vi.waitFor(() => expect(studio.requests.at(-1)?.tool).toBe('get_studio_state'))
+    studio.faults.away = [shop?.id ?? '']
+    const obby = await studio.openPlace(place('Obby'))
+    expect(await core.link.refresh()).toMatchObject({ connected: true, place: 'Obby' })
+    studio.faults.away = []
+    await change
+    const names = [shop, obby].map((window) => window?.place.run('return workspace.Name', 'Edit'))
+    expect(await Promise.all(names)).toMatchObject([{ text: 'Town' }, { text: 'Workspace' }])
+  })
+
   test('a result for which Studio names no place stays pending', async () => {
     const { call } = await connectAgent()
     studio.faults.tools.list_roblox_studios = { refuses: 'Busy' }

@@ -59,7 +59,7 @@ export async function openExternalSession(core: AgentCore, options: SessionOptio
  */
 function createExternalSession(core: AgentCore, client: StudioClient, { gate }: SessionOptions): ExternalSession {
   const { state, play } = core
-  const { studio, activePlace } = createStudioView(core, client)
+  const { studio, inPlace, activePlace } = createStudioView(core, client)
   const verification = createVerificationTrailer(activePlace)
   const caps = { vision: true, memory: core.isMemoryEnabled() }
   const abort = new AbortController()
@@ -110,7 +110,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     if (!play.holds(owner)) owner.windowId = scope?.placeId
     play.markPlayModeIfNeeded(owner, qualified(name), input)
 
-    const call = () => runAndVerify(name, input, () => handler(input, signal), scope)
+    const call = () => runAndVerify(name, input, () => inPlace(scope?.placeId, () => handler(input, signal)), scope)
     return PLAY_TOOLS.has(name) ? play.whilePlayIsUsed(owner, call) : call()
   }
 

@@ -49,9 +49,9 @@ let time = 0
 const now = () => time
 
 /** A window counts as closed once Studio's list has lacked it for a while. */
-async function noteClosed() {
+async function noteClosed(afterMs = 15_000) {
   await openWindows(client)
-  time += 15_000
+  time += afterMs
   await openWindows(client)
 }
 
@@ -114,18 +114,20 @@ test('every call names its window, and Studio is never switched', async () => {
   expect(asked.map(({ tool }) => tool)).not.toContain('set_active_studio')
 })
 
-test('with two places open from the start, neither is taken', async () => {
+test('with two places open from the start neither is taken, until the user has closed one', async () => {
   windows.push({ id: 'b', name: 'Tycoon (placeId: 0)' })
   await connect()
   expect(await run()).toMatchObject({ ok: false, error: expect.stringContaining('missing the required') })
   windows.shift()
-  await noteClosed()
+  await noteClosed(5_000)
   expect(await run()).toMatchObject(TYCOON)
 })
 
-test('the chosen window stays chosen until Studio has not listed it for 15 seconds', async () => {
-  const tycoon = { id: 'b', name: 'Tycoon (placeId: 0)' }
-  windows.push(tycoon)
+test('the chosen window stays chosen until Studio has not listed it for 15 seconds or another place is opened', async () => {
+  const place = (id: string): Listed => ({ id, name: `${id} (placeId: 0)` })
+  const [obby, tycoon, lobby] = [place('a'), place('b'), place('c')]
+  const two = [place('e'), place('f')]
+  windows = [obby, tycoon]
   await connect()
   await client.pinActiveStudio('a')
   const both = windows
@@ -137,6 +139,15 @@ test('the chosen window stays chosen until Studio has not listed it for 15 secon
     [[tycoon], 100, 'b'],
     // One that comes back is not taken for the one in use.
     [both, 60_000, 'b'],
+    [[obby, lobby], 14_900, 'c'],
+    // Only its game was starting while the user opened a second place.
+    [[...both, lobby], 0, 'b'],
+    [[obby, lobby], 14_000, 'b'],
+    [[obby, lobby, place('d')], 2_000, 'd'],
+    [[...both, lobby, place('d')], 0, 'd'],
+    // Only the user knows which of them he means.
+    [two, 14_900, 'd'],
+    [two, 100, undefined],
   ] as const) {
     windows = [...listed]
     const seen = await openWindows(client)
