@@ -11,14 +11,14 @@ test('what was written can be reverted, newest first, unless it has changed sinc
   const dataFolder = folder.path()
   let time = 0
   const buckets = createMemoryBuckets({
-    state: { snapshot: { projectKey: 'place:1' } },
+    state: { snapshot: { projectKey: 'place:1', placeId: 'w1' } },
     memory: createMemoryService({ dataFolder, now: () => ++time }),
     notes: createProjectNotes({ dataFolder }),
     memoryProjectFor: async () => undefined,
     chatProjectId: async () => undefined,
   })
   const changes: TopicChange[] = []
-  const memory = buckets.memoryOf(undefined, (change) => changes.unshift(change))
+  const memory = buckets.memoryOf({}, (change) => changes.unshift(change))
   const write = (name: string, body: string) =>
     memory.write('place', { name, type: 'project', description: name, body })
   const revert = async () => {
@@ -56,23 +56,44 @@ test('what the agent has noted about a place stays known once the place has a pr
     chatProjectId: async () => project?.id,
   })
   const topic = { name: 'doors', type: 'project', description: 'Doors', body: 'All doors are red.' } as const
-  expect(await memoryOf('chat').write('place', topic)).toMatchObject({ ok: true })
+  expect(await memoryOf({ chatId: 'chat' }).write('place', topic)).toMatchObject({ ok: true })
   project = { id: 'game', placeKeys: ['place:1'] }
-  expect(await memoryOf('chat').read('place', 'doors')).toMatchObject(topic)
+  expect(await memoryOf({ chatId: 'chat' }).read('place', 'doors')).toMatchObject(topic)
+})
+
+test('what a run notes stays with its place when the user opens another one', async () => {
+  const dataFolder = folder.path()
+  const state = { snapshot: { projectKey: 'studio:w1', placeId: 'w1' } }
+  const { memoryOf, list } = createMemoryBuckets({
+    state,
+    memory: createMemoryService({ dataFolder }),
+    notes: createProjectNotes({ dataFolder }),
+    memoryProjectFor: async () => undefined,
+    chatProjectId: async () => undefined,
+  })
+  const memory = memoryOf({ windowId: 'w1' })
+  const note = (name: string) => memory.write('place', { name, type: 'project', description: name, body: name })
+  // The user publishes the place before he opens the next.
+  state.snapshot = { projectKey: 'place:1', placeId: 'w1' }
+  await note('door')
+  state.snapshot = { projectKey: 'place:2', placeId: 'w2' }
+  await note('gate')
+  const notes = await Promise.all(['place:1', 'place:2'].map(list))
+  expect(notes.map(({ place }) => place.map(({ name }) => name).sort())).toEqual([['door', 'gate'], []])
 })
 
 test('an undo takes a note back also after its place has joined a project', async () => {
   const dataFolder = folder.path()
   let project: { id: string; placeKeys: string[] } | undefined
   const buckets = createMemoryBuckets({
-    state: { snapshot: { projectKey: 'place:1' } },
+    state: { snapshot: { projectKey: 'place:1', placeId: 'w1' } },
     memory: createMemoryService({ dataFolder }),
     notes: createProjectNotes({ dataFolder }),
     memoryProjectFor: async () => project,
     chatProjectId: async () => project?.id,
   })
   const changes: TopicChange[] = []
-  const memory = buckets.memoryOf('chat', (change) => changes.push(change))
+  const memory = buckets.memoryOf({ chatId: 'chat' }, (change) => changes.push(change))
   await memory.write('place', { name: 'doors', type: 'project', description: 'Doors', body: 'All doors are red.' })
   project = { id: 'game', placeKeys: ['place:1'] }
   expect((await buckets.list('game')).place).toHaveLength(1)

@@ -19,7 +19,7 @@ export interface MemoryBridge {
 }
 
 export interface MemoryBucketsOptions {
-  state: { snapshot?: Pick<AgentSnapshot, 'projectKey'> }
+  state: { snapshot?: Pick<AgentSnapshot, 'projectKey' | 'placeId'> }
   memory: MemoryService
   notes: ProjectNotesStore
   /** The project with this id, or the one that owns this place key. */
@@ -40,34 +40,48 @@ export function createMemoryBuckets({ state, memory, notes, memoryProjectFor, ch
     return project.id
   }
 
-  /** The key of the chat's project, also while another place is open. Without a project, the open place's. */
-  async function runMemoryKey(chatId: string | undefined): Promise<string | null> {
+  /** The key of the chat's project, also while another place is open. Without a project, by default the open place's. */
+  async function runMemoryKey(chatId?: string, placeKey = state.snapshot?.projectKey): Promise<string | null> {
     const projectId = chatId && (await chatProjectId(chatId).catch(() => undefined))
-    return memoryKey(projectId || state.snapshot?.projectKey)
+    return memoryKey(projectId || placeKey)
   }
 
   return {
     runMemoryKey,
 
-    /** For the agent's tools. `onChange` hears of each change, with which it can be reverted. */
-    memoryOf: (chatId: string | undefined, onChange: (change: TopicChange) => void = () => {}): MemoryBridge => ({
-      read: async (scope, name) => memory.read(scope, await runMemoryKey(chatId), name),
-      names: async (scope) => (await memory.list(scope, await runMemoryKey(chatId))).map((entry) => entry.name),
-      async write(scope, input) {
-        const key = await runMemoryKey(chatId)
-        const before = await memory.read(scope, key, input.name)
-        const written = await memory.write(scope, key, input)
-        if (written.ok) onChange({ scope, key, name: input.name, before, after: written.entry })
-        return written
-      },
-      async remove(scope, name) {
-        const key = await runMemoryKey(chatId)
-        const before = await memory.read(scope, key, name)
-        const existed = await memory.remove(scope, key, name)
-        if (existed) onChange({ scope, key, name, before })
-        return existed
-      },
-    }),
+    /**
+     * For the agent's tools. `onChange` hears of each change, with which it can be reverted. What a run notes belongs to
+     * the place in its window, also once the user has opened another one.
+     */
+    memoryOf(
+      { chatId, windowId }: { chatId?: string; windowId?: string | null },
+      onChange: (change: TopicChange) => void = () => {},
+    ): MemoryBridge {
+      let placeKey = state.snapshot?.projectKey
+      function currentKey() {
+        // The place may have been published since.
+        if (!windowId || state.snapshot?.placeId === windowId) placeKey = state.snapshot?.projectKey
+        return runMemoryKey(chatId, placeKey)
+      }
+      return {
+        read: async (scope, name) => memory.read(scope, await currentKey(), name),
+        names: async (scope) => (await memory.list(scope, await currentKey())).map((entry) => entry.name),
+        async write(scope, input) {
+          const key = await currentKey()
+          const before = await memory.read(scope, key, input.name)
+          const written = await memory.write(scope, key, input)
+          if (written.ok) onChange({ scope, key, name: input.name, before, after: written.entry })
+          return written
+        },
+        async remove(scope, name) {
+          const key = await currentKey()
+          const before = await memory.read(scope, key, name)
+          const existed = await memory.remove(scope, key, name)
+          if (existed) onChange({ scope, key, name, before })
+          return existed
+        },
+      }
+    },
 
     /** The place may have joined a project since. */
     revert: async (change: TopicChange): Promise<void> =>

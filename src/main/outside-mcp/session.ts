@@ -141,7 +141,7 @@ function createExternalSession(core: AgentCore, client: StudioClient, { gate }: 
     provider: { baseUrl: '', authToken: '' },
     model: '',
     edits,
-    memory: core.memory.memoryOf(undefined),
+    memory: core.memory.memoryOf({}),
     console: new ConsoleAccumulator(),
     // What the client still has in its context is not known here, so a skill always comes whole.
     registerActiveSkill: () => ({ first: true }),

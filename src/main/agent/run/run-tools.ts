@@ -76,7 +76,7 @@ export function createRunTools(options: RunToolsOptions) {
       console: consoleAccumulatorFor(run.chatKey),
       elapsedMs: () => budget.stats().elapsedMs,
       registerActiveSkill: (name, layout, text) => skills.activate(run.chatKey, name, layout, text),
-      memory: buckets.memoryOf(run.chatId, (change) => void topicChanges.add(run.id, change)),
+      memory: buckets.memoryOf(run, (change) => void topicChanges.add(run.id, change)),
     })
     const { canUseTool, guard } = createPermittedCalls(
       canUseToolFor({

@@ -22,7 +22,7 @@ test('topics are written, read, extended and deleted', async () => {
   })
   const { ask } = await connectTools(await scriptedStudio(() => 'ok'), {
     context: {
-      memory: buckets.memoryOf('chat'),
+      memory: buckets.memoryOf({ chatId: 'chat' }),
     },
   })
 
