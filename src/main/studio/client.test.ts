@@ -153,9 +153,20 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
       { ok: true, text: 'Game Started' },
       failure(
         'text',
-        /^Start was sent, but Studio is still in Edit after 0\.2s\. .* ask the user to press Play and then Stop once/,
+        /^Start was sent, but Studio is still in Edit after \ds\. .* ask the user to press Play and then Stop once/,
       ),
     ],
+  ],
+  [
+    "Studio's program ends before the game comes",
+    { tools: { start_stop_play: { answers: 'Game Started' } } },
+    async () => {
+      const starting = play(true)
+      while (timesAsked('start_stop_play') === 0) await sleep(1)
+      await client.close()
+      return starting
+    },
+    failure('text', /^Start was sent, but Studio is still not answering after \ds\./),
   ],
   [
     'Studio refuses to start Play',
@@ -318,6 +329,18 @@ test.each([
   await play(true)
   await own.stopOwnPlay()
   expect(await mode()).toBe('Edit')
+})
+
+test("a game that the user stops while Studio's Play tool hangs counts as stopped", async () => {
+  await client.close()
+  await connect({ playStartMs: 100 })
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '')
+  await play(true)
+  Object.assign(studio.faults, { isPlayStuck: true, tools: { execute_luau: { delayMs: 300 } } })
+  const stopping = own.stopOwnPlay()
+  while (!studio.requests.some(({ arguments: { code } }) => String(code).includes('EndTest'))) await sleep(1)
+  await studio.windows[0]?.place.stop()
+  expect(await stopping).toMatchObject({ ok: true, text: 'Game Stopped' })
 })
 
 test('a game that the user starts while Orvane is stopping the one before goes on', async () => {

@@ -73,6 +73,7 @@ export function createPlaySwitch({ call, readPlayState, gone, timing }: PlaySwit
     /** Carries out a start or stop. Where Studio's tool hangs in one, the code does the same. */
     async carryOut(request: PlayRequest) {
       const { input, windowId, stopped, code } = request
+      const sentAt = Date.now()
       const waitUntilDone = (timeoutMs: number, isTaken: boolean) =>
         waitForCondition(() => request.isDone(isTaken), {
           timeoutMs,
@@ -83,17 +84,26 @@ export function createPlaySwitch({ call, readPlayState, gone, timing }: PlaySwit
       // Studio has not taken it, since an earlier start is not through.
       const isStuck = !reply.ok && START_UNFINISHED.test(reply.error)
       const patienceMs = settleMs(reply)
-      if (isDone || (await waitUntilDone(patienceMs, reply.ok))) return { reply, isStuck, isChanged: true }
+      if (isDone || (await waitUntilDone(patienceMs, reply.ok))) return { sentAt, reply, isStuck, isChanged: true }
       const isHung = isStuck || patienceMs > 0
-      if (!isHung || request.isOver?.() || gone.aborted || stopped?.aborted) return { reply, isStuck, isChanged: false }
+      if (!isHung || request.isOver?.() || gone.aborted || stopped?.aborted) {
+        return { sentAt, reply, isStuck, isChanged: false }
+      }
       const datamodel_type = input.is_start === true ? 'Edit' : 'Server'
       const begun = await call('execute_luau', { code, datamodel_type }, { timeout: timing.probeTimeoutMs }, windowId)
       const isByCode = begun.ok || effectOf(begun) === 'unknown'
-      return { reply, isStuck, isByCode, isChanged: isByCode && (await waitUntilDone(timing.playSettleMs, true)) }
+      // Studio also refuses the code when the user has just pressed Play or Stop himself.
+      const isChanged = await waitUntilDone(isByCode ? timing.playSettleMs : 0, isByCode)
+      return { sentAt, reply, isStuck, isByCode, isChanged }
     },
 
     /** What to tell of a start or stop that has not come about. */
-    async failure(reply: StudioResult, wantPlay: boolean, windowId?: string): Promise<StudioResult> {
+    async failure(
+      { reply, sentAt }: { reply: StudioResult; sentAt: number },
+      wantPlay: boolean,
+      windowId?: string,
+    ): Promise<StudioResult> {
+      const seconds = Math.round((Date.now() - sentAt) / 1000)
       if (!reply.ok) {
         // Where Studio or its tool is missing, there is nothing to press.
         const isMissing = isWindowRefusal(reply.error) || isAbsentTool(reply) || reply.channel === 'transport'
@@ -103,7 +113,7 @@ export function createPlaySwitch({ call, readPlayState, gone, timing }: PlaySwit
       const mode = isPlaying === undefined ? 'not answering' : isPlaying ? 'in Play' : 'in Edit'
       return failedResult(
         'text',
-        `${wantPlay ? 'Start' : 'Stop'} was sent, but Studio is still ${mode} after ${timing.playSettleMs / 1000}s. ${ASK_USER_PLAY_STOP}`,
+        `${wantPlay ? 'Start' : 'Stop'} was sent, but Studio is still ${mode} after ${seconds}s. ${ASK_USER_PLAY_STOP}`,
         reply.raw,
       )
     },
