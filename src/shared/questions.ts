@@ -1,5 +1,5 @@
 import { type Outcome, refuse } from './outcome.ts'
-import { fieldsOf, isRecord, trimmedText } from './outside-data.ts'
+import { fieldsOf, isRecord, listOf, trimmedText } from './outside-data.ts'
 import type { AskedQuestion, AskQuestionAnswer } from './reviews.ts'
 
 /** Stands for the typed "Other" answer; no question may offer it as an option of its own. */
@@ -61,10 +61,9 @@ export function parseAnswersFromInput(input: unknown): AskQuestionAnswer[] | und
   if (!isRecord(input) || !Array.isArray(input.answers)) return undefined
   return input.answers.filter(isRecord).flatMap(({ questionId, selectedOptionIds, freeformText }) => {
     if (typeof questionId !== 'string') return []
-    const selected = Array.isArray(selectedOptionIds) ? selectedOptionIds : []
     return {
       questionId,
-      selectedOptionIds: selected.filter((id) => typeof id === 'string'),
+      selectedOptionIds: listOf(selectedOptionIds).filter((id) => typeof id === 'string'),
       ...(typeof freeformText === 'string' && { freeformText }),
     }
   })

@@ -1,4 +1,4 @@
-import { fieldsOf, isFiniteNumber, textOf } from '../../../shared/outside-data.ts'
+import { fieldsOf, isFiniteNumber, listOf, textOf } from '../../../shared/outside-data.ts'
 import { createSingleFlight } from '../../../shared/single-flight.ts'
 import type { ChangelogEntry, ChangelogSnapshot } from '../../../shared/stack.ts'
 import { cutHead } from '../../../shared/text.ts'
@@ -21,7 +21,7 @@ function readEntry(item: unknown): ChangelogEntry[] {
 
 /** The usable entries, newest first. */
 const sanitizeEntries = (raw: unknown): ChangelogEntry[] =>
-  (Array.isArray(raw) ? raw : [])
+  listOf(raw)
     .flatMap(readEntry)
     .sort((a, b) => b.published_at_ms - a.published_at_ms)
     .slice(0, MAX_ENTRIES)

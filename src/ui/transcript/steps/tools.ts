@@ -7,8 +7,8 @@ import {
   type Action,
   actionOf,
   type Describe,
+  inputList,
   leaf,
-  listOf,
   memoryTopic,
   named,
   readCloud,
@@ -120,7 +120,7 @@ const TOOLS: Record<ToolName | 'Agent' | 'update_project_notes', ShownTool> &
   find_icons: { category: 'command', action: sought('search', 'icons for'), orb: 'working' },
   resolve_image_ids: {
     category: 'search',
-    action: (call) => actionOf('resolve', `${listOf(call, 'asset_ids').length} image id(s)`),
+    action: (call) => actionOf('resolve', `${inputList(call, 'asset_ids').length} image id(s)`),
     orb: 'searching',
   },
   edit_script: {

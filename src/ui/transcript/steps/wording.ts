@@ -1,3 +1,4 @@
+import { listOf } from '../../../shared/outside-data.ts'
 import { baseName, str, type ToolCall, toolInput, toolOf } from '../tool-call.ts'
 import { VERBS, type Verb, type VerbName } from './verbs.ts'
 
@@ -70,19 +71,16 @@ export const searchedLibrary: Describe = (call) => {
   return sought('search', `${name} docs for`)(call)
 }
 
-export const listOf = (call: ToolCall, key: string): unknown[] => {
-  const list = toolInput(call)[key]
-  return Array.isArray(list) ? list : []
-}
+export const inputList = (call: ToolCall, key: string): unknown[] => listOf(toolInput(call)[key])
 
 export const uploadedAttachments: Describe = (call) => {
-  const numbers = listOf(call, 'attachment_indexes').filter((index) => typeof index === 'number')
+  const numbers = inputList(call, 'attachment_indexes').filter((index) => typeof index === 'number')
   if (numbers.length === 0) return actionOf('upload', 'attached image(s)')
   return actionOf('upload', `attachment${numbers.length === 1 ? '' : 's'} ${numbers.join(', ')}`)
 }
 
 export const viewedAssets: Describe = (call) => {
-  const count = listOf(call, 'asset_ids').length
+  const count = inputList(call, 'asset_ids').length
   if (count === 1) return actionOf('view', 'an asset', 'asset…')
   return actionOf('view', count > 1 ? `${count} assets` : 'assets')
 }
