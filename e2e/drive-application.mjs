@@ -2,7 +2,6 @@
 // SIGTERM would work on Windows.
 import childProcess from 'node:child_process'
 import { syncBuiltinESMExports } from 'node:module'
-import './hold-files.mjs'
 
 // The browser also opens a port, by which the test drives the window.
 const { spawn } = childProcess
@@ -10,7 +9,6 @@ childProcess.spawn = (program, args, ...rest) => {
   const isBrowser = Array.isArray(args) && args.includes('--remote-debugging-pipe')
   return spawn(program, isBrowser ? ['--remote-debugging-port=0', ...args] : args, ...rest)
 }
-
 syncBuiltinESMExports()
 
 // A signal's name, sent as a message, arrives as that signal.
