@@ -33,7 +33,8 @@ export interface EarlyEnd {
 export type AgentEvent =
   | { type: 'session'; sessionId: string }
   | { type: 'context-compacted'; trigger: string }
-  | { type: 'user-message-consumed'; count: number }
+  /** The model has read these messages, in this order. */
+  | { type: 'user-message-consumed'; messageIds: string[] }
   | { type: 'text-start' }
   | { type: 'thinking-start' }
   | { type: 'tool-input-start'; name: string; toolUseId: string }

@@ -70,6 +70,11 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     if (isAbandoned || type === 'thinking-start' || type === 'thinking') partial.thought = ''
   }
 
+  function takeUnread(messageId: string): MidRunMessage[] {
+    const at = unread.findIndex(({ id }) => id === messageId)
+    return at < 0 ? [] : unread.splice(at, 1)
+  }
+
   function send(event: RunEvent) {
     seq += 1
     if (!deliver(page, { runId: run.runId, seq, event })) takeOver()
@@ -82,7 +87,7 @@ export function createRunJournal({ run, deliver, chats, ...options }: RunJournal
     if (kind) standing.set(kind, event)
 
     const entry: JournalEntry = { seq, event }
-    if (event.type === 'user-message-consumed') entry.messages = unread.splice(0, event.count)
+    if (event.type === 'user-message-consumed') entry.messages = event.messageIds.flatMap(takeUnread)
     if (event.type === 'done' || event.type === 'stopped' || event.type === 'error') {
       isLive = false
       entry.partial = { ...partial, thoughtMs: time.elapsed(thoughtStartedAt) }

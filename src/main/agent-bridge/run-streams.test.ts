@@ -267,7 +267,7 @@ test('a new page finds all that the old one had not stored, each row once, and t
   await chats.appendMessage({ chatId, clientId: `${rowIdPrefix('run-a', 2)}assistant`, role: 'assistant', text: 'One' })
   await runStreams.inject('run-a', { id: 'message-1', text: 'Red' }, false)
   runStreams.leave(window.page)
-  agent.tell(RESULT, { type: 'user-message-consumed', count: 1 })
+  agent.tell(RESULT, { type: 'user-message-consumed', messageIds: ['message-1'] })
   // The answer to the first offer got lost.
   for (let i = 0; i < 2; i += 1) await runStreams.inject('run-a', { id: 'message-2', text: 'Blue' }, false)
   await runStreams.inject('run-a', { id: 'message-3', text: 'No, stop' }, true)

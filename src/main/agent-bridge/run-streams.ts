@@ -162,7 +162,7 @@ export function createRunStreams(options: RunStreamsOptions) {
       const journal = journals.get(runId)
       // A page that did not hear that the message was taken offers it again.
       if (journal?.isLive() && journal.hasUnread(message.id)) return true
-      const isTaken = runs.injectUserMessage(runId, message.text, isUrgent)
+      const isTaken = runs.injectUserMessage(runId, message, isUrgent)
       if (isTaken) journal?.addUnread(message, isUrgent)
       return isTaken
     },

@@ -184,6 +184,9 @@ function run(script: Turn[], request: Partial<RunOpts> = {}) {
   return core.runs.run({ ...asked, ...request }, (event) => events.push(event))
 }
 
+/** The user sends a message to the run. Its id is its text. */
+const say = (text: string, isUrgent = false) => core.runs.injectUserMessage('run', { id: text, text }, isUrgent)
+
 const heard = (type: Event['type'], count = 1) =>
   vi.waitFor(() => expect(events.filter((event) => event.type === type)).toHaveLength(count), PATIENT)
 
@@ -425,16 +428,17 @@ test.each([
 test('a message to a working run reaches the model with the next tool result, an urgent one cuts in', async () => {
   const ended = run([RUN_CODE, RUN_CODE, { text: 'Blue, then.' }], { chatId: 'c' })
   await heard('review-requested')
-  expect(core.runs.injectUserMessage('run', 'Make it red', false)).toBe(true)
+  expect(say('Make it red')).toBe(true)
   core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await heard('review-requested', 2)
   expect(lastRequest()).toContain('Make it red')
-  expect(core.runs.injectUserMessage('run', 'No, blue!', true)).toBe(true)
+  expect(say('No, blue!', true)).toBe(true)
   await clock.endPause(400)
   await ended
-  expect(events.filter(({ type }) => type === 'user-message-consumed')).toEqual(
-    Array(2).fill({ type: 'user-message-consumed', count: 1 }),
-  )
+  expect(events.flatMap((event) => (event.type === 'user-message-consumed' ? [event.messageIds] : []))).toEqual([
+    ['Make it red'],
+    ['No, blue!'],
+  ])
   expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Blue, then.' })
   expect(lastRequest().match(/Make it red|No, blue!/g)).toEqual(['Make it red', 'No, blue!'])
 })
@@ -444,11 +448,11 @@ test.each([false, true])(
   async (isUrgent) => {
     const ended = run([{ text: 'It is red now, all of it', pieceMs: 200 }, { text: 'Blue it is.' }])
     await heard('text-delta')
-    expect(core.runs.injectUserMessage('run', 'Make it blue', isUrgent)).toBe(true)
+    expect(say('Make it blue', isUrgent)).toBe(true)
     if (isUrgent) await clock.endPause(400)
     await ended
     expect(events.filter(({ type }) => ['user-message-consumed', 'error'].includes(type))).toEqual([
-      { type: 'user-message-consumed', count: 1 },
+      { type: 'user-message-consumed', messageIds: ['Make it blue'] },
     ])
     expect(events.at(-1)).toMatchObject({ type: 'done', finalText: 'Blue it is.' })
     // The chat keeps what the agent has written, as the session does.
@@ -457,6 +461,20 @@ test.each([false, true])(
     expect(model.requests).toHaveLength(2)
   },
 )
+
+test('a message that the model was asked about stands in the chat before the one that interrupted it', async () => {
+  const ended = run([RUN_CODE, { pieceMs: 1e8 }], { chatId: 'c' })
+  await heard('review-requested')
+  say('Make it red')
+  core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
+  await vi.waitFor(() => expect(lastRequest()).toContain('Make it red'), PATIENT)
+  say('No, blue', true)
+  await clock.endPause(400)
+  await ended
+  const order = ['Make it red', 'No, blue']
+  expect(lastRequest().match(/Make it red|No, blue/g)).toEqual(order)
+  expect(events).toContainEqual({ type: 'user-message-consumed', messageIds: order })
+})
 
 test('a run in which the agent says nothing ends with an error', async () => {
   await run([LOOK, ...Array(20).fill({ thinking: 'Hm.' })])
@@ -470,7 +488,7 @@ test('a run in which the agent says nothing ends with an error', async () => {
 test('a message that waits for the next step at a stop is not sent', async () => {
   const ended = run([{ text: 'Well', fault: 'stalls' }])
   await heard('text-delta')
-  core.runs.injectUserMessage('run', 'Make it red', false)
+  say('Make it red')
   await new Promise(setImmediate)
   core.stop()
   await ended
@@ -487,11 +505,11 @@ test.each<[string, Turn, boolean]>([
   async (_, answer, isRead) => {
     const ended = run([RUN_CODE, answer], { chatId: 'c' })
     await heard('review-requested')
-    core.runs.injectUserMessage('run', 'Make it red', false)
+    say('Make it red')
     core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
     await vi.waitFor(() => expect(lastRequest()).toContain('Make it red'), PATIENT)
     if (isRead) await heard('user-message-consumed')
-    core.runs.injectUserMessage('run', 'And two of them', false)
+    say('And two of them')
     core.stop()
     await ended
     const end = events.at(-1)
@@ -512,8 +530,8 @@ test.each<[string, Turn[]]>([
 ])('messages of a request that %s count as read, and the next one reaches the model behind them', async (_, script) => {
   const ended = run([RUN_CODE, ...script], { chatId: 'c' })
   await heard('review-requested')
-  core.runs.injectUserMessage('run', 'Make it red', false)
-  core.runs.injectUserMessage('run', 'And tall', false)
+  say('Make it red')
+  say('And tall')
   core.cards.rejectReview(core.cards.getPendingReview('c')?.toolUseID ?? '')
   await ended
   expect(lastRequest()).toMatch(/Make it red.*And tall/)

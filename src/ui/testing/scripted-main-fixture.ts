@@ -94,8 +94,9 @@ export function createScriptedMain(seeds?: Seeds) {
     askModel(run: ScriptedRun, count = run.unheard.length) {
       const { runId, unheard, heard } = run
       if (unheard.length === 0) return
-      emit(runId, { type: 'user-message-consumed', count })
-      for (const message of unheard.splice(0, count)) {
+      const read = unheard.splice(0, count)
+      emit(runId, { type: 'user-message-consumed', messageIds: read.map(({ id }) => id) })
+      for (const message of read) {
         heard.push(message)
         main.heardIds.add(message.id)
       }

@@ -50,8 +50,8 @@ export function createRunEvents(options: RunEventsOptions) {
       case 'tool-outcome':
         return calls.onOutcome(news)
       case 'model-call-started': {
-        const count = conversation.takeUnannounced()
-        return count > 0 ? send({ type: 'user-message-consumed', count }) : undefined
+        const messageIds = conversation.takeUnannounced()
+        return messageIds.length > 0 ? send({ type: 'user-message-consumed', messageIds }) : undefined
       }
       case 'user-heard':
         return conversation.heard(news.text)

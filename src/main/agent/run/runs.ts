@@ -1,5 +1,5 @@
 import type { Query, query } from '@anthropic-ai/claude-agent-sdk'
-import type { AgentEvent, RunMeter } from '../../../shared/agent-events.ts'
+import type { AgentEvent, MidRunMessage, RunMeter } from '../../../shared/agent-events.ts'
 import { COMPACT_COMMAND } from '../../../shared/context-window.ts'
 import { modelSupportsVision } from '../../../shared/models.ts'
 import { errorMessage } from '../../../shared/outcome.ts'
@@ -305,8 +305,8 @@ export function createRuns(options: RunsOptions) {
     },
 
     /** A message of the user for a run that is working; false when it did not get there. */
-    injectUserMessage: (runId: string, text: string, isUrgent: boolean): boolean =>
-      controls.get(runId as RunId)?.conversation.say(text, isUrgent) ?? false,
+    injectUserMessage: (runId: string, message: MidRunMessage, isUrgent: boolean): boolean =>
+      controls.get(runId as RunId)?.conversation.say(message, isUrgent) ?? false,
 
     async stopSubagent(runId: string, toolUseId: string): Promise<boolean> {
       const { query, subagents } = controls.get(runId as RunId) ?? {}

@@ -11,6 +11,8 @@ const session = (id = 's1') => message({ type: 'system', subtype: 'init', sessio
 const says = (text: string, error?: string) =>
   message({ type: 'assistant', error, message: { content: [{ type: 'text', text }] } })
 const heard = (content: string) => message({ type: 'user', isReplay: true, message: { content } })
+/** A message that the user sends to the run. Its id is its text. */
+const ofUser = (text: string) => ({ id: text, text })
 const calls = message({
   type: 'assistant',
   message: { content: [{ type: 'tool_use', id: 't1', name: 'x', input: {} }] },
@@ -380,14 +382,14 @@ test('messages of a request that failed are not sent again, and those behind it 
   const run = simulate([
     [
       ...worked,
-      ({ conversation }) => ['Make it red', 'And tall'].map((text) => conversation.say(text, false)),
+      ({ conversation }) => ['Make it red', 'And tall'].map((text) => conversation.say(ofUser(text), false)),
       heard('Make it red'),
       ...overloaded,
     ],
     answered,
   ])
   await run.end()
-  expect(run.events).toEqual([waiting, { type: 'user-message-consumed', count: 1 }])
+  expect(run.events).toEqual([waiting, { type: 'user-message-consumed', messageIds: ['Make it red'] }])
   expect(run.starts[1]).toMatchObject({ sessionId: 's1', resumeAt: 'entry' })
   expect(await run.starts[1]?.input).toEqual([...CONTINUE, 'And tall'])
 })
@@ -408,23 +410,28 @@ test('an interrupt opens the next query, followed by what the model had not hear
       session(),
       calls,
       ({ conversation }) => {
-        expect(conversation.say(' Make it blue ', false)).toBe(true)
-        expect(conversation.say('blue', false)).toBe(true)
-        expect(conversation.say('No, stop that', true)).toBe(true)
+        expect(conversation.say(ofUser(' Make it blue '), false)).toBe(true)
+        expect(conversation.say(ofUser('blue'), false)).toBe(true)
+        expect(conversation.say(ofUser('No, stop that'), true)).toBe(true)
       },
       'silence',
     ],
     [
       session(),
       heard('Make it blue'),
-      ({ conversation }) => expect(conversation.say('And now this', true)).toBe(true),
+      ({ conversation }) => expect(conversation.say(ofUser('And now this'), true)).toBe(true),
       'silence',
     ],
-    [session(), says('Yes'), result(), ({ conversation }) => expect(conversation.say('Too late', false)).toBe(false)],
+    [
+      session(),
+      says('Yes'),
+      result(),
+      ({ conversation }) => expect(conversation.say(ofUser('Too late'), false)).toBe(false),
+    ],
   ])
   expect(await run.end()).toMatchObject({ type: 'finished' })
   // Only one of the four has reached the model.
-  expect(run.conversation.takeUnannounced()).toBe(1)
+  expect(run.conversation.takeUnannounced()).toEqual([' Make it blue '])
   const interrupt = (text: string) => expect.stringMatching(new RegExp(`^${text}\n\n<system-reminder>The user sent`))
   expect(await run.starts[1]?.input).toEqual([interrupt('No, stop that'), 'Make it blue', 'blue'])
   expect(await run.starts[2]?.input).toEqual([interrupt('And now this'), interrupt('No, stop that'), 'blue'])
@@ -440,10 +447,10 @@ test.each([
       session(),
       calls,
       ({ conversation }) => {
-        for (const text of ['more', 'more', 'more and more\nmore']) conversation.say(text, false)
+        for (const text of ['more', 'more', 'more and more\nmore']) conversation.say(ofUser(text), false)
       },
       heard(content),
-      ({ conversation }) => conversation.say('Stop that', true),
+      ({ conversation }) => conversation.say(ofUser('Stop that'), true),
       'silence',
     ],
     [session(), says('Yes'), result()],
@@ -456,9 +463,9 @@ test('who says the same again at once is heard again', async () => {
   const run = simulate([
     [
       session(),
-      ({ conversation }) => conversation.say('Build a shop', false),
+      ({ conversation }) => conversation.say(ofUser('Build a shop'), false),
       message({ type: 'user', isReplay: true, message: { content: 'Build a shop' } }),
-      ({ conversation }) => conversation.say('Stop that', true),
+      ({ conversation }) => conversation.say(ofUser('Stop that'), true),
       'silence',
     ],
     [session(), says('Yes'), result()],
@@ -471,7 +478,7 @@ test.each([
   ['a new', {}],
   ['an earlier', { sessionId: 's1', resumeAt: 'entry' }],
 ])('an interrupt before %s session has opened waits for the next step like any message', async (_, from) => {
-  const early: Step = ({ conversation }) => conversation.say('Hello?', true)
+  const early: Step = ({ conversation }) => conversation.say(ofUser('Hello?'), true)
   const run = simulate([[early, session(), says('Hi'), result()]], from)
   await run.end()
   expect(await run.starts[0]?.input).toEqual(['Build a shop', 'Hello?'])
@@ -479,7 +486,7 @@ test.each([
 
 test('a compaction sends only its command, has no conversation and may take its time', async () => {
   const run = simulate(
-    [[session(), ({ conversation }) => expect(conversation.say('Hi', false)).toBe(false), compacted, result()]],
+    [[session(), ({ conversation }) => expect(conversation.say(ofUser('Hi'), false)).toBe(false), compacted, result()]],
     {
       prompt: '/compact',
       sessionId: 's1',

@@ -117,8 +117,8 @@ export async function runQueries({
 
   /** The session has the messages of a request that failed. Returns whether it ends with one of them. */
   function keepRequest(): boolean {
-    const count = conversation.takeUnannounced()
-    if (count > 0) send({ type: 'user-message-consumed', count })
+    const messageIds = conversation.takeUnannounced()
+    if (messageIds.length > 0) send({ type: 'user-message-consumed', messageIds })
     return reader.keepHeard()
   }
 

@@ -210,15 +210,9 @@ export function createMessageQueue({ bridge, inputs, draftKey, run, reviews, dra
     },
 
     events: {
-      /** The agent has read `count` of the messages that it was handed. */
-      'user-message-consumed'({ count }) {
-        const { queued } = state.get()
-        const taken = [
-          ...queued.filter(({ delivered }) => delivered),
-          // This event can arrive before the reply to `injectMessage`.
-          ...queued.filter(({ id, delivered }) => !delivered && isOffered(id)),
-        ].slice(0, count)
-        for (const message of queued.filter((one) => taken.includes(one))) {
+      /** This event can arrive before the reply to `injectMessage`. */
+      'user-message-consumed'({ messageIds }) {
+        for (const message of messageIds.flatMap((id) => find(id) ?? [])) {
           remove(message.id)
           outbox.markSending(message.id, message.text)
           log.appendLog('user', message.text, { midRun: true }, message.id)
