@@ -462,6 +462,16 @@ test.each([false, true])(
   },
 )
 
+test('messages that come while another one interrupts are read once, behind it', async () => {
+  const ended = run([{ text: 'A lamp it is, then', pieceMs: 200 }])
+  await heard('text-delta')
+  say('No, blue', true)
+  say('And tall')
+  await clock.endPause(400)
+  await ended
+  expect(lastRequest().match(/And tall|No, blue/g)).toEqual(['No, blue', 'And tall'])
+})
+
 test('a message that the model was asked about stands in the chat before the one that interrupted it', async () => {
   const ended = run([RUN_CODE, { pieceMs: 1e8 }], { chatId: 'c' })
   await heard('review-requested')

@@ -1,3 +1,4 @@
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import type { Options, Query, query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { userMessage } from './conversation.ts'
 import { machineObjection, type RuntimeHooks, type RuntimeSettings } from './machine-settings.ts'
@@ -19,14 +20,16 @@ export function startQuery(
   options: Options & { model: string },
 ): { query: Query; messages: RuntimeQuery; tokensBefore(): TokenCounts | null } {
   const program = createRuntimeProcess()
-  /** A prompt that arrives behind the interrupt would start a turn. */
+  /** A message that arrives behind the interrupt would start a turn. */
   let isInterrupted = false
 
   async function* permittedPrompt() {
     const { isPermitted } = await check
-    if (!isPermitted || isInterrupted) return
-    if (typeof prompt === 'string') yield userMessage(prompt)
-    else yield* prompt
+    if (!isPermitted) return
+    for await (const message of typeof prompt === 'string' ? [userMessage(prompt)] : prompt) {
+      if (isInterrupted) return
+      yield message
+    }
   }
   const started = start({
     prompt: permittedPrompt(),
@@ -62,8 +65,10 @@ export function startQuery(
       }
     },
     close: () => started.close(),
-    interrupt(how) {
+    async interrupt(how) {
       isInterrupted = true
+      // The library still writes a message that it has taken by now. The interrupt cancels only what was written before.
+      await yieldToEventLoop()
       return (started as RuntimeQuery).interrupt(how)
     },
   }
