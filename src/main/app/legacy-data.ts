@@ -1,5 +1,6 @@
 import { copyFileSync, cpSync, existsSync, mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { whenFreeSync } from '../stores/when-free.ts'
 
 const LEGACY_DIR_NAME = 'tesselyn'
 const MARKER = '.migrated-from-tesselyn'
@@ -56,7 +57,7 @@ function copyBesideOwn(from: string, to: string): void {
   const mustStepAside = existsSync(to) && !existsSync(aside)
   if (mustStepAside) renameSync(to, aside)
   try {
-    copyFileSync(from, to)
+    whenFreeSync(() => copyFileSync(from, to))
   } catch (error) {
     if (mustStepAside) renameSync(aside, to)
     throw error

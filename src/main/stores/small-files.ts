@@ -8,7 +8,7 @@ import { whenFreeSync } from './when-free.ts'
 /** The fields of a JSON file; none when it is missing or damaged. */
 export function readRecordSync(path: string): Record<string, unknown> {
   try {
-    return fieldsOf(JSON.parse(readFileSync(path, 'utf8')))
+    return fieldsOf(JSON.parse(whenFreeSync(() => readFileSync(path, 'utf8'))))
   } catch {
     return {}
   }

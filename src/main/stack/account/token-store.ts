@@ -2,6 +2,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import type { ShellSecrets } from '../../../platform/shell.ts'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import { replaceFileSync } from '../../stores/small-files.ts'
+import { whenFreeSync } from '../../stores/when-free.ts'
 import { type AuthSession, normalizeSession } from './auth-session.ts'
 
 type SaveResult = { persisted: true } | { persisted: false; reason: 'encryption-unavailable' | 'write-failed' }
@@ -46,7 +47,7 @@ export function createTokenStore(path: string, secrets: ShellSecrets) {
     /** A file that cannot be used reads as no session and stays where it is. */
     load(): AuthSession | undefined {
       try {
-        const bytes = readFileSync(path)
+        const bytes = whenFreeSync(() => readFileSync(path))
         const file = encryptionAvailable() ? fieldsOf(JSON.parse(secrets.decrypt(bytes))) : {}
         return file.version === 1 ? normalizeSession(file.session) : undefined
       } catch {
