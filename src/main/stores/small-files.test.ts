@@ -7,6 +7,7 @@ import type { AuthUser } from '../../shared/stack.ts'
 import { migrateLegacyUserDataIfNeeded } from '../app/legacy-data.ts'
 import { createMemorySwitch } from '../memory/memory-switch.ts'
 import { createTokenStore } from '../stack/account/token-store.ts'
+import { createConsentStore } from '../stack/telemetry/consent.ts'
 
 vi.mock(import('node:fs'), { spy: true })
 afterEach(() => {
@@ -27,6 +28,16 @@ test.each<[string, (folder: string) => unknown, unknown]>([
       memory.set(false)
       holdNextFile(readFileSync)
       return memory.isOn()
+    },
+    false,
+  ],
+  [
+    'analytics that were refused stay off',
+    (folder) => {
+      const path = join(folder, 'consent.json')
+      createConsentStore(path).setOperationalTelemetry(false)
+      holdNextFile(readFileSync)
+      return createConsentStore(path).get().operationalTelemetry
     },
     false,
   ],

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { fieldsOf } from '../../../shared/outside-data.ts'
 import type { ConsentState } from '../../../shared/stack.ts'
 import { replaceFileSync } from '../../stores/small-files.ts'
+import { whenFreeSync } from '../../stores/when-free.ts'
 
 const DEFAULTS: ConsentState = { operationalTelemetry: true, shareTranscripts: false }
 
@@ -31,7 +32,7 @@ export type ConsentStore = ReturnType<typeof createConsentStore>
 function load(path: string): ConsentState {
   let file: unknown
   try {
-    file = JSON.parse(readFileSync(path, 'utf8'))
+    file = JSON.parse(whenFreeSync(() => readFileSync(path, 'utf8')))
   } catch (error) {
     if (error instanceof SyntaxError) console.warn('[telemetry] consent file is not JSON, using defaults.')
     else if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
