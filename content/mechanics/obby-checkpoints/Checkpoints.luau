@@ -6,8 +6,8 @@ local Workspace = game:GetService("Workspace")
 local checkpointFolder = assert(Workspace:WaitForChild("Checkpoints", 10), "Checkpoints is missing")
 local killBrickFolder = assert(Workspace:WaitForChild("KillBricks", 10), "KillBricks is missing")
 
--- From a checkpoint to the middle of a character that stands above it.
-local STANDING_OFFSET = Vector3.new(0, 4, 0)
+-- From the top of a checkpoint to the middle of a character that stands on it, with a little room.
+local STANDING_HEIGHT = 3.5
 -- A new character comes into the Workspace first, and Roblox moves it to its spawn a moment later.
 local SPAWN_SECONDS = 0.2
 
@@ -76,7 +76,7 @@ local function bringToRespawnLocation(player: Player)
 	task.wait(SPAWN_SECONDS)
 	local checkpoint = player.RespawnLocation
 	if checkpoint and player.Character == character then
-		character:PivotTo(character:GetPivot().Rotation + checkpoint.Position + STANDING_OFFSET)
+		character:PivotTo(checkpoint.CFrame + Vector3.yAxis * (checkpoint.Size.Y / 2 + STANDING_HEIGHT))
 	end
 end
 
