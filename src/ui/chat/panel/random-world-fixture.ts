@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { createChance } from '../../../shared/chance-fixture.ts'
 import { BUILTIN_PICKER_MODELS } from '../../../shared/models.ts'
+import type { ReviewRecord } from '../../../shared/reviews.ts'
 import { readOutgoingTexts, rememberedNewChats } from '../../base/chat-memory.ts'
 import { loadPage, stubPage } from '../../testing/page-globals-fixture.ts'
 import { createScriptedMain, type ScriptedRun } from '../../testing/scripted-main-fixture.ts'
@@ -21,6 +22,12 @@ import { panelStatusOf } from './panel-state.ts'
 
 const WORD = /\bword\d+\b/g
 const wordsIn = (text = ''): string[] => text.match(WORD) ?? []
+
+const QUESTIONS: ReviewRecord = {
+  toolName: 'ask_question',
+  kind: 'questions',
+  questions: [{ id: 'colour', prompt: 'Which colour?', options: [], allowMultiple: false }],
+}
 
 /**
  * A window with several chats, whose user, agents, Studio and connection do whatever comes to their mind. In a calm world
@@ -144,6 +151,7 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       () => main.emit(runId, { type: 'assistant-text', text: 'Well then.' }),
       () => main.applyEdit(run),
       () => main.park(run).then(({ note }) => giveUp(note)),
+      () => main.park(run, QUESTIONS).then(({ answers = [] }) => giveUp(answers.at(-1)?.freeformText)),
       () =>
         main.isPlanning(run) &&
         !main.hasPlan(run.chatId) &&
@@ -280,7 +288,9 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
     const calls = (calm.get(channel) ?? 0) + 1
     const fails = !isCalm && calls > 3 && chance.is(0.05)
     calm.set(channel, fails ? 0 : calls)
-    return fails ? (chance.is(0.5) ? 'before' : 'after') : undefined
+    if (!fails) return undefined
+    // Nothing can fail any more once an agent has been handed a message.
+    return channel !== 'agent:injectMessage' && chance.is(0.5) ? 'after' : 'before'
   }
 
   /** A chat tells its window a moment after the change. */
