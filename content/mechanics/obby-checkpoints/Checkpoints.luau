@@ -64,6 +64,14 @@ local function furthestCheckpoint(stage: number): SpawnLocation
 	return checkpoints[furthest]
 end
 
+-- A round checkpoint is a cylinder that lies on its side.
+local function heightOf(part: BasePart): number
+	local frame, size = part.CFrame, part.Size
+	return math.abs(frame.RightVector.Y) * size.X
+		+ math.abs(frame.UpVector.Y) * size.Y
+		+ math.abs(frame.LookVector.Y) * size.Z
+end
+
 -- Not LoadCharacterAsync, which would take away the tools that other scripts have just handed out.
 local function bringToRespawnLocation(player: Player)
 	local character = player.Character
@@ -76,7 +84,8 @@ local function bringToRespawnLocation(player: Player)
 	task.wait(SPAWN_SECONDS)
 	local checkpoint = player.RespawnLocation
 	if checkpoint and player.Character == character then
-		character:PivotTo(checkpoint.CFrame + Vector3.yAxis * (checkpoint.Size.Y / 2 + STANDING_HEIGHT))
+		local position = checkpoint.Position + Vector3.yAxis * (heightOf(checkpoint) / 2 + STANDING_HEIGHT)
+		character:PivotTo(character:GetPivot().Rotation + position)
 	end
 end
 
