@@ -96,17 +96,17 @@ export const readUnfinishedMessages = (chatId: ChatId): string[] => unfinishedMe
 export const writeUnfinishedMessages = (chatId: ChatId, texts: readonly string[]): void =>
   unfinishedMessages.set(keyOf(chatId), [...texts])
 
-const draftCards = createChatMemory<string>({
-  prefKey: 'composerDraftCards',
-  field: 'cards',
+const answeringDrafts = createChatMemory<boolean>({
+  prefKey: 'answeringDrafts',
+  field: 'answering',
   limit: 30,
-  parse: (stored) => (isFilledText(stored) ? stored : undefined),
-  isEmpty: (cardId) => cardId === '',
+  parse: (stored) => (typeof stored === 'boolean' ? stored : undefined),
+  isEmpty: (isAnswer) => !isAnswer,
 })
 
-/** The id of the card that waited when the user began the draft. */
-export const readDraftCard = (chatId: ChatId): string | undefined => draftCards.get(keyOf(chatId))
-export const writeDraftCard = (chatId: ChatId, cardId = ''): void => draftCards.set(keyOf(chatId), cardId)
+/** Whether the user began the draft while questions of the agent waited for him. */
+export const readIsAnswer = (chatId: ChatId): boolean => answeringDrafts.get(keyOf(chatId)) ?? false
+export const writeIsAnswer = (chatId: ChatId, isAnswer: boolean): void => answeringDrafts.set(keyOf(chatId), isAnswer)
 
 /** The user's answers to the questions of a card, each under the id of its question. */
 export interface QuestionAnswers {
@@ -116,21 +116,27 @@ export interface QuestionAnswers {
   typed: Readonly<Record<string, string | undefined>>
 }
 
-const isQuestionAnswers = (value: unknown): value is QuestionAnswers =>
-  isRecord(value) && isRecord(value.selections) && isRecord(value.typed)
+/** A chat has one card at a time. */
+interface UnsentAnswers extends QuestionAnswers {
+  cardId: string
+}
 
-/** By the ids of the cards: a chat has one at a time. */
-const unsentAnswers = createChatMemory<QuestionAnswers>({
+const isUnsentAnswers = (value: unknown): value is UnsentAnswers =>
+  isRecord(value) && isFilledText(value.cardId) && isRecord(value.selections) && isRecord(value.typed)
+
+const unsentAnswers = createChatMemory<UnsentAnswers>({
   prefKey: 'unsentAnswers',
   field: 'answers',
   limit: 30,
-  parse: (stored) => (isQuestionAnswers(stored) ? stored : undefined),
+  parse: (stored) => (isUnsentAnswers(stored) ? stored : undefined),
   isEmpty: ({ selections, typed }) => [selections, typed].flatMap(Object.values).every((given) => !given?.length),
 })
 
-export const readUnsentAnswers = (cardId: string): QuestionAnswers | undefined => unsentAnswers.get(cardId)
-export const writeUnsentAnswers = (cardId: string, { selections, typed }: QuestionAnswers): void =>
-  unsentAnswers.set(cardId, { selections, typed })
+export const readUnsentAnswers = (chatId: ChatId): UnsentAnswers | undefined => unsentAnswers.get(keyOf(chatId))
+export const writeUnsentAnswers = (chatId: ChatId, { cardId, selections, typed }: UnsentAnswers): void =>
+  unsentAnswers.set(keyOf(chatId), { cardId, selections, typed })
+export const forgetUnsentAnswers = (chatId: ChatId): void =>
+  writeUnsentAnswers(chatId, { cardId: '', selections: {}, typed: {} })
 
 const expandedChecklists = createChatMemory<boolean>({
   prefKey: 'checklistExpanded',
@@ -221,5 +227,5 @@ export const rememberedNewChats = (): string[] => [
 
 /** Moves all remembered texts of the user to another chat. */
 export function moveChatTexts(from: string, to: string): void {
-  for (const memory of [...textMemories, queuedImageCounts]) memory.move(from, to)
+  for (const memory of [...textMemories, queuedImageCounts, answeringDrafts, unsentAnswers]) memory.move(from, to)
 }

@@ -102,7 +102,7 @@ export function createChatController(options: ChatControllerOptions) {
   const permissions = createPermissions({ bridge, chatId })
   const models = createModels({ inputs, rows: log.rows })
   const gate = createSendGate({ inputs, models, problems })
-  const reviews = createReviews({ bridge, run, draft, problems })
+  const reviews = createReviews({ bridge, draftKey, run, draft, problems })
   const queue = createMessageQueue({ bridge, inputs, draftKey, run, reviews, draft, log, outbox })
   const planMode = createPlanMode({ bridge, chatId, log, run, activity })
   const plans = createPlans({
@@ -344,7 +344,7 @@ export function createChatController(options: ChatControllerOptions) {
     },
 
     // The composer
-    setInput: (input: string) => draft.setInput(input, reviews.state.get().review?.toolUseID),
+    setInput: (input: string) => draft.setInput(input, reviews.isAsking()),
     unfinished: draft.unfinished,
     setUnfinished: draft.setUnfinished,
     appendToInput: draft.append,

@@ -3,10 +3,10 @@ import { MAX_COMPOSER_IMAGES } from '../../../shared/image-types.ts'
 import { extractPlanMentions, type PlanMention, serializePlanMentions } from '../../../shared/plan-mentions.ts'
 import {
   readComposerDraft,
-  readDraftCard,
+  readIsAnswer,
   readUnfinishedMessages,
   writeComposerDraft,
-  writeDraftCard,
+  writeIsAnswer,
   writeUnfinishedMessages,
 } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
@@ -37,8 +37,8 @@ export function messageOf(task: string, attachments: readonly ComposerAttachment
 
 export interface DraftState extends DraftExtras {
   input: string
-  /** The id of the card that waited when the user began to write. */
-  begunUnder?: string
+  /** The user began it while questions of the agent waited for him, and has not answered them since. */
+  isAnswer: boolean
 }
 
 /** Words in the composer hold back the key that approves a card or builds a plan. */
@@ -55,7 +55,7 @@ const NO_EXTRAS: DraftExtras = { attachments: [], planMentions: [] }
 export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions) {
   const state = createStore<DraftState>({
     input: readComposerDraft(draftKey.current()),
-    begunUnder: readDraftCard(draftKey.current()),
+    isAnswer: readIsAnswer(draftKey.current()),
     ...(draftExtras.get(draftKey.current()) ?? NO_EXTRAS),
   })
 
@@ -68,10 +68,10 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
 
   function set(fields: Partial<DraftState>) {
     const before = state.get()
-    change(state, fields.input?.trim() === '' ? { ...fields, begunUnder: undefined } : fields)
-    const { input, begunUnder, ...extras } = state.get()
+    change(state, fields.input?.trim() === '' ? { ...fields, isAnswer: false } : fields)
+    const { input, isAnswer, ...extras } = state.get()
     if (input !== before.input) writeComposerDraft(draftKey.current(), input)
-    if (begunUnder !== before.begunUnder) writeDraftCard(draftKey.current(), begunUnder)
+    if (isAnswer !== before.isAnswer) writeIsAnswer(draftKey.current(), isAnswer)
     if (extras.attachments !== before.attachments || extras.planMentions !== before.planMentions) rememberExtras(extras)
   }
 
@@ -85,11 +85,13 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
     /** The text without the blanks around it, and what goes with it. */
     content,
 
-    /** `cardId` is that of the card that waits for the user. */
-    setInput(input: string, cardId?: string) {
+    /** `isAsked` says whether questions of the agent wait for the user. */
+    setInput(input: string, isAsked: boolean) {
       const before = state.get()
-      set({ input, begunUnder: hasWords(before) ? before.begunUnder : cardId })
+      set({ input, isAnswer: hasWords(before) ? before.isAnswer : isAsked })
     },
+    /** The questions are answered. What is left here is no answer to the next ones. */
+    endAnswer: () => set({ isAnswer: false }),
     unfinished: () => readUnfinishedMessages(draftKey.current()),
     setUnfinished: (texts: readonly string[]) => writeUnfinishedMessages(draftKey.current(), texts),
     /** Adds a line of its own, unless that is what stands there already. */
@@ -124,7 +126,7 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
       const isOnlyText = ['', text].includes(input.trim())
       set({
         input: !text ? input : isOnlyText ? text : `${text}${separator}${input}`,
-        begunUnder: undefined,
+        isAnswer: false,
         attachments: [...attachments, ...own.attachments].slice(0, MAX_COMPOSER_IMAGES),
         planMentions: oncePerId([...planMentions, ...own.planMentions]),
       })

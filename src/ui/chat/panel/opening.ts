@@ -101,7 +101,7 @@ export function createOpening(options: OpeningOptions) {
           modelReached: true,
           runPlaceKey: state.get().openChatPlaceKey,
         })
-      }
+      } else reviews.keepTyped()
       plans.restorePending()
     } catch (cause) {
       console.warn('[chat] failed to resync pending review', { chatId: id, cause })

@@ -151,7 +151,8 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       () => main.emit(runId, { type: 'assistant-text', text: 'Well then.' }),
       () => main.applyEdit(run),
       () => main.park(run).then(({ note }) => giveUp(note)),
-      () => main.park(run, QUESTIONS).then(({ answers = [] }) => giveUp(answers.at(-1)?.freeformText)),
+      () =>
+        main.park(run, QUESTIONS).then(({ answers = [] }) => answers.map(({ freeformText }) => giveUp(freeformText))),
       () =>
         main.isPlanning(run) &&
         !main.hasPlan(run.chatId) &&
@@ -220,7 +221,23 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       },
     ],
     approve: [4, () => active().approve()],
-    reject: [2, () => active().reject()],
+    'type on a card with questions': [
+      4,
+      () => {
+        const { review, mutating } = active().get()
+        if (review?.review.kind !== 'questions' || mutating) return
+        const word = `word${++written}`
+        words.add(word)
+        active().changeAnswers((sheet) => ({ ...sheet, typed: { colour: `${sheet.typed.colour ?? ''} ${word}` } }))
+      },
+    ],
+    reject: [
+      2,
+      () => {
+        giveUp(active().get().answers.typed.colour)
+        return active().reject()
+      },
+    ],
     'build the plan': [3, () => active().approvePlanBuild()],
     'discard the plan': [1, () => active().discardPlan()],
     'switch plan mode': [2, () => active().togglePlanMode(!active().get().planMode)],
@@ -320,9 +337,10 @@ export function createWorld(seed: number, { isCalm = false } = {}) {
       for (const word of wordsIn(text)) found.get(word)?.push(place)
     }
     for (const [id, { panel }] of open) {
-      const { chatId, input, queued } = panel.get()
+      const { chatId, input, queued, review, answers } = panel.get()
       if (panel !== active() && !(chatId && listed().includes(chatId))) continue
       look(`composer of ${id}`, input)
+      if (review) look(`card of ${id}`, answers.typed.colour ?? '')
       for (const { text } of queued) look(`queue of ${id}`, text)
     }
     for (const { id, messages } of main.chats.values()) {

@@ -153,6 +153,29 @@ test.each([
   expect(answers()).toEqual([expected])
 })
 
+test('words for the agent stay when Studio is lost, and answer its questions when it asks again', async () => {
+  const { page, panel, answers } = await startWithQuestions()
+  panel.changeAnswers((sheet) => ({ ...sheet, typed: { colour: 'green as the sea', doors: ' ' } }))
+  panel.setInput('and quickly')
+  await page.loseStudio(panel)
+  expect(panel.get()).toMatchObject({ review: undefined, input: 'and quickly\ngreen as the sea' })
+
+  await page.findStudio(panel)
+  await page.after(() => void page.main.park(page.run(), QUESTIONS))
+  await page.after(panel.trySend)
+  expect(answers().at(-1)?.at(-1)).toEqual(words('and quickly\ngreen as the sea'))
+  expect(panel.get()).toMatchObject({ input: '', queued: [], review: undefined })
+})
+
+test('what was typed on a card with questions is there again after a restart', async () => {
+  const { page, panel } = await startWithQuestions()
+  panel.changeAnswers((sheet) => ({ ...sheet, typed: { colour: 'green as the sea' } }))
+  page.reload()
+  page.run().agent.send({ type: 'stopped' })
+  const again = await page.open(panel.get().chatId)
+  expect(again.get()).toMatchObject({ input: 'green as the sea' })
+})
+
 test('Stop takes the card away and says what became of the call', async () => {
   const { page, panel } = await startWithCard()
   await page.after(panel.stop)

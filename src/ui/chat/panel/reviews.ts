@@ -11,11 +11,12 @@ import type {
   ReviewRecord,
 } from '../../../shared/reviews.ts'
 import { agentFn } from '../../base/bridges.ts'
-import { readUnsentAnswers, writeUnsentAnswers } from '../../base/chat-memory.ts'
+import { forgetUnsentAnswers, readUnsentAnswers, writeUnsentAnswers } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
 import { type AnswerSheet, buildAnswers, EMPTY_SHEET } from '../../transcript/review/answer-sheet.ts'
 import type { CurrentRun } from './current-run.ts'
 import type { Draft } from './draft.ts'
+import type { DraftKey } from './draft-key.ts'
 import type { Problems } from './problems.ts'
 
 /** The next card can come at once. A key or a click that follows so soon was not meant for that card. */
@@ -63,24 +64,38 @@ function answersOf(reviews: ReviewsState, details: string): AskQuestionAnswer[] 
 
 export interface ReviewsOptions {
   bridge: Tesselyn
+  draftKey: DraftKey
   run: CurrentRun
   draft: Draft
   problems: Problems
 }
 
 /** The agent's calls that wait for the user, and the answers to them. */
-export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) {
+export function createReviews({ bridge, draftKey, run, draft, problems }: ReviewsOptions) {
   const state = createStore<ReviewsState>({ answers: EMPTY_SHEET, mutating: false, justAnswered: false })
   let resolvedId: string | undefined
   let nextCardTimer: ReturnType<typeof setTimeout> | undefined
   /** What the user wrote in the composer and sent with the answer to a card. */
   let sentNote: { toolUseID: string; note: string; outcome: ReviewOutcome } | undefined
 
+  const isAsking = (): boolean => state.get().review?.review.kind === 'questions'
+
+  /** Questions are gone without an answer, as when Studio was lost. What the user has typed on their card stays his. */
+  function keepTyped() {
+    const { typed = {} } = readUnsentAnswers(draftKey.current()) ?? {}
+    forgetUnsentAnswers(draftKey.current())
+    const texts = Object.values(typed).filter((text) => text?.trim())
+    if (texts.length > 0) draft.setInput([draft.content().text, ...texts].filter(Boolean).join('\n'), true)
+  }
+
   /** Removes the card with this id only, since the agent's next card may already be shown. */
-  function clear(toolUseID: string) {
+  function clear(toolUseID: string, { isAnswered = true } = {}) {
     if (state.get().review?.toolUseID !== toolUseID) return
     change(state, { review: undefined })
-    writeUnsentAnswers(toolUseID, EMPTY_SHEET)
+    if (isAnswered) {
+      forgetUnsentAnswers(draftKey.current())
+      draft.endAnswer()
+    } else keepTyped()
   }
 
   /** One decision at a time. Returns nothing when another one is on its way. */
@@ -120,10 +135,8 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
 
   /** What the composer holds as an answer to the agent's questions. A message that was begun before them is none. */
   function writtenAnswer(): string {
-    const { review } = state.get()
     const { text } = draft.content()
-    const isMeant = review?.review.kind === 'questions' && draft.state.get().begunUnder === review.toolUseID
-    return isMeant && text !== COMPACT_COMMAND ? text : ''
+    return isAsking() && draft.state.get().isAnswer && text !== COMPACT_COMMAND ? text : ''
   }
 
   async function approveWith(options: ApproveReviewOptions): Promise<boolean> {
@@ -133,7 +146,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     try {
       const reply = await bridge.approveReview(toolUseID, options)
       if (!reply.ok) {
-        if (!refused(reply)) clear(toolUseID)
+        if (!refused(reply)) clear(toolUseID, { isAnswered: false })
         return false
       }
       settled(toolUseID)
@@ -180,6 +193,8 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
   return {
     state,
     parkedPlan,
+    isAsking,
+    keepTyped,
     decide,
     answer,
     refused,
@@ -212,13 +227,14 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
       const { review, answers } = state.get()
       if (!review) return
       change(state, { answers: changed(answers) })
-      writeUnsentAnswers(review.toolUseID, state.get().answers)
+      writeUnsentAnswers(draftKey.current(), { cardId: review.toolUseID, ...state.get().answers })
     },
 
     /** A card that comes once more, as after a reload of the page, keeps its answers. */
     park(review: PendingReview) {
-      const answers = { ...EMPTY_SHEET, ...readUnsentAnswers(review.toolUseID) }
-      change(state, { review, selectedAssetId: undefined, answers })
+      const { cardId, selections, typed } = readUnsentAnswers(draftKey.current()) ?? {}
+      const given = cardId === review.toolUseID && { selections, typed }
+      change(state, { review, selectedAssetId: undefined, answers: { ...EMPTY_SHEET, ...given } })
     },
     /** "review-resolved" can arrive before the reply to `getPendingReview`. */
     isResolved: ({ toolUseID }: PendingReview): boolean => toolUseID === resolvedId,
@@ -227,7 +243,7 @@ export function createReviews({ bridge, run, draft, problems }: ReviewsOptions) 
     resolved(toolUseID: string, outcome: ReviewOutcome) {
       resolvedId = toolUseID
       if (outcome === 'cancelled') {
-        clear(toolUseID)
+        clear(toolUseID, { isAnswered: false })
       } else {
         settled(toolUseID)
         holdNextCard()
