@@ -138,6 +138,13 @@ export const writeUnsentAnswers = (chatId: ChatId, { cardId, selections, typed }
 export const forgetUnsentAnswers = (chatId: ChatId): void =>
   writeUnsentAnswers(chatId, { cardId: '', selections: {}, typed: {} })
 
+/** Takes the typed ones out of the memory, and the choices with them. */
+export function takeTypedAnswers(chatId: ChatId): string[] {
+  const { typed = {} } = readUnsentAnswers(chatId) ?? {}
+  forgetUnsentAnswers(chatId)
+  return Object.values(typed).flatMap((text) => (text?.trim() ? text : []))
+}
+
 const expandedChecklists = createChatMemory<boolean>({
   prefKey: 'checklistExpanded',
   field: 'expanded',
@@ -218,7 +225,7 @@ export const writeOutgoingTexts = (chatId: ChatId, texts: OutgoingText[]): void 
 export const newChatKey = (id: string): string => `new-${id}`
 export const isNewChatKey = (key: string) => key === NEW_CHAT_DRAFT_KEY || key.startsWith(newChatKey(''))
 
-const textMemories = [drafts, unfinishedMessages, queues, outgoing]
+const textMemories = [drafts, unfinishedMessages, unsentAnswers, queues, outgoing]
 
 /** The keys of all new chats that have remembered texts. */
 export const rememberedNewChats = (): string[] => [
@@ -227,5 +234,5 @@ export const rememberedNewChats = (): string[] => [
 
 /** Moves all remembered texts of the user to another chat. */
 export function moveChatTexts(from: string, to: string): void {
-  for (const memory of [...textMemories, queuedImageCounts, answeringDrafts, unsentAnswers]) memory.move(from, to)
+  for (const memory of [...textMemories, queuedImageCounts, answeringDrafts]) memory.move(from, to)
 }

@@ -5,6 +5,7 @@ import {
   readOutgoingTexts,
   readQueuedMessages,
   readUnfinishedMessages,
+  takeTypedAnswers,
   writeComposerDraft,
   writeOutgoingTexts,
   writeQueuedMessages,
@@ -29,7 +30,12 @@ export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack:
 /** What was written in new chats that are gone goes on in this one. */
 export async function adoptOrphanedTexts(bridge: Tesselyn, draftKey: DraftKey, outbox: Outbox, draft: Draft) {
   for (const name of draftKey.leftBehind()) {
-    const written = [...readQueuedMessages(name), ...readUnfinishedMessages(name), readComposerDraft(name)]
+    const written = [
+      ...readQueuedMessages(name),
+      ...readUnfinishedMessages(name),
+      readComposerDraft(name),
+      ...takeTypedAnswers(name),
+    ]
     const texts = written.filter((text) => text.trim())
     draft.giveBack({ ...messageOf(texts.join('\n\n')), ...draftKey.takeExtras(name) })
     for (const text of readOutgoingTexts(name)) outbox.adopt(text)

@@ -11,7 +11,7 @@ import type {
   ReviewRecord,
 } from '../../../shared/reviews.ts'
 import { agentFn } from '../../base/bridges.ts'
-import { forgetUnsentAnswers, readUnsentAnswers, writeUnsentAnswers } from '../../base/chat-memory.ts'
+import { forgetUnsentAnswers, readUnsentAnswers, takeTypedAnswers, writeUnsentAnswers } from '../../base/chat-memory.ts'
 import { change, createStore } from '../../base/store.ts'
 import { type AnswerSheet, buildAnswers, EMPTY_SHEET } from '../../transcript/review/answer-sheet.ts'
 import type { CurrentRun } from './current-run.ts'
@@ -82,10 +82,8 @@ export function createReviews({ bridge, draftKey, run, draft, problems }: Review
 
   /** Questions are gone without an answer, as when Studio was lost. What the user has typed on their card stays his. */
   function keepTyped() {
-    const { typed = {} } = readUnsentAnswers(draftKey.current()) ?? {}
-    forgetUnsentAnswers(draftKey.current())
-    const texts = Object.values(typed).filter((text) => text?.trim())
-    if (texts.length > 0) draft.setInput([draft.content().text, ...texts].filter(Boolean).join('\n'), true)
+    const typed = takeTypedAnswers(draftKey.current())
+    if (typed.length > 0) draft.setInput([draft.content().text, ...typed].filter(Boolean).join('\n'), true)
   }
 
   /** Removes the card with this id only, since the agent's next card may already be shown. */
