@@ -5,6 +5,7 @@ import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio
 import { sleep } from '../../shared/timing.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
 import { QUICK_TRIES } from './studio-fixture.ts'
+import { createWindowIds } from './window-ids.ts'
 
 /** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
 const TIMING = { ...QUICK_TRIES, playTimeoutMs: 200, serverMs: 100, coldStartPauseMs: 20 }
@@ -431,6 +432,28 @@ test.each<[string, boolean, string | undefined, object, string]>([
   expect(await starting).toMatchObject(answer)
   vi.useRealTimers()
   expect([await own.stopOwnPlay(), await mode()]).toMatchObject([{ ok: true }, left])
+})
+
+test.each([
+  ['start', true, failure('text', /or closed its place/)],
+  ['end', false, { ok: true }],
+])("a game ends with its window, also while Orvane waits for the game's %s", async (_, isStart, answer) => {
+  let time = 0
+  await client.close()
+  await connect({}, { windowIds: createWindowIds({ now: () => time }) })
+  const { id } = await studio.openPlace()
+  const own = client.forWindow(id)
+  await client.getActiveStudioId()
+  if (!isStart) await own.call('start_stop_play', { is_start: true })
+  studio.faults.tools.start_stop_play = { answers: 'ok', times: 1 }
+  const changing = own.call('start_stop_play', { is_start: isStart })
+  while (studio.faults.tools.start_stop_play) await sleep(1)
+  studio.closeWindow(id)
+  await client.getActiveStudioId()
+  // Until now the window could only have been missing for a moment.
+  time = 15_000
+  expect(await changing).toMatchObject(answer)
+  expect([await own.stopOwnPlay(), own.hasStartedPlay()]).toMatchObject([{ ok: true }, false])
 })
 
 test('a start that Studio refuses is given up once its run was stopped', async () => {

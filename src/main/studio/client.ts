@@ -122,7 +122,8 @@ export function createStudioClient({
   let playStoppedForEdit = false
 
   const callAgain = createCallRetry({ connection, timing })
-  const play = createPlayChange({ call: callAgain, gone: connection.gone, timing, onPlayChange, gameIds, lastGames })
+  const { gone, isClosed } = connection
+  const play = createPlayChange({ call: callAgain, gone, isClosed, timing, onPlayChange, gameIds, lastGames })
 
   async function call(
     name: string,

@@ -211,6 +211,7 @@ export function createStudioConnection({
     chosenWindow: windowIds.chosen,
     /** Whether Studio has listed the window a moment ago. */
     isOpen: windowIds.isOpen,
+    isClosed: windowIds.isClosed,
     /** The window that a call for one window has made active; undefined after `set_active_studio` was called. */
     switchedTo: () => switchedTo,
 

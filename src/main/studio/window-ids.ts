@@ -87,6 +87,12 @@ export function createWindowIds({ now = Date.now } = {}) {
     /** Whether the window counts as open, by either of its ids; without one, whether the chosen window does. */
     isOpen: (id = current()): boolean => id !== undefined && open.has(ownIds.get(id) ?? id),
 
+    /** Whether the window was open once and is surely closed: while Studio lists none at all, it may only be away. */
+    isClosed(id = ''): boolean {
+      const ownId = ownIds.get(id) ?? id
+      return studioIds.has(ownId) && open.size > 0 && !open.has(ownId)
+    },
+
     /** The id by which Studio knows the window now. */
     toStudio: (ownId: string): string => studioIds.get(ownId) ?? ownId,
   }
