@@ -146,6 +146,8 @@ test('who reloads the page right after sending, and stops then, has the message 
   await composer.fill('Build a shop')
   await composer.press('Enter')
   await button(page, 'Stop').waitFor()
+  // From now on the chat is stored.
+  await button(page, 'Build a shop').waitFor()
   await page.reload()
   await page.getByRole('navigation', { name: 'Chats' }).waitFor()
   await button(page, 'Build a shop').click()

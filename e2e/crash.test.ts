@@ -53,7 +53,7 @@ test('the scripts of a playtest that a crash cut off are removed once Studio is 
   await startRun(orvane)
   await expect.poll(() => studio.requests.some(({ tool }) => tool === 'start_stop_play'), PATIENT).toBe(true)
   await orvane.kill()
-  expect(await harness()).toMatch(/^if not game:GetService\("RunService"\):IsStudio\(\) then return end /)
+  expect(await harness()).toMatch(/^if not \(game:GetService\("RunService"\):IsStudio\(\) and .*\) then return end /)
 
   const { bridge } = await launchForTest({ env })
   await bridge('connect')
