@@ -78,6 +78,7 @@ export function createWindowIds({ now = Date.now } = {}) {
         else windows.push({ ...known.window, state: undefined } as Window)
       }
 
+      // Once the chosen window is closed, its replacement is the chosen one.
       const [first, second] = [chosen, replacement].filter((id) => id && open.has(id))
       chosen = first ?? (windows.length === 1 ? windows[0]?.id : undefined)
       replacement = second
