@@ -138,7 +138,7 @@ export const writeUnsentAnswers = (chatId: ChatId, { cardId, selections, typed }
 export const forgetUnsentAnswers = (chatId: ChatId): void =>
   writeUnsentAnswers(chatId, { cardId: '', selections: {}, typed: {} })
 
-/** Takes the typed ones out of the memory, and the choices with them. */
+/** Returns the typed answers, and forgets them together with the chosen options. */
 export function takeTypedAnswers(chatId: ChatId): string[] {
   const { typed = {} } = readUnsentAnswers(chatId) ?? {}
   forgetUnsentAnswers(chatId)

@@ -37,13 +37,13 @@ export function MessageField({ panel, field, firstRun, onSend, onScrollPage }: M
     field.current?.setSelectionRange(end, end)
   }, [field])
 
-  // A recalled prompt is none any more once it was sent, or something else was put beside it.
+  // A prompt counts as recalled only while the field holds exactly its text.
   useLayoutEffect(() => {
     if (recalled.current?.input !== input) recalled.current = undefined
   }, [input])
 
   function write({ target }: ChangeEvent<HTMLTextAreaElement>) {
-    // The user goes on with what an arrow key has brought.
+    // The user goes on with the unfinished message that an arrow key has brought back.
     if (recalled.current) panel.setUnfinished(panel.unfinished().filter((text) => text !== input))
     panel.setInput(target.value)
   }

@@ -80,7 +80,7 @@ export function createReviews({ bridge, draftKey, run, draft, problems }: Review
 
   const isAsking = (): boolean => state.get().review?.review.kind === 'questions'
 
-  /** Questions are gone without an answer, as when Studio was lost. What the user has typed on their card stays his. */
+  /** Questions are gone without an answer, as when Studio was lost. What was typed on their card goes into the composer. */
   function keepTyped() {
     const typed = takeTypedAnswers(draftKey.current())
     if (typed.length > 0) draft.setInput([draft.content().text, ...typed].filter(Boolean).join('\n'), true)

@@ -32,8 +32,8 @@ interface QuestionsReviewProps {
 }
 
 /** Questions that the agent needs answered before it goes on. */
-export function QuestionsReview({ review, disabled, panelActive, answers, ...on }: QuestionsReviewProps) {
-  const { onAnswer, onContinue, onSkip } = on
+export function QuestionsReview(props: QuestionsReviewProps) {
+  const { review, disabled, panelActive, answers, onAnswer, onContinue, onSkip } = props
   const { questions } = review
   const card = useRef<HTMLElement>(null)
   const list = useRef<HTMLOListElement>(null)
