@@ -360,7 +360,7 @@ export function createChatController(options: ChatControllerOptions) {
     compact: () => sending.trySend(messageOf(COMPACT_COMMAND)),
     retry: sending.retry,
     continueRun: sending.continueRun,
-    stop: () => sending.stop(),
+    stop: sending.stop,
     stopSubagent: sending.stopSubagent,
 
     // What waits for its turn

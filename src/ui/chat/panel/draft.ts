@@ -88,7 +88,9 @@ export function createDraft({ draftKey, memory: { draftExtras } }: DraftOptions)
     /** `isAsked` says whether questions of the agent wait for the user. */
     setInput(input: string, isAsked: boolean) {
       const before = state.get()
-      set({ input, isAnswer: hasWords(before) ? before.isAnswer : isAsked })
+      // A single letter begins a text, also when it takes the place of a longer one that was selected.
+      const isBegun = hasWords(before) && input.trim().length > 1
+      set({ input, isAnswer: isBegun ? before.isAnswer : isAsked })
     },
     /** The questions are answered. What is left here is no answer to the next ones. */
     endAnswer: () => set({ isAnswer: false }),

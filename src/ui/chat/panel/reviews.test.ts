@@ -131,6 +131,13 @@ test('a message that was begun before the questions is no answer to them, and th
   expect(page.run().unheard).toMatchObject([{ text: 'then a big bank' }])
 })
 
+test('what is written over a message that was begun before the questions answers them', async () => {
+  const { page, panel, answers } = await startWithQuestions('then a ba')
+  for (const input of ['g', 'gr', 'green']) panel.setInput(input)
+  await page.after(panel.trySend)
+  expect(answers()[0]?.at(-1)).toEqual(words('green'))
+})
+
 test('"Continue" leaves a message alone that was begun before the questions', async () => {
   const { page, panel, answers } = await startWithQuestions('and do not del')
   pickBlue(panel)
