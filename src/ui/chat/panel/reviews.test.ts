@@ -160,7 +160,7 @@ test.each([
   expect(answers()).toEqual([expected])
 })
 
-test('words for the agent stay when Studio is lost, and answer its questions when it asks again', async () => {
+test('words for the agent stay when Studio is lost, and answer its questions once it asks again', async () => {
   const { page, panel, answers } = await startWithQuestions()
   panel.changeAnswers((sheet) => ({ ...sheet, typed: { colour: 'green as the sea', doors: ' ' } }))
   panel.setInput('and quickly')
@@ -168,6 +168,9 @@ test('words for the agent stay when Studio is lost, and answer its questions whe
   expect(panel.get()).toMatchObject({ review: undefined, input: 'and quickly\ngreen as the sea' })
 
   await page.findStudio(panel)
+  await page.after(() => void page.main.park(page.run()))
+  await page.after(panel.approve)
+  await page.wait(500)
   await page.after(() => void page.main.park(page.run(), QUESTIONS))
   await page.after(panel.trySend)
   expect(answers().at(-1)?.at(-1)).toEqual(words('and quickly\ngreen as the sea'))

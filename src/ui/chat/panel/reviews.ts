@@ -89,7 +89,9 @@ export function createReviews({ bridge, draftKey, run, draft, problems }: Review
   /** Removes the card with this id only, since the agent's next card may already be shown. */
   function clear(toolUseID: string, { isAnswered = true } = {}) {
     if (state.get().review?.toolUseID !== toolUseID) return
+    const wasAsking = isAsking()
     change(state, { review: undefined })
+    if (!wasAsking) return
     if (isAnswered) {
       forgetUnsentAnswers(draftKey.current())
       draft.endAnswer()
