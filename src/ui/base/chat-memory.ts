@@ -38,15 +38,21 @@ function createChatMemory<Value>({ prefKey, field, limit, parse, isEmpty }: Chat
 
   const without = (order: string[], key: string) => order.filter((other) => other !== key)
 
+  function forget(key: string): void {
+    const { order, values } = read()
+    if (values.delete(key)) write({ order: without(order, key), values })
+  }
+
   return {
     read,
+    forget,
     get: (key: string): Value | undefined => read().values.get(key),
     set(key: string, value: Value): void {
-      const { order, values } = read()
       if (isEmpty(value)) {
-        if (values.delete(key)) write({ order: without(order, key), values })
+        forget(key)
         return
       }
+      const { order, values } = read()
       values.set(key, value)
       const latest = [...without(order, key), key]
       for (const forgotten of latest.splice(0, latest.length - limit)) values.delete(forgotten)
@@ -91,10 +97,12 @@ const unfinishedMessages = createChatMemory<string[]>({
   isEmpty: (texts) => texts.length === 0,
 })
 
+const MAX_UNFINISHED = 10
+
 /** What stood in the composer until an earlier prompt took its place, the newest first. */
 export const readUnfinishedMessages = (chatId: ChatId): string[] => unfinishedMessages.get(keyOf(chatId)) ?? []
 export const writeUnfinishedMessages = (chatId: ChatId, texts: readonly string[]): void =>
-  unfinishedMessages.set(keyOf(chatId), [...texts])
+  unfinishedMessages.set(keyOf(chatId), texts.slice(0, MAX_UNFINISHED))
 
 const answeringDrafts = createChatMemory<boolean>({
   prefKey: 'answeringDrafts',
@@ -135,8 +143,7 @@ const unsentAnswers = createChatMemory<UnsentAnswers>({
 export const readUnsentAnswers = (chatId: ChatId): UnsentAnswers | undefined => unsentAnswers.get(keyOf(chatId))
 export const writeUnsentAnswers = (chatId: ChatId, { cardId, selections, typed }: UnsentAnswers): void =>
   unsentAnswers.set(keyOf(chatId), { cardId, selections, typed })
-export const forgetUnsentAnswers = (chatId: ChatId): void =>
-  writeUnsentAnswers(chatId, { cardId: '', selections: {}, typed: {} })
+export const forgetUnsentAnswers = (chatId: ChatId): void => unsentAnswers.forget(keyOf(chatId))
 
 /** Returns the typed answers, and forgets them together with the chosen options. */
 export function takeTypedAnswers(chatId: ChatId): string[] {
@@ -232,7 +239,14 @@ export const rememberedNewChats = (): string[] => [
   ...new Set(textMemories.flatMap((memory) => [...memory.read().values.keys()].filter(isNewChatKey))),
 ]
 
+const allMemories = [...textMemories, queuedImageCounts, answeringDrafts]
+
 /** Moves all remembered texts of the user to another chat. */
 export function moveChatTexts(from: string, to: string): void {
-  for (const memory of [...textMemories, queuedImageCounts, answeringDrafts]) memory.move(from, to)
+  for (const memory of allMemories) memory.move(from, to)
+}
+
+/** Forgets all remembered texts of a chat. */
+export function forgetChatTexts(key: string): void {
+  for (const memory of allMemories) memory.forget(key)
 }

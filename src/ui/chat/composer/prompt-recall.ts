@@ -23,8 +23,6 @@ export interface RecallState {
   unfinished: readonly string[]
 }
 
-const MAX_UNFINISHED = 10
-
 /** What the user has sent in this chat, the newest first. */
 export const promptsOf = (log: readonly LogEntry[]): string[] =>
   log.flatMap(({ kind, text }) => (kind === 'user' && messageOf(text).text) || []).reverse()
@@ -43,7 +41,7 @@ export function stepRecall(
   const show = (index: number, prompt: string): RecallState => ({
     recall: { index, held },
     input: prompt,
-    unfinished: [held, ...others].filter(isUnsent).slice(0, MAX_UNFINISHED),
+    unfinished: [held, ...others].filter(isUnsent),
   })
 
   if (key === 'ArrowUp') {

@@ -40,6 +40,7 @@ test('what stands in a new chat that is closed stands in the next one, pictures 
   const plan = { id: 'p1', title: 'Bank' }
   first.addAttachments([PICTURE])
   first.addPlanMention(plan)
+  first.setUnfinished(['half a thought'])
   await page.close(first)
   const second = await page.open()
   expect(second.get()).toMatchObject({ attachments: [PICTURE], planMentions: [plan] })
@@ -48,6 +49,8 @@ test('what stands in a new chat that is closed stands in the next one, pictures 
   const third = await page.open()
   await page.close(second)
   expect(third.get()).toMatchObject({ input: 'like this', attachments: [PICTURE], planMentions: [plan] })
+  // What gave way to an earlier prompt comes back with the arrow key only.
+  expect(third.unfinished()).toEqual(['half a thought'])
 })
 
 test.each([

@@ -1,15 +1,12 @@
 import type { Tesselyn } from '../../../bridge/tesselyn.ts'
 import {
+  forgetChatTexts,
   type OutgoingText,
   readComposerDraft,
   readOutgoingTexts,
   readQueuedMessages,
   readUnfinishedMessages,
   takeTypedAnswers,
-  writeComposerDraft,
-  writeOutgoingTexts,
-  writeQueuedMessages,
-  writeUnfinishedMessages,
 } from '../../base/chat-memory.ts'
 import { ipcRetry } from '../../base/ipc-retry.ts'
 import { type Draft, messageOf } from './draft.ts'
@@ -30,19 +27,12 @@ export const recoverOutgoingTexts = (bridge: Tesselyn, outbox: Outbox, giveBack:
 /** What was written in new chats that are gone goes on in this one. */
 export async function adoptOrphanedTexts(bridge: Tesselyn, draftKey: DraftKey, outbox: Outbox, draft: Draft) {
   for (const name of draftKey.leftBehind()) {
-    const written = [
-      ...readQueuedMessages(name),
-      ...readUnfinishedMessages(name),
-      readComposerDraft(name),
-      ...takeTypedAnswers(name),
-    ]
+    const written = [...readQueuedMessages(name), readComposerDraft(name), ...takeTypedAnswers(name)]
     const texts = written.filter((text) => text.trim())
     draft.giveBack({ ...messageOf(texts.join('\n\n')), ...draftKey.takeExtras(name) })
+    draft.setUnfinished([...draft.unfinished(), ...readUnfinishedMessages(name)])
     for (const text of readOutgoingTexts(name)) outbox.adopt(text)
-    writeComposerDraft(name, '')
-    writeUnfinishedMessages(name, [])
-    writeQueuedMessages(name, [])
-    writeOutgoingTexts(name, [])
+    forgetChatTexts(name)
   }
   await recoverOutgoingTexts(bridge, outbox, ({ text }) => draft.giveBack(messageOf(text)))
 }
