@@ -90,22 +90,22 @@ test('a quiet place costs two calls a poll', async () => {
   await poll()
   const probes = ['inspect_instance', 'script_read', 'execute_luau', 'multi_edit']
   expect(calls).toEqual([
-    'get_studio_state',
     'list_roblox_studios',
     'set_active_studio',
+    'get_studio_state',
     'search_game_tree',
     // They reach the place's window in the same way as the calls of a run.
     ...probes.flatMap((tool) => ['set_active_studio', tool]),
   ])
   now = 29_999
   await poll()
-  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios'])
+  expect(calls).toEqual(['list_roblox_studios', 'get_studio_state'])
   now = 30_000
   await poll()
-  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios', 'search_game_tree'])
+  expect(calls).toEqual(['list_roblox_studios', 'get_studio_state', 'search_game_tree'])
   now = 60_001
   await poll()
-  expect(calls).toEqual(['get_studio_state', 'list_roblox_studios', 'set_active_studio', 'search_game_tree'])
+  expect(calls).toEqual(['list_roblox_studios', 'set_active_studio', 'get_studio_state', 'search_game_tree'])
 })
 
 test.each([
@@ -169,19 +169,21 @@ test('the place stays in sight while Studio is silent for a moment', async () =>
 
 const UNREACHED = { error: 'Unable to reach Roblox Studio right now. Ask the user to confirm Studio is open.' }
 
-test.each<[string, (() => StudioAnswer)[], boolean, number, number]>([
-  ['takes no calls for a moment', [() => UNREACHED], true, 2, 2500],
-  ['takes no calls for longer', [() => UNREACHED, () => UNREACHED], false, 2, 2500],
-  ['does not respond', [timeOut], false, 1, 0],
-  ['has its tool switched off', [() => ({ error: 'Tool handler not found: get_studio_state' })], false, 1, 0],
-])('a poll while Studio %s', async (_, answers, connected, reads, waitedMs) => {
+test.each<[string, string, (() => StudioAnswer)[], boolean, number, number]>([
+  ['takes no calls for a moment', 'w1', [() => UNREACHED], true, 2, 2500],
+  ['takes no calls for a moment, with a place that was just opened', 'w2', [() => UNREACHED], true, 2, 2500],
+  ['takes no calls for longer', 'w1', [() => UNREACHED, () => UNREACHED], false, 2, 2500],
+  ['does not respond', 'w1', [timeOut], false, 1, 0],
+  ['has its tool switched off', 'w1', [() => ({ error: 'Tool handler not found: get_studio_state' })], false, 1, 0],
+])('a poll while Studio %s', async (_, placeId, answers, connected, reads, waitedMs) => {
   await poll()
+  windows = [window(placeId, 'Obby')]
   refusals.get_studio_state = () => {
     const next = answers.shift()
     if (answers.length === 0) delete refusals.get_studio_state
     return next?.() ?? ''
   }
-  expect(await poll()).toMatchObject({ connected, placeId: 'w1' })
+  expect(await poll()).toMatchObject({ connected, placeId })
   expect([calls.filter((tool) => tool === 'get_studio_state').length, now]).toEqual([reads, waitedMs])
 })
 

@@ -98,13 +98,13 @@ export function createSnapshots({
   }
 
   /** Studio's MCP server often leaves every window inactive until told which one to serve. */
-  async function pin(client: StudioClient, poll: Poll, window: StudioWindow | undefined, connected: boolean) {
+  async function pin(client: StudioClient, poll: Poll, window: StudioWindow | undefined) {
     if (!window?.id) {
       poll.pinned = undefined
       return
     }
     const at = now()
-    if (connected && poll.pinned?.id === window.id && at - poll.pinned.at <= PIN_AGAIN_MS) return
+    if (poll.failStreak === 0 && poll.pinned?.id === window.id && at - poll.pinned.at <= PIN_AGAIN_MS) return
     const result = await client.call('set_active_studio', { studio_id: window.id })
     poll.pinned = result.ok ? { id: window.id, at } : undefined
     return result.ok ? undefined : `set_active_studio failed (${result.channel}): ${result.error}`
@@ -132,7 +132,6 @@ export function createSnapshots({
   async function askStudio(client: StudioClient, previous: AgentSnapshot | undefined): Promise<StudioReading> {
     const poll = pollOf(client)
     const warnings: string[] = []
-    let { state, isRefused } = await readState(client, poll, warnings)
     const studios = await openWindows(client)
     if (debug) console.info('[agent] studio windows', studios)
     const active = studios.find((one) => one.active)
@@ -140,14 +139,10 @@ export function createSnapshots({
     const isBorrowed = active !== undefined && active.id === client.switchedTo()
     const own = isBorrowed ? studios.find(({ id }) => id === previous?.placeId) : undefined
     const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
-    const isElsewhere = own !== undefined && own !== active
-    if (isElsewhere) poll.pinned = undefined
-    const pinFailure = await pin(client, poll, window, state !== undefined)
-    const hasMoved = window && previous?.placeId && window.id !== previous.placeId
-    if (isElsewhere || hasMoved) {
-      // The first read was about the window in which the run works, or in which the user has worked until now.
-      ;({ state } = await readState(client, poll, warnings))
-    } else if (isRefused && window && poll.hasAnswered) {
+    if (own !== undefined && own !== active) poll.pinned = undefined
+    const pinFailure = await pin(client, poll, window)
+    let { state, isRefused } = await readState(client, poll, warnings)
+    if (isRefused && window && poll.hasAnswered) {
       // Until the next poll every message would be refused.
       await pause(GAP_MS)
       ;({ state } = await readState(client, poll, warnings, SECOND_READ_TIMEOUT_MS))
