@@ -85,12 +85,6 @@ async function takeFrames(
   /** What to do when there are no frames. */
   let hint: string | undefined
   const hasTime = () => now() < deadline && !signal?.aborted
-  /** Also when the user plays a game of his own by now. */
-  async function isGameOver(): Promise<boolean> {
-    const isOwn = await studio.isPlayingOwnGame()
-    if (!isOwn) hint = ENDED_BY_USER
-    return !isOwn
-  }
   async function attemptFrame() {
     attempts += 1
     const captured = await captureViewportFrame(studio, studioId, `Tesselyn_motion_${attempts}`)
@@ -105,26 +99,27 @@ async function takeFrames(
     const isSignalled = await waitForCondition(
       async () => {
         command = await readCaptureCmd(studio)
-        return command === 'start' || command === 'stop' || (await isGameOver())
+        return command === 'start' || command === 'stop' || !(await studio.isPlayingOwnGame())
       },
       { timeoutMs: deadline - now(), intervalMs: POLL_MS, signal, sleep: pause, now },
     )
     if (!isSignalled) hint = NOT_SIGNALLED
     if (command !== 'start' && hasTime()) await pause(Math.min(FALLBACK_WARMUP_MS, deadline - now()), signal)
-    while (hasTime() && frames.length < FALLBACK_FRAMES && !(await isGameOver())) {
+    while (hasTime() && frames.length < FALLBACK_FRAMES && (await studio.isPlayingOwnGame())) {
       await attemptFrame()
       if ((await readCaptureCmd(studio)) === 'stop' && frames.length > 0) break
       await pause(FRAME_DELAY_MS, signal)
     }
   } else {
     await pause(FALLBACK_WARMUP_MS, signal)
-    while (hasTime() && attempts < FALLBACK_FRAMES && !(await isGameOver())) {
+    while (hasTime() && attempts < FALLBACK_FRAMES && (await studio.isPlayingOwnGame())) {
       await attemptFrame()
       if (attempts < FALLBACK_FRAMES) await pause(FRAME_DELAY_MS, signal)
     }
   }
 
   if (signal?.aborted) return refuse('The run was stopped, so no clip was made.')
+  if (!studio.hasStartedPlay()) hint = ENDED_BY_USER
   if (attempts === 0) hint ??= STARTED_LATE
   if (frames.length === 0) return { ...refuse('No frames captured from screen_capture.'), hint }
   return { ok: true, frames, elapsedMs: Math.max(...times) - Math.min(...times) }
