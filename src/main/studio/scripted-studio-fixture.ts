@@ -20,7 +20,8 @@ export async function scriptedStudio(
   })
   const [near, far] = InMemoryTransport.createLinkedPair()
   await server.connect(far)
-  const client = createStudioClient({ command: '', transport: near })
+  // A call that Studio refuses for good is repeated for that long.
+  const client = createStudioClient({ command: '', transport: near, timing: { untakenMs: 500, untakenPauseMs: 10 } })
   await client.connect()
   return client
 }
