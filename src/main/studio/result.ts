@@ -112,6 +112,9 @@ export function effectOf({ channel, error }: StudioFailure): 'none' | 'unknown' 
   return channel === 'transport' ? 'unknown' : 'answered'
 }
 
+/** The server or the client of a game cannot be reached: the game has just begun, or is over. */
+export const isGameUnavailable = (error: string): boolean => /not available/i.test(error)
+
 /** Stands in the error of each changing call whose effect is unknown. */
 export const MAY_HAVE_RUN = 'This call may or may not have run: check its effect (read it back) before trying it again.'
 
