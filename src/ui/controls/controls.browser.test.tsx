@@ -12,6 +12,7 @@ import { Expand } from './expand.tsx'
 import { TextField } from './field.tsx'
 import { Menu, MenuItem } from './menu.tsx'
 import { PermissionsControl } from './permissions-control.tsx'
+import { ProgressBar } from './progress-bar.tsx'
 import { ReviewCard } from './review-card.tsx'
 import { middleEllipsis, ScriptPath } from './script-path.tsx'
 import { SelectMenu } from './select-menu.tsx'
@@ -285,6 +286,7 @@ test('long paths lose their middle and keep their leaf', async () => {
 test.each([
   ['a switch', (isOn: boolean) => <Switch checked={isOn} onChange={() => {}} />],
   ['a choice', (isOn: boolean) => <Segments label="" value={isOn ? 'a' : 'b'} options={MODELS} onChange={() => {}} />],
+  ['how far a download is', (isFar: boolean) => <ProgressBar label="" value={isFar ? 90 : 10} />],
 ])("%s can be seen in a contrast theme of the system, which takes a control's ground away", async (_, draw) => {
   const system = cdp() as unknown as { send(method: string, params: object): Promise<unknown> }
   const setContrast = (value: string) =>
