@@ -102,6 +102,7 @@ export function createPlayChange(options: PlayChangeOptions) {
       // Studio does not answer while a game begins, and has copied the place by then. Where it is in Edit again, the user
       // has probably stopped the game. One that is only slow has its mark already, and the next one of the user gets none.
       hasBegun ||= isTaken && isPlaying === undefined
+      // Then there is nothing left to wait for.
       const hasClosed = isPlaying === false && isClosed(windowId)
       if (hasClosed || (hasBegun && isPlaying === false)) {
         isOver = true
