@@ -32,6 +32,7 @@ function createClient(): StudioClient {
     },
     hasExited: () => program.exited,
     listTools: () => [],
+    chosenWindow: () => undefined,
     getActiveStudioId: async () => undefined,
     call: async () => failedResult('text', 'no'),
     async getStudioState() {

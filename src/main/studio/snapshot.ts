@@ -129,9 +129,14 @@ export function createSnapshots({
     return placeholders.polls >= PLACEHOLDER_GRACE_POLLS
   }
 
-  async function askStudio(client: StudioClient, previous: AgentSnapshot | undefined): Promise<StudioReading> {
-    const poll = pollOf(client)
-    const warnings: string[] = []
+  /** The window in which the user works, and its state. */
+  async function readWindow(
+    client: StudioClient,
+    poll: Poll,
+    previous: AgentSnapshot | undefined,
+    warnings: string[],
+    timeout?: number,
+  ) {
     const studios = await openWindows(client)
     if (debug) console.info('[agent] studio windows', studios)
     const active = studios.find((one) => one.active)
@@ -141,12 +146,23 @@ export function createSnapshots({
     const window = own ?? active ?? (studios.length === 1 ? studios[0] : undefined)
     if (own !== undefined && own !== active) poll.pinned = undefined
     const pinFailure = await pin(client, poll, window)
-    let { state, isRefused } = await readState(client, poll, warnings)
-    if (isRefused && window && poll.hasAnswered) {
+    const chosen = client.chosenWindow()
+    const read = await readState(client, poll, warnings, timeout)
+    // The state may be that of a place which the user has opened since the windows were listed.
+    if (client.chosenWindow() !== chosen) return readWindow(client, poll, previous, warnings, timeout)
+    return { studios, window, pinFailure, ...read }
+  }
+
+  async function askStudio(client: StudioClient, previous: AgentSnapshot | undefined): Promise<StudioReading> {
+    const poll = pollOf(client)
+    const warnings: string[] = []
+    let read = await readWindow(client, poll, previous, warnings)
+    if (read.isRefused && read.window && poll.hasAnswered) {
       // Until the next poll every message would be refused.
       await pause(GAP_MS)
-      ;({ state } = await readState(client, poll, warnings, SECOND_READ_TIMEOUT_MS))
+      read = await readWindow(client, poll, previous, warnings, SECOND_READ_TIMEOUT_MS)
     }
+    const { studios, window, pinFailure, state } = read
     poll.failStreak = state ? 0 : poll.failStreak + 1
     if (state && pinFailure) warnings.push(pinFailure)
     const datamodelType = state?.datamodelType || 'Edit'
