@@ -58,7 +58,7 @@ type KeyPress = Pick<
  * What the key is called in a shortcut. On a Cyrillic or Arabic layout, for example, that is the Latin letter at its
  * position, which the key code tells. AltGr types characters, so with it a key is what it writes.
  */
-function shortcutKey(event: KeyPress): string {
+export function shortcutKey(event: KeyPress): string {
   const letter = String.fromCharCode(event.keyCode)
   const writesLatin = /^\p{Script=Latin}$/u.test(event.key)
   return /^[A-Z]$/.test(letter) && !writesLatin && !event.getModifierState('AltGraph') ? letter : event.key

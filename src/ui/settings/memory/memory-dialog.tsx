@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { MemoryScope } from '../../../shared/memory.ts'
 import { tesselyn } from '../../base/bridges.ts'
 import { IconFile, IconPlus, IconTrash } from '../../base/icons.tsx'
+import { shortcutKey } from '../../base/keybindings.ts'
 import { useStore } from '../../base/store.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { Dialog } from '../../controls/dialog.tsx'
@@ -132,7 +133,7 @@ function ScopeGroup({ scope, editor, state: { listing, selection } }: EditorView
 
 function NoteFields({ editor, state: { selection, title, description, body } }: EditorViewProps) {
   const saveByKey = (event: KeyboardEvent) => {
-    if (event.key.toLowerCase() !== 's' || !(event.metaKey || event.ctrlKey)) return
+    if (shortcutKey(event.nativeEvent).toLowerCase() !== 's' || !(event.metaKey || event.ctrlKey)) return
     event.preventDefault()
     void editor.save()
   }

@@ -75,6 +75,19 @@ test.each<[string, AskedQuestion[], string, string[]]>([
   await expect.poll(given).toEqual(answers)
 })
 
+test('on a Cyrillic layout, the letters of the options are those at the same keys', async () => {
+  await render(card([question('door'), question('wall')]))
+  const press = (key: string, code: string) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent('keydown', { key, keyCode: code.charCodeAt(0), bubbles: true }),
+    )
+  press('ф', 'A')
+  await expect.element(page.getByText('2 of 2')).toBeVisible()
+  press('и', 'B')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(given).toEqual(['red', 'blue'])
+})
+
 test('an answer of one’s own can have several lines, and stays when an option is chosen after all', async () => {
   await render(card([question('door'), question('wall')]))
   const [door, wall] = page.getByPlaceholder('Other...').elements()

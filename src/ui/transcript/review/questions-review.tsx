@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { FREEFORM_OPTION_ID } from '../../../shared/questions.ts'
 import type { AskedQuestion, ReviewOf } from '../../../shared/reviews.ts'
 import { IconChevron, IconQuestions } from '../../base/icons.tsx'
+import { shortcutKey } from '../../base/keybindings.ts'
 import { Button, IconButton } from '../../controls/button.tsx'
 import { KeyHint } from '../../controls/key-cap.tsx'
 import {
@@ -80,7 +81,8 @@ export function QuestionsReview(props: QuestionsReviewProps) {
   }
 
   /** What a key does on this card; undefined for a key that is meant for something else. */
-  function actionOf({ key, target, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): (() => void) | undefined {
+  function actionOf(event: KeyboardEvent): (() => void) | undefined {
+    const { key, target, shiftKey, metaKey, ctrlKey, altKey } = event
     const question = questions[active]
     const isTyped = target instanceof HTMLTextAreaElement || composerTypingGuardActive()
     if (!question || collapsed || !panelActive || isTyped || metaKey || ctrlKey || altKey) return undefined
@@ -103,7 +105,8 @@ export function QuestionsReview(props: QuestionsReviewProps) {
       case 'Escape':
         return skip
       default: {
-        const row = key.length === 1 ? key.toUpperCase().charCodeAt(0) - letterOf(0).charCodeAt(0) : -1
+        const letter = shortcutKey(event)
+        const row = letter.length === 1 ? letter.toUpperCase().charCodeAt(0) - letterOf(0).charCodeAt(0) : -1
         return row >= 0 && row < rowCount ? () => pickRow(question, row, -1) : undefined
       }
     }
