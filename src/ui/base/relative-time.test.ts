@@ -26,8 +26,10 @@ test.each([
 })
 
 test('after a week the date is shown', () => {
-  expect(formatRelativeTime(new Date(2026, 2, 5).getTime(), new Date(2026, 2, 12).getTime())).toBe(
-    new Date(2026, 2, 5).toLocaleDateString(undefined, { month: 'short', day: 'numeric' }),
+  const then = new Date(2026, 2, 5)
+  // 24 hours each: where the clocks change, seven calendar days may be an hour short.
+  expect(formatRelativeTime(then.getTime(), then.getTime() + 7 * D)).toBe(
+    then.toLocaleDateString(undefined, { month: 'short', day: 'numeric' }),
   )
 })
 
