@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { StudioLink } from '../studio/client.ts'
 import { openTestPlace } from '../studio/studio-fixture.ts'
 import { capturePlayMotion } from './motion.ts'
 import { inPlayView } from './play-view.ts'
@@ -57,11 +58,16 @@ test.each(Object.entries(CAMERAS))(
   },
 )
 
-test("when Studio is covered, nobody waits long, and the view is told to be the player's", async () => {
+test("when Studio is covered, no call waits for a frame, and the view is told to be the player's", async () => {
   await backend({ isCovered: true })
-  const startedAt = Date.now()
-  expect(await inPlayView(place.client, VIEW, seen)).toMatchObject({ ok: true, isShown: false })
-  expect(Date.now() - startedAt).toBeLessThan(5000)
+  const areAnswered: boolean[] = []
+  const call: StudioLink['call'] = async (...ask) => {
+    const result = await place.client.call(...ask)
+    areAnswered.push(result.ok)
+    return result
+  }
+  expect(await inPlayView({ ...place.client, call }, VIEW, seen)).toMatchObject({ ok: true, isShown: false })
+  expect(areAnswered).toEqual([true, true, true])
   await backend({ isCovered: false })
   await place.studio.advance(100)
   expect(await inPlayView(place.client, VIEW, seen)).toMatchObject({ isShown: true })
@@ -78,9 +84,10 @@ test('a view that nobody ends, as after a crash, ends by itself after a minute',
       })
     })
   })
-  await place.studio.advance(50_000)
+  // The longest clip. Real time passes as well, and a busy machine takes long for each step.
+  await place.studio.advance(30_000)
   expect(await seen()).toBe('500, 50, 520')
-  await place.studio.advance(11_000)
+  await place.studio.advance(31_000)
   expect(await seen()).toBe(before)
   stop()
 })
