@@ -172,13 +172,17 @@ describe('places', () => {
   test('a call that began in one place changes no other that the user opens meanwhile', async () => {
     const { ask } = await connectAgent()
     const [shop] = studio.windows
-    studio.faults.tools.get_studio_state = { delayMs: 500, times: 1 }
+    let answer = () => {}
+    const until = new Promise<void>((resolve) => (answer = resolve))
+    studio.faults.tools.get_studio_state = { until, times: 1 }
+    studio.requests.length = 0
     const change = ask('execute_luau', { code: 'workspace.Name = "Town"' })
-    await vi.waitFor(() => expect(studio.requests.at(-1)?.tool).toBe('get_studio_state'))
+    await vi.waitFor(() => expect(studio.requests.map(({ tool }) => tool)).toContain('get_studio_state'))
     studio.faults.away = [shop?.id ?? '']
     const obby = await studio.openPlace(place('Obby'))
     expect(await core.link.refresh()).toMatchObject({ connected: true, place: 'Obby' })
     studio.faults.away = []
+    answer()
     await change
     const names = [shop, obby].map((window) => window?.place.run('return workspace.Name', 'Edit'))
     expect(await Promise.all(names)).toMatchObject([{ text: 'Town' }, { text: 'Workspace' }])
