@@ -8,10 +8,13 @@ local killBrickFolder = assert(Workspace:WaitForChild("KillBricks", 10), "KillBr
 
 -- From the top of a checkpoint to the middle of a character that stands on it, with a little room.
 local STANDING_HEIGHT = 3.5
--- A new character comes into the Workspace first, and Roblox moves it to its spawn a moment later.
-local SPAWN_SECONDS = 0.2
+-- Roblox moves a new character to its spawn a moment after it has come into the Workspace, and a player's own machine
+-- hears a moment later where the server has moved the character.
+local MOVING_SECONDS = 0.2
 
 local checkpoints: { [number]: SpawnLocation } = {}
+-- What these players touch does not count: they are being brought to a checkpoint, perhaps away from a further one.
+local isBeingMoved: { [Player]: boolean? } = {}
 
 local function stageOf(player: Player): IntValue
 	local leaderstats = player:FindFirstChild("leaderstats")
@@ -33,7 +36,7 @@ end
 local function onCheckpointTouched(number: number, hit: BasePart)
 	local character = hit:FindFirstAncestorOfClass("Model")
 	local player = character and Players:GetPlayerFromCharacter(character)
-	if not player then
+	if not player or isBeingMoved[player] then
 		return
 	end
 	local stage = stageOf(player)
@@ -81,12 +84,15 @@ local function bringToRespawnLocation(player: Player)
 	if not character.Parent then
 		character.AncestryChanged:Wait()
 	end
-	task.wait(SPAWN_SECONDS)
+	isBeingMoved[player] = true
+	task.wait(MOVING_SECONDS)
 	local checkpoint = player.RespawnLocation
 	if checkpoint and player.Character == character then
 		local position = checkpoint.Position + Vector3.yAxis * (heightOf(checkpoint) / 2 + STANDING_HEIGHT)
 		character:PivotTo(character:GetPivot().Rotation + position)
+		task.wait(MOVING_SECONDS)
 	end
+	isBeingMoved[player] = nil
 end
 
 -- A stage that was not reached on foot brings the player to its checkpoint. A saved one arrives some time after joining,

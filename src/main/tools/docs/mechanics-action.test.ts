@@ -40,6 +40,13 @@ test('an obby brings players to their furthest checkpoint, after a fall and afte
   await game.wait(1)
   const { x, y } = await positionOf(game)
   expect([x, Math.round(y)]).toEqual([80, 39])
+
+  // Back to the start, from where the next step would reach a checkpoint.
+  await game.server(`
+    player.leaderstats.Stage.Value = 1
+    player.Character:PivotTo(workspace.Checkpoints["3"].CFrame + Vector3.yAxis * 4)`)
+  await game.wait(1)
+  expect([(await positionOf(game)).x, await game.server('return player.leaderstats.Stage.Value')]).toEqual([20, '1'])
 })
 
 describe('rounds', () => {
