@@ -18,6 +18,8 @@ export interface Turn {
   fault?: 'stalls' | 'breaks' | 'cut'
   /** The pause before each piece of the stream. A router has announced the message before the first one. */
   pieceMs?: number
+  /** The last piece comes only after this has settled. */
+  until?: Promise<void>
 }
 
 export interface Content {
@@ -157,7 +159,10 @@ export async function startModel() {
       const keepingOpen = setInterval(() => response.write(KEEP_OPEN), KEEP_OPEN_MS)
       response.on('close', () => clearInterval(keepingOpen))
     } else await tell([start({ ...usage, output_tokens: 1 })], turn.pieceMs)
-    await tell(pieces, turn.pieceMs)
+    const last = pieces.findLastIndex(({ type }) => type === 'content_block_delta')
+    await tell(pieces.slice(0, last), turn.pieceMs)
+    await turn.until
+    await tell(pieces.slice(last), turn.pieceMs)
     // Known by now, so they come at once.
     if (repeatsThoughts) await tell(eventsOfBlock(REPEATED_THOUGHTS, blocks.length))
     if (isCut || !turn.fault) {
