@@ -65,15 +65,20 @@ test('a correction that the agent has read outlives the next "Send now"', async 
     await composer.fill(text)
     await composer.press('Enter')
   }
-  const look = { calls: [{ name: 'mcp__orvane__get_studio_state', input: {} }], pieceMs: 500 }
-  const slow = { text: 'Then I make it a red one, if that is what you want.', pieceMs: 1000 }
-  model.script([look, slow, { text: 'Two red ones.' }])
+  // The agent looks again and again until it has read the correction.
+  model.answerWith(({ messages }) => {
+    const known = JSON.stringify(messages)
+    if (known.includes('And two of them')) return { text: 'Two red ones.' }
+    if (known.includes('Make it red instead')) return { text: 'Then I make it red', until: new Promise(() => {}) }
+    return { calls: [{ name: 'mcp__orvane__get_studio_state', input: {} }], pieceMs: 200 }
+  })
   await bridge('connect')
   await say('Build a lamp')
   await button(page, 'Stop').waitFor()
   await say('Make it red instead')
   // It leaves the queue for the chat once the agent has read it.
   await page.getByRole('log').getByText('Make it red instead').waitFor()
+  await page.getByRole('log').getByText('Then I make it').waitFor()
   await say('And two of them')
   await button(page, 'Send queued message now').click()
   await page.getByRole('log').getByText('Two red ones.').waitFor()
