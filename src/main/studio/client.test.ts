@@ -485,6 +485,20 @@ test.each([
   expect([await own.stopOwnPlay(), own.hasStartedPlay()]).toMatchObject([{ ok: true }, false])
 })
 
+test('a game ends with its window, also when the place is opened again at once', async () => {
+  await client.close()
+  await connect({ playSettleMs: 600_000 })
+  const place = { placeId: 77 }
+  const { id } = await studio.openPlace(place)
+  await client.getActiveStudioId()
+  studio.faults.tools.start_stop_play = { answers: 'Game Started', times: 1 }
+  const starting = client.forWindow(id).call('start_stop_play', { is_start: true })
+  while (studio.faults.tools.start_stop_play) await sleep(1)
+  studio.closeWindow(id)
+  await studio.openPlace(place)
+  expect(await starting).toMatchObject(failure('text', /or closed its place/))
+})
+
 test('a start that Studio refuses is given up once its run was stopped', async () => {
   const run = new AbortController()
   const own = client.forWindow((await client.getActiveStudioId()) ?? '', run.signal)

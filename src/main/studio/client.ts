@@ -124,8 +124,17 @@ export function createStudioClient({
   let playStoppedForEdit = false
 
   const callAgain = createCallRetry({ connection, timing })
-  const { gone, isClosed } = connection
-  const play = createPlayChange({ call: callAgain, gone, isClosed, timing, onPlayChange, gameIds, lastGames })
+  const { gone, isClosed, studioIdOf } = connection
+  const play = createPlayChange({
+    call: callAgain,
+    gone,
+    isClosed,
+    studioIdOf,
+    timing,
+    onPlayChange,
+    gameIds,
+    lastGames,
+  })
 
   async function call(
     name: string,

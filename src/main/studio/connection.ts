@@ -212,6 +212,7 @@ export function createStudioConnection({
     /** Whether Studio has listed the window a moment ago. */
     isOpen: windowIds.isOpen,
     isClosed: windowIds.isClosed,
+    studioIdOf: (windowId?: string): string | undefined => windowId && windowIds.toStudio(windowId),
     /** The window that a call for one window has made active; undefined after `set_active_studio` was called. */
     switchedTo: () => switchedTo,
 
