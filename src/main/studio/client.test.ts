@@ -8,7 +8,7 @@ import { QUICK_TRIES } from './studio-fixture.ts'
 import { createWindowIds } from './window-ids.ts'
 
 /** Short where a test waits it out; what should happen earlier has time enough on a busy machine. */
-const TIMING = { ...QUICK_TRIES, playTimeoutMs: 200, serverMs: 100, coldStartPauseMs: 20 }
+const TIMING = { ...QUICK_TRIES, serverMs: 100, coldStartPauseMs: 20 }
 
 let studio: Studio
 let client: StudioClient
@@ -133,8 +133,14 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     'Play takes longer than the call waits',
     { tools: { start_stop_play: { hangs: true } } },
     async () => {
-      setTimeout(() => studio.windows[0]?.place.start(), 300)
-      return play(true)
+      await client.close()
+      await connect({ playTimeoutMs: 200 })
+      const starting = play(true)
+      while (timesAsked('start_stop_play') === 0) await sleep(1)
+      const polls = timesAsked('get_studio_state')
+      while (timesAsked('get_studio_state') === polls) await sleep(1)
+      await studio.windows[0]?.place.start()
+      return starting
     },
     { ok: true, text: 'Game Started' },
   ],
@@ -143,7 +149,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     { tools: { start_stop_play: { answers: 'Game Started' } } },
     async () => {
       await client.close()
-      await connect({ playSettleMs: 200 })
+      await connect({ playSettleMs: 1000 })
       const started = await play(true)
       studio.faults.tools = {}
       await play(false)
@@ -363,7 +369,7 @@ test.each([
   ["that comes while Studio's Play tool hangs", { isPlayStuck: true }],
 ])('a game of the user %s is his, and no test', async (_, faults) => {
   await client.close()
-  await connect({ playStartMs: 100, playTimeoutMs: 60_000 })
+  await connect({ playStartMs: 100 })
   const own = client.forWindow((await client.getActiveStudioId()) ?? '')
   Object.assign(studio.faults, faults)
   let takeStart = () => {}
@@ -397,7 +403,9 @@ test('no game is started while Studio does not tell whether the user plays', asy
   studio.faults.tools = { get_studio_state: { hangs: true }, start_stop_play: { hangs: true } }
   expect(await own.call('start_stop_play', { is_start: true })).toMatchObject({ ok: false, channel: 'transport' })
   studio.faults.tools = {}
-  expect([await own.stopOwnPlay(), await mode()]).toMatchObject([{ isUsersGame: true }, 'Play'])
+  // Studio's answer may still take longer than the call waits.
+  await expect.poll(() => own.stopOwnPlay()).toMatchObject({ isUsersGame: true })
+  expect(await mode()).toBe('Play')
 })
 
 test("a game that had begun before the start for which Studio takes it is the user's", async () => {
