@@ -1,5 +1,4 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -7,7 +6,7 @@ import { postToAdapter } from './adapter-http.ts'
 import { blenderPath, openBlender } from './blender-fixture.ts'
 
 describe.skipIf(!blenderPath)('the adapter', () => {
-  const { home, dir, outputDir, session, run, build, evaluate, close } = openBlender()
+  const { home, dir, outputDir, session, run, begun, build, evaluate, close } = openBlender()
 
   beforeAll(async () => {
     vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'the-model-key')
@@ -54,8 +53,9 @@ describe.skipIf(!blenderPath)('the adapter', () => {
       'import os\nopen(os.environ["ORVANE_BLENDER_OUTPUT"] + "/began", "w")\nwhile True: pass',
       stop.signal,
     )
-    await vi.waitFor(() => rm(join(outputDir, 'began')), 10_000)
+    await begun()
     stop.abort()
+    rmSync(join(outputDir, 'began'))
     await stopped
     for (const chat of ['oak', 'rock']) expect(await errorOf(chat)).toMatch(/^Another chat has run code/)
     expect((await runAs('oak', '')).notes).toContainEqual(expect.stringMatching(/^Another chat has changed the scene/))

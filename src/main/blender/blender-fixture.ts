@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { needBlender } from '../../../scripts/need-blender.ts'
+import { sleep } from '../../shared/timing.ts'
 import { BlenderSession, type BlenderSessionOptions } from './session.ts'
 
 export const blenderPath = needBlender()
@@ -38,6 +39,10 @@ export function openBlender({ env, ...options }: Partial<BlenderSessionOptions> 
     /** Every process that was launched. */
     children,
     run,
+    /** Waits for code that makes a file "began" in its output folder. */
+    async begun() {
+      while (!existsSync(join(outputDir, 'began'))) await sleep(20)
+    },
     evaluate,
     /** Like `evaluate`, in an empty scene. */
     build: (code: string) => evaluate(`${EMPTY_SCENE}\n${code}`),

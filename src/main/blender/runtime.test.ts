@@ -37,7 +37,8 @@ describe.skipIf(process.platform === 'win32')('finding Blender', () => {
     writeProgram(installer.exe, `echo $$ > "${pidFile}"; exec sleep 600`)
     const runtime = createBlenderRuntime({ userDataDir: folder.path(), installer })
     const asked = runtime.ctx()
-    const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8').match(/\d+\n/)?.[0] ?? NaN))
+    // The file is empty at first.
+    const pid: number = await vi.waitFor(() => JSON.parse(readFileSync(pidFile, 'utf8')))
     expect(await runtime.remove()).toMatchObject({ state: 'not-installed' })
     expect(await asked).toBeUndefined()
     expect(() => process.kill(pid, 0)).toThrow('ESRCH')

@@ -1,8 +1,8 @@
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
-import { access } from 'node:fs/promises'
 import { join } from 'node:path'
-import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { testDataFolder } from '../stores/data-folder-fixture.ts'
 import { blenderPath, openBlender } from './blender-fixture.ts'
 
@@ -54,12 +54,15 @@ if not os.path.exists(mark):
     open(mark, "w").close()
     while True: pass`
 
-describe.skipIf(!blenderPath)('with the real Blender', () => {
-  const begun = ({ outputDir }: { outputDir: string }) => vi.waitFor(() => access(join(outputDir, 'began')), 120_000)
+/** Code that never returns to Python once it has told that it has begun. */
+const CALCULATION = `
+import itertools, os
+mark = os.path.join(os.environ["ORVANE_BLENDER_OUTPUT"], "began")
+sum(itertools.chain(map(os.open, [mark], [os.O_CREAT]), range(10 ** 15)))`
 
+describe.skipIf(!blenderPath)('with the real Blender', () => {
   test('two requests share one launch, and one relaunch when Blender dies under them', async () => {
-    const blender = open()
-    const { run, children } = blender
+    const { run, begun, children } = open()
     const first = await Promise.all([run('kept = 1'), run('')])
     expect(first.map(({ ok, restarted }) => [ok, restarted])).toEqual([
       [true, undefined],
@@ -67,7 +70,7 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     ])
 
     const looping = run(LOOP_ONCE)
-    await begun(blender)
+    await begun()
     const waiting = run('result = "kept" in globals()')
     children[0]?.kill('SIGKILL')
     expect(await Promise.all([looping, waiting])).toMatchObject([
@@ -78,13 +81,13 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
   })
 
   test('a request that a stop cuts off launches nothing; the next one does', async () => {
-    const blender = open()
-    const looping = blender.run(LOOP_ONCE)
-    await begun(blender)
-    await blender.session.stop()
+    const { session, run, begun, children } = open()
+    const looping = run(LOOP_ONCE)
+    await begun()
+    await session.stop()
     expect(await looping).toEqual({ ok: false, error: 'Blender stopped responding.', cutOff: true })
-    expect(blender.children.map(hasEnded)).toEqual([true])
-    expect(await blender.run('')).toMatchObject({ ok: true, restarted: true })
+    expect(children.map(hasEnded)).toEqual([true])
+    expect(await run('')).toMatchObject({ ok: true, restarted: true })
   })
 
   test('code that crashes Blender is sent twice, not more', async () => {
@@ -93,11 +96,11 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     expect(children).toHaveLength(2)
   })
 
-  test('a stop ends the code of its run, at once or with its Blender, and no other code', async () => {
-    const { session, children, run } = open({ interruptMs: 3000 })
+  test('a stop ends the code of its run, and no other code', async () => {
+    const { session, children } = open()
     const runOf = (signal: AbortSignal, code: string, timeoutSec?: number) =>
       session.request('/run', { code }, timeoutSec, signal)
-    const [stopped, stuck, going] = [new AbortController(), new AbortController(), new AbortController()]
+    const [stopped, going] = [new AbortController(), new AbortController()]
     const early = new AbortController()
     const launching = runOf(early.signal, 'rbox("Early", (1, 1, 1))')
     early.abort()
@@ -112,10 +115,14 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
     ])
     expect(await runOf(stopped.signal, 'result = 1')).toMatchObject({ ok: false })
     expect(children).toHaveLength(1)
+  })
 
-    // Code that never returns to Python cannot be interrupted.
-    const calculating = runOf(stuck.signal, 'sum(range(10 ** 15))')
-    setTimeout(() => stuck.abort(), 500)
+  test('a stop ends a Blender whose code cannot be interrupted', async () => {
+    const { session, run, begun, children } = open({ interruptMs: 100 })
+    const stop = new AbortController()
+    const calculating = session.request('/run', { code: CALCULATION }, undefined, stop.signal)
+    await begun()
+    stop.abort()
     expect(await calculating).toMatchObject({ ok: false })
     expect(await run('result = 2')).toMatchObject({ ok: true, result: '2', restarted: true })
     expect(children).toHaveLength(2)
@@ -123,7 +130,8 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
 
   test('an endless loop times out, and gives way to the next call with the scene intact', async () => {
     const { run, children } = open({ env: { ORVANE_BLENDER_OVERDUE_SECONDS: '0' } })
-    expect(await run('rbox("Kept", (1, 1, 1))\nwhile True:\n  try: pass\n  except Exception: pass', 0.5)).toEqual({
+    await run('rbox("Kept", (1, 1, 1))')
+    expect(await run('while True:\n  try: pass\n  except Exception: pass', 0.5)).toEqual({
       ok: false,
       error: 'Timed out after 1s. The job may still be running; check with a short call.',
     })
@@ -146,9 +154,11 @@ describe.skipIf(!blenderPath)('with the real Blender', () => {
   })
 
   test('an idle Blender exits by itself', async () => {
-    const { session } = open({ env: { ORVANE_BLENDER_IDLE_SECONDS: '2' } })
-    const { child } = await session.start()
-    expect(await once(child, 'exit')).toEqual([0, null])
+    const { session, children } = open({ env: { ORVANE_BLENDER_IDLE_SECONDS: '2' } })
+    // On a busy machine it may be gone before Orvane has noticed its start.
+    const started = session.start().catch(() => {})
+    expect(await once(children[0] as ChildProcess, 'exit')).toEqual([0, null])
+    await started
     expect(session.running).toBe(false)
   })
 })
