@@ -1,6 +1,7 @@
 -- The world itself: searching it, and its camera.
 
 local classes = require("classes")
+local frames = require("frames")
 local instances = require("instances")
 local scheduler = require("scheduler")
 local space = require("space")
@@ -18,15 +19,13 @@ end
 local VIEWPORT = require("layout").viewport
 local DEFAULT_VIEW = CFrame.lookAt(Vector3.new(24, 22, 44), Vector3.new(0, 4, 0))
 
--- A script that moves the camera in each frame has done so by then.
-local HELD_SECONDS = 0.1
-
--- Behind the player's character, unless a script has taken the camera.
+-- Behind the player's character, unless a script has taken the camera or moves it in each frame.
 local function watched(camera)
-	local player = worldOf(camera) and worldOf(camera).localPlayer
+	local world = worldOf(camera)
+	local player = world and world.localPlayer
 	local character = player and get(player, "Character")
 	local state = instances.state(camera)
-	local isHeld = state.CFrame and state.drawnAt and scheduler.now() - state.drawnAt < HELD_SECONDS
+	local isHeld = state.CFrame and world and state.drawnAt == world.time and frames.needed(world)
 	if not character or get(camera, "CameraType").Name == "Scriptable" or isHeld then
 		return state.CFrame or DEFAULT_VIEW
 	end

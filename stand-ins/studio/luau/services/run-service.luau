@@ -21,7 +21,7 @@ function frames.draw(world: any, seconds: number)
 			camera.CFrame, isMoved = nil, true
 		end
 	end
-	camera.drawnAt = scheduler.now()
+	camera.drawnAt = world.time
 	for _, step in table.clone(world.renderSteps or {}) do
 		if step.order > CAMERA_PRIORITY then
 			moveCamera()
