@@ -76,7 +76,7 @@ test.each([
   await end()
   await starting
   const [token] = office.backend.tokens.session
-  await vi.waitFor(() => expect(office.accounts()).toEqual([[token, token]]), { timeout: 4000 })
+  await vi.waitFor(() => expect(office.accounts()).toEqual([[token, token]]))
   release()
 })
 
