@@ -246,7 +246,7 @@ describe('Play', () => {
     await vi.waitFor(async () => expect(await isPlaying()).toBe(true))
     cancel.abort()
     await expect(answer).rejects.toThrow()
-    await vi.waitFor(async () => expect(await isPlaying()).toBe(false), 5000)
+    await vi.waitFor(async () => expect(await isPlaying()).toBe(false))
     expect(await ask('script_read', { target_file: DOOR })).toContain('shut')
   })
 
