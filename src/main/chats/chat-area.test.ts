@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createMemoryShell } from '../../platform/memory/shell.ts'
 import type { ChatMessage, ChatRecord, ProjectRecord } from '../../shared/chats.ts'
 import { launchInMemory } from '../app/launch-fixture.ts'
@@ -106,12 +106,14 @@ test.each(['list', 'resolvePlace', 'sidebar'] as const)(
 )
 
 test('the current project comes first and "Unsorted" last, unless it is the current one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { page } = openPage()
   const walls = await page.projects.create({ name: 'Walls' })
   await chatIn(page, walls)
   await page.createChat({ projectId: walls.id, projectName: 'Never used' })
   await chatIn(page, { id: 'unconnected', name: 'Anything' })
-  await new Promise((done) => setTimeout(done, 2))
+  vi.setSystemTime(Date.now() + 1)
   await page.projects.create({ name: 'Newest' })
   expect(await sidebar(page)).toEqual(['Newest: 0', 'Walls: 1', 'Unsorted: 1'])
   expect(await sidebar(page, ` ${walls.id} `)).toEqual(['Walls: 1', 'Newest: 0', 'Unsorted: 1'])
