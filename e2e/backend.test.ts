@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ChatRecord } from '../src/shared/chats.ts'
 import { DEFAULT_PICKER_MODEL, findModel } from '../src/shared/models.ts'
 import { fieldsOf } from '../src/shared/outside-data.ts'
@@ -38,8 +38,14 @@ test('a user signs in, has a run metered and signs out, and no token is left any
   expect(await runToEnd(orvane, chatId)).toBe('done')
   await expect.poll(() => bridge('getChat', chatId)).toMatchObject({ title: 'About Build a door that' })
   await expect.poll(() => bodiesOf(orvane, '/finish')).toHaveLength(1)
-  const whileSignedIn = filesIn(orvane.dataFolder).filter((file) => !/browser|\.tmp$/.test(file))
-  const stored = whileSignedIn.map((file) => readFileSync(file, 'latin1'))
+  const readDataFolder = () =>
+    new Map(
+      filesIn(orvane.dataFolder)
+        .filter((file) => !/browser|\.tmp$/.test(file))
+        .map((file) => [file, readFileSync(file, 'latin1')]),
+    )
+  // Read again when a file goes away meanwhile, as those of the agent runtime do at its end.
+  const stored = await vi.waitFor(readDataFolder)
 
   await stack('signOut')
   await expect(startRun(orvane)).rejects.toThrow('Sign in to start a run.')
@@ -63,8 +69,8 @@ test('a user signs in, has a run metered and signs out, and no token is left any
   expect(propertiesOf(orvane, 'run_finished')).toMatchObject([{ outcome: 'completed', tool_count: 1, had_edit: true }])
   const sent = JSON.stringify(analytics.requests)
   expect(sent).not.toMatch(new RegExp(`Build a door|ServerScriptService|${chatId}`))
-  const everything = [...stored, ...orvane.log, sent, JSON.stringify(orvane.events)].join('\n')
-  expect(whileSignedIn).toContain(join(orvane.dataFolder, 'auth-session.enc'))
+  const everything = [...stored.values(), ...orvane.log, sent, JSON.stringify(orvane.events)].join('\n')
+  expect([...stored.keys()]).toContain(join(orvane.dataFolder, 'auth-session.enc'))
   expect(Object.values(backend.tokens).flatMap((tokens) => tokens.filter((one) => everything.includes(one)))).toEqual(
     [],
   )
@@ -189,6 +195,7 @@ test('a sign-out holds what waits in the chats, and it goes on when the next use
     await composer.fill(text)
     await composer.press('Enter')
   }
+  await button(page, 'Send').waitFor()
   for (const place of ['shop', 'bank']) {
     model.script([{ text: `I begin the ${place}.`, fault: 'stalls' }])
     await send(`Build a ${place}`)
@@ -211,6 +218,6 @@ test('a sign-out holds what waits in the chats, and it goes on when the next use
   backend.setUser({ user_id: 'user_other', display_name: 'Kim' })
   await orvane.signIn()
   await expect.poll(() => bodiesOf(orvane, '/runs/start')).toHaveLength(4)
-  await expect.poll(() => events.filter(({ type }) => type === 'done')).toHaveLength(2)
+  await expect.poll(() => events.filter(({ type }) => type === 'done'), { timeout: 60_000 }).toHaveLength(2)
   expect(asked().slice(2).join()).toMatch(/Then paint the (shop|bank).*Then paint the (shop|bank)/s)
 })

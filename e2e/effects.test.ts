@@ -21,6 +21,7 @@ test('the effects of a run come with it, and leave a window that asks for no fra
   const stop = page.getByRole('button', { name: 'Stop', exact: true })
   await expect.poll(() => glows.count()).toBe(1)
 
+  await page.getByRole('button', { name: 'Send', exact: true }).waitFor()
   model.script([{ fault: 'stalls' }])
   await page.keyboard.type('Open the door\n')
   await expect.poll(() => glows.count()).toBe(2)

@@ -36,6 +36,7 @@ test('a newcomer gets from the first start to an answer of the model, and is not
   await page.getByText('Key saved.').waitFor()
   await keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await button(page, 'Send').waitFor()
 
   first.model.script([{ text: 'Hello, builder.' }])
   await keyboard.type('Hello')

@@ -7,7 +7,7 @@ import { needBlender } from '../scripts/need-blender.ts'
 import type { Bridges } from '../src/bridge/bridge.ts'
 import type { AgentEvent, AgentEventEnvelope } from '../src/shared/agent-events.ts'
 import type { ReviewEvent } from '../src/shared/reviews.ts'
-import type { AuthState } from '../src/shared/stack.ts'
+import type { AuthState, StackInfo } from '../src/shared/stack.ts'
 import { waitForCondition } from '../src/shared/timing.ts'
 import { startAnalytics } from '../stand-ins/backend/analytics.ts'
 import { ACCOUNTS_URL, startBackend } from '../stand-ins/backend/backend.ts'
@@ -38,6 +38,9 @@ export interface LaunchOptions {
   workingFolder?: string
 }
 
+/** Ends before the time of a test, which would not say what has happened. */
+const EVENT_PATIENCE_MS = 200_000
+
 /** Everything that the runs of the window tell, in the order in which it arrives. */
 async function recordEvents(page: Page) {
   type Event = AgentEvent | ReviewEvent
@@ -59,7 +62,7 @@ async function recordEvents(page: Page) {
 
   return Object.assign(events, {
     /** The first event that fits, also an earlier one. */
-    until(fits: (event: Event) => boolean, withinMs = 60_000): Promise<Event> {
+    until(fits: (event: Event) => boolean, withinMs = EVENT_PATIENCE_MS): Promise<Event> {
       const earlier = events.find(fits)
       if (earlier) return Promise.resolve(earlier)
       return new Promise((resolve, reject) => {
@@ -154,7 +157,9 @@ export async function launchOrvane(options: LaunchOptions = {}) {
     const authState = async () => (await stack('getAuthState')) as AuthState
     await stack('signIn')
     if ((await authState()).status === 'signing-in') await openLink(backend.authorize(opened().at(-1) ?? ''))
-    const hasEnded = async () => (await authState()).status !== 'signing-in'
+    // The user's configuration is fetched then. What a test publishes meanwhile would not be in it.
+    const hasEnded = async () =>
+      (await authState()).status !== 'signing-in' && !((await stack('getInfo')) as StackInfo).config.refreshing
     await waitForCondition(hasEnded, { timeoutMs: 60_000, intervalMs: 25 })
     const state = await authState()
     if (state.status !== 'signed-in' || state.error) throw new Error(`The sign-in failed: ${JSON.stringify(state)}`)

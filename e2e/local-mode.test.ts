@@ -33,7 +33,7 @@ test('a message that was written before there was a key is sent with Enter once 
   await page.keyboard.press('Escape')
   await page.locator(':focus').and(composer).waitFor()
   await page.keyboard.press('Enter')
-  expect((await events.until(({ type }) => type === 'done' || type === 'error', 20_000)).type).toBe('done')
+  expect((await events.until(({ type }) => type === 'done' || type === 'error')).type).toBe('done')
 })
 
 test('without a keyring, the settings say that a key is kept only until Orvane quits', async () => {

@@ -59,7 +59,7 @@ test('a second launch hands over its link and brings the window to the front', a
   const second = startApplication({ dataFolder, args: ['tesselyn://auth/callback?code=1'] })
   expect(await second.ended).toBe(0)
   await expect.poll(window.bounds).toMatchObject({ windowState: 'normal' })
-  expect(log.join('\n')).toContain('deep link received')
+  await expect.poll(() => log.join('\n')).toContain('deep link received')
 })
 
 test('an application that died leaves nothing in the way of the next', async () => {
