@@ -4,6 +4,7 @@ import type { ReviewEvent } from '../src/shared/reviews.ts'
 import type { AgentSnapshot } from '../src/shared/studio.ts'
 import type { Turn } from '../stand-ins/model/model.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
+import { isPlaying } from './test-steps.ts'
 
 const COINS = 'ServerScriptService.CoinPickup'
 
@@ -136,8 +137,8 @@ test('a run that ends with the game running returns Studio to Edit', async () =>
   await say('left in play', [call('start_stop_play', { is_start: true }), { text: 'It runs.' }])
   await orvane.bridge('approveReview', (await card()).toolUseID)
   await until('done')
-  const switches = () => orvane.studio.requests.filter(({ tool }) => tool === 'start_stop_play').slice(-2)
-  await expect.poll(switches).toMatchObject([{ arguments: { is_start: true } }, { arguments: { is_start: false } }])
+  expect((await until('tool-result')).isError).toBeFalsy()
+  await expect.poll(() => isPlaying(orvane.studio)).toBe(false)
 })
 
 test('a question gets its answer', async () => {
@@ -230,9 +231,10 @@ test('a key that the model’s endpoint refuses is reported within seconds', asy
 })
 
 test('a Studio that breaks off in the middle of a call ends the run, and serves the next one', async () => {
-  orvane.studio.faults.tools.execute_luau = { exits: true, times: 1 }
   await say('lost', [call('execute_luau', { description: 'Mark', code: 'return 1' }), { pieceMs: 60_000 }])
-  await orvane.bridge('approveReview', (await card()).toolUseID)
+  const { toolUseID } = await card()
+  orvane.studio.faults.tools.execute_luau = { exits: true, times: 1 }
+  await orvane.bridge('approveReview', toolUseID)
   expect(await until('error')).toMatchObject({ reason: 'disconnect' })
 
   await expect.poll(() => orvane.bridge('connect')).toMatchObject({ link: 'live' })

@@ -11,6 +11,7 @@ import { startApplication } from './application.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
 import { CLAUDE_CODE, createMacHome } from './mac-home.ts'
 import { openedPage } from './opened-page.ts'
+import { isPlaying } from './test-steps.ts'
 
 const COINS = 'game.ServerScriptService.CoinPickup'
 const STUDIO_ENTRY = { Roblox_Studio: { command: '/Applications/RobloxStudio.app/Contents/MacOS/StudioMCP' } }
@@ -38,7 +39,6 @@ const RAISE_COINS = call('edit_script', {
   edits: [{ old_string: 'COIN_VALUE = 5\n', new_string: 'COIN_VALUE = 50\n' }],
 })
 const connections = async () => ((await orvane.bridge('getExternalMcp')) as ExternalMcpStatus).connections
-const isPlaying = (studio: Studio) => studio.run('return 1', 'Server').then(Boolean, () => false)
 const instanceCount = (studio: Studio) =>
   studio.run('return #game.ServerScriptService:GetDescendants() + #game.StarterPlayer:GetDescendants()')
 

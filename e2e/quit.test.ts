@@ -5,12 +5,14 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { ChatRecord } from '../src/shared/chats.ts'
 import type { AgentSnapshot } from '../src/shared/studio.ts'
 import type { Turn } from '../stand-ins/model/model.ts'
+import { startStudio } from '../stand-ins/studio/start-studio.ts'
 import { startApplication } from './application.ts'
-import { launchOrvane } from './launch.ts'
+import { type LaunchOptions, launchOrvane } from './launch.ts'
 import { openedPage } from './opened-page.ts'
+import { isPlaying } from './test-steps.ts'
 
-async function launch() {
-  const orvane = await launchOrvane()
+async function launch(options?: LaunchOptions) {
+  const orvane = await launchOrvane(options)
   onTestFinished(() => void orvane.kill())
   const { id } = (await orvane.bridge('createChat', { projectId: 'p', projectName: 'Doors' })) as ChatRecord
   return {
@@ -74,16 +76,18 @@ test.skipIf(process.platform !== 'linux')('a browser that does not react any mor
 })
 
 test('a quit ends a game that has only just begun, which Studio refuses to stop for some seconds', async () => {
-  const { quit, startRun, studio } = await launch()
+  // The launcher's own Studio ends with the application.
+  const studio = await startStudio()
+  onTestFinished(() => studio.close())
+  const { quit, startRun } = await launch({ env: { TESSELYN_STUDIOMCP_PATH: studio.program } })
   await startRun({ calls: [{ name: 'mcp__orvane__start_stop_play', input: { is_start: true } }] })
   expect(await studio.run('return workspace:GetAttribute("OrvaneTest")', 'Server')).toBe('true')
   studio.faults.isPlayStuck = true
   const ended = quit()
   await sleep(7000)
   studio.faults.isPlayStuck = false
-  const game = () => studio.run('return "runs"', 'Server').catch(String)
-  await expect.poll(game, { interval: 5 }).toContain('not available')
   await ended
+  await expect.poll(() => isPlaying(studio)).toBe(false)
 })
 
 test('a launch during the quit opens the application afterwards', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { DEFAULT_PICKER_MODEL } from '../src/shared/models.ts'
+import type { Studio } from '../stand-ins/studio/start-studio.ts'
 import { type LaunchOptions, launchOrvane, type Orvane } from './launch.ts'
 
 /** The application ends with the test at the latest. */
@@ -23,6 +24,9 @@ export async function runToEnd(orvane: Orvane, chatId?: string) {
   const run = await startRun(orvane, chatId)
   return (await run.next('done', 'error', 'stopped')).type
 }
+
+/** Whether a game runs in the first place. */
+export const isPlaying = (studio: Studio) => studio.run('return 1', 'Server').then(Boolean, () => false)
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 

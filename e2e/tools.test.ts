@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { Turn } from '../stand-ins/model/model.ts'
 import { launchOrvane, type Orvane } from './launch.ts'
+import { isPlaying } from './test-steps.ts'
 
 /** A red ball that rolls past the camera. */
 const ROLL = {
@@ -125,7 +126,7 @@ test('Stop in the middle of a clip ends Play and leaves no script behind', async
   await button('Stop').click()
   const scriptsLeft = () => orvane.studio.run('return #game.StarterPlayer.StarterPlayerScripts:GetChildren()')
   await expect.poll(scriptsLeft, { timeout: 30_000 }).toBe('0')
-  expect(sentTo('start_stop_play').map(({ arguments: { is_start } }) => is_start)).toEqual([true, false])
+  await expect.poll(() => isPlaying(orvane.studio)).toBe(false)
   await orvane.events.until(({ type }) => type === 'tool-result')
   await orvane.events.until(({ type }) => type === 'stopped')
   expect(orvane.events.map(({ type }) => type)).not.toContain('ui-motion')
