@@ -130,7 +130,8 @@ test('a new chat is told of the scripts that are there now, whatever another one
     await runToEnd(orvane)
   }
   const coins = 'ServerScriptService.CoinPickup'
-  expect(await isToldOf(coins)).toBe(true)
+  // A run does not wait long for a first look at the place.
+  await expect.poll(() => isToldOf(coins), { timeout: 60_000 }).toBe(true)
   await change('delete_instance', { path: coins })
   expect(await isToldOf(coins)).toBe(false)
 

@@ -78,7 +78,11 @@ test('a message that waits goes into the place for which it was written', async 
   const composer = page.getByRole('textbox', { name: 'Message' })
   const log = page.getByRole('log')
   await titleBarShows(orvane, 'Obby')
-  model.script([{ text: `${'Thinking. '.repeat(30)}Built.`, pieceMs: 300 }, { text: 'Painted.' }])
+  let endTurn = () => {}
+  const until = new Promise<void>((resolve) => {
+    endTurn = resolve
+  })
+  model.script([{ text: 'Built.', until }, { text: 'Painted.' }])
   await composer.fill('Build a gate')
   await composer.press('Enter')
   await button(page, 'Stop').waitFor()
@@ -94,7 +98,8 @@ test('a message that waits goes into the place for which it was written', async 
   await studio.openPlace(place('Tycoon', 88))
   if (obby) studio.closeWindow(obby.id)
   await titleBarShows(orvane, 'Tycoon')
-  await log.getByText('Built.').waitFor()
+  endTurn()
+  await button(page, 'Stop').waitFor({ state: 'hidden' })
   await page.getByRole('list', { name: 'Queued messages' }).getByText('Not sent').waitFor()
   expect(model.requests).toHaveLength(1)
 
