@@ -47,3 +47,9 @@ test('what gave way to an earlier prompt counts as the newest one until it is in
     expect(stepRecall('ArrowUp', { input, unfinished: [] }, prompts, START)?.unfinished).toEqual([])
   }
 })
+
+test('a recalled prompt that an undo has taken out of the chat since does not get lost', () => {
+  const down = stepRecall('ArrowDown', { recall: at(0), input: 'undone', unfinished: ['half a thought'] }, prompts, END)
+  expect(down).toEqual({ input: 'half a thought', unfinished: ['undone'] })
+  expect(down && stepRecall('ArrowUp', down, prompts, START)?.input).toBe('undone')
+})

@@ -36,7 +36,9 @@ export function stepRecall(
 ): RecallState | undefined {
   const held = recall?.held ?? input
   const isUnsent = (text: string) => text.trim() !== '' && !sent.includes(text.trim())
-  const others = unfinished.filter((text) => text !== held && isUnsent(text))
+  // A recalled prompt is no longer among those that were sent when an undo has taken it out of the chat meanwhile.
+  const unsent = unfinished.includes(input) ? unfinished : [input, ...unfinished]
+  const others = unsent.filter((text) => text !== held && isUnsent(text))
   const prompts = [...others, ...sent]
   const show = (index: number, prompt: string): RecallState => ({
     recall: { index, held },
