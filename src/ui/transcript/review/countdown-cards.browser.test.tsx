@@ -13,9 +13,13 @@ const say = (answer: string) => (value?: unknown) =>
   void answers.push(value === undefined ? answer : `${answer} ${value}`)
 beforeEach(() => void answers.splice(0))
 
+/** Has some 60 of its 100 seconds left. */
 const planMode = (
   <PlanModeSwitchCard
-    review={{ kind: 'plan-mode', toolName: '', reason: 'Many doors', autoAcceptAt: Date.now() + 3000, delayMs: 5000 }}
+    review={{
+      ...{ kind: 'plan-mode', toolName: '', reason: 'Many doors' },
+      ...{ autoAcceptAt: Date.now() + 60_000, delayMs: 100_000 },
+    }}
     disabled={false}
     onSwitch={() => say('switch')()}
     onStay={() => say('stay')()}
@@ -51,8 +55,8 @@ test('the bar starts where the countdown stands', async () => {
   const drain = bar?.getAnimations()[0]?.effect
   if (!(drain instanceof KeyframeEffect)) throw new Error('The bar stands still.')
   const leftMs = Number(drain.getTiming().duration)
-  expect(leftMs).toBeLessThanOrEqual(3000)
-  expect(Number.parseFloat(String(drain.getKeyframes()[0]?.scale)) * 5000).toBeCloseTo(leftMs, -1)
+  expect(leftMs).toBeLessThanOrEqual(60_000)
+  expect(Number.parseFloat(String(drain.getKeyframes()[0]?.scale)) * 100_000).toBeCloseTo(leftMs, -1)
 })
 
 const [PISTOL, LASER, BOOM] = [8640678553, 6880366374, 138533090376585]
@@ -99,9 +103,10 @@ test('a picture is chosen at the first press and shown large at the second, whic
   expect(answers).toEqual(['hold true'])
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  expect(answers).toEqual(['hold true', 'hold false'])
+  expect(answers.splice(0)).toEqual(['hold true', 'hold false'])
   await page.getByRole('button', { name: 'Use recommended' }).click()
-  expect(answers.at(-1)).toBe('skip')
+  // The pointer may hold the countdown on its way, and lets it go when it rests.
+  expect(answers.filter((answer) => !answer.startsWith('hold'))).toEqual(['skip'])
 })
 
 test('pressing a sound plays it and leaves it chosen', async () => {
