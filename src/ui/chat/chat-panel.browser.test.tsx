@@ -180,6 +180,9 @@ test('without Studio a message stays where it was written', async () => {
 test('the key that lets the agent run everything says so, and so does the way back', async () => {
   const app = createTestBridge()
   const { field } = await openChatPage(app)
+  // Both notices go away by themselves.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const isMarked = () => field.element().closest('[data-warns="true"]') !== null
   await userEvent.keyboard('{Control>}{Shift>}M{/Shift}{/Control}')
   await expect.element(page.getByText('changes are made without asking')).toBeVisible()
