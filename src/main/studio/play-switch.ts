@@ -94,7 +94,7 @@ export function createPlaySwitch({ call, readPlayState, gone, timing }: PlaySwit
       const isByCode = begun.ok || effectOf(begun) === 'unknown'
       // Studio also refuses the code when the user has just pressed Play or Stop himself.
       const isChanged = await waitUntilDone(isByCode ? timing.playSettleMs : 0, isByCode)
-      return { sentAt, reply, isStuck, isByCode, isChanged }
+      return { sentAt, reply, isStuck, isChanged }
     },
 
     /** What to tell of a start or stop that has not come about. */
