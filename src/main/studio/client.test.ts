@@ -49,6 +49,12 @@ async function playWithoutLuau() {
   studio.faults.tools.execute_luau = { refuses: 'off' }
   return starting
 }
+/** The wait for the reply to a start is over, and Studio is asked whether the game has come. */
+async function gameAwaited() {
+  while (timesAsked('start_stop_play') === 0) await sleep(1)
+  const polls = timesAsked('get_studio_state')
+  while (timesAsked('get_studio_state') === polls) await sleep(1)
+}
 const capture = () => client.callWithContent('screen_capture', { capture_id: 'a' })
 
 const failure = (channel: string, error: string | RegExp) => ({
@@ -136,9 +142,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
       await client.close()
       await connect({ playTimeoutMs: 200 })
       const starting = play(true)
-      while (timesAsked('start_stop_play') === 0) await sleep(1)
-      const polls = timesAsked('get_studio_state')
-      while (timesAsked('get_studio_state') === polls) await sleep(1)
+      await gameAwaited()
       await studio.windows[0]?.place.start()
       return starting
     },
@@ -169,7 +173,7 @@ test.each<[string, Partial<Faults>, () => Promise<unknown>, unknown]>([
     { tools: { start_stop_play: { answers: 'Game Started' } } },
     async () => {
       const starting = play(true)
-      while (timesAsked('start_stop_play') === 0) await sleep(1)
+      await gameAwaited()
       await client.close()
       return starting
     },
