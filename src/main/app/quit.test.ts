@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createMemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
+import { createMemoryShell, type MemoryShell, type MemoryShellOptions } from '../../platform/memory/shell.ts'
 import { createFirstUse } from '../stack/first-use.ts'
 import type { TeardownStep } from '../teardown.ts'
 import { createMainWindow } from './main-window.ts'
-import { guardQuit } from './quit.ts'
+import { guardQuit, type QuitOptions } from './quit.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
@@ -17,13 +17,15 @@ afterEach(() => {
 function work({
   isRunning = false,
   steps = [],
+  hasUnsavedChats,
+  saveChats,
   ...options
-}: MemoryShellOptions & { isRunning?: boolean; steps?: TeardownStep[] } = {}) {
+}: MemoryShellOptions & Partial<QuitOptions> & { isRunning?: boolean } = {}) {
   const shell = createMemoryShell(options)
   const firstUse = createFirstUse(shell.app.folder('userData'))
   const runs = { abortRunsForRendererRecovery() {}, pageHangs() {}, pageAnswers() {} }
   const mainWindow = createMainWindow({ shell, firstUse, runs })
-  guardQuit({ shell, mainWindow, hasActiveRuns: () => isRunning, steps })
+  guardQuit({ shell, mainWindow, hasActiveRuns: () => isRunning, hasUnsavedChats, saveChats, steps })
   mainWindow.open()
   return shell
 }
@@ -86,6 +88,56 @@ test('an impatient second quit does not cut the last steps off', async () => {
   expect(desktop.exitCode).toBeUndefined()
   await vi.advanceTimersByTimeAsync(290)
   expect([saved, desktop.exitCode]).toEqual([['chats'], 0])
+})
+
+describe('chats that the disk refuses only in the last steps', () => {
+  /** The windows are closed, and saving the chats has failed. */
+  async function quitUnsaved() {
+    const disk = { isFull: true }
+    let isFailing = false
+    const saveChats = () => {
+      isFailing = disk.isFull
+    }
+    const { app, desktop } = work({
+      hasUnsavedChats: () => isFailing,
+      saveChats,
+      steps: [{ name: 'chats', run: saveChats }],
+    })
+    app.quit()
+    await soon()
+    expect([desktop.boxes.length, desktop.exitCode]).toEqual([1, undefined])
+    return { disk, desktop }
+  }
+
+  test('are saved once there is room and the user tries again', async () => {
+    const { disk, desktop } = await quitUnsaved()
+    desktop.boxes[0]?.choose('Try again')
+    await soon()
+    expect(desktop.boxes).toHaveLength(2)
+    disk.isFull = false
+    desktop.boxes[1]?.choose('Try again')
+    await soon()
+    expect([desktop.boxes.length, desktop.exitCode]).toEqual([2, 0])
+  })
+
+  test.each<[string, (desktop: MemoryShell['desktop']) => void]>([
+    ['the user gives them up', (desktop) => desktop.boxes[0]?.choose('Quit')],
+    ['the question cannot be asked', (desktop) => desktop.boxes[0]?.fail(new Error('No display'))],
+    ['the system shuts down', (desktop) => desktop.shutDown()],
+  ])('hold the end up no longer when %s', async (_, end) => {
+    const { desktop } = await quitUnsaved()
+    end(desktop)
+    await soon()
+    expect([desktop.boxes.length, desktop.exitCode]).toEqual([1, 0])
+  })
+
+  test('are asked about once', async () => {
+    const { app, desktop } = work({ hasUnsavedChats: () => true })
+    app.quit()
+    desktop.boxes[0]?.choose('Quit')
+    await soon()
+    expect([desktop.boxes.length, desktop.exitCode]).toEqual([1, 0])
+  })
 })
 
 test('each step is taken in its order, whatever became of the one before', async () => {

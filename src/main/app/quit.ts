@@ -6,7 +6,10 @@ export interface QuitOptions {
   shell: Shell
   mainWindow: MainWindow
   hasActiveRuns(): boolean
+  /** The last attempt to save the chats has failed. */
   hasUnsavedChats?(): boolean
+  /** Tries to save them once more. */
+  saveChats?(): unknown
   steps: readonly TeardownStep[]
 }
 
@@ -16,23 +19,32 @@ const NOT_SAVED = {
   detail: 'The disk may be full or read-only. Quitting now loses them and stops any run.',
 }
 
+/** For chats that could not be saved in the last steps, when the windows are gone. */
+const NOT_SAVED_AT_END = {
+  message: NOT_SAVED.message,
+  detail: 'The disk may be full or read-only, or another program has the file open. Quitting now loses them.',
+  buttons: ['Try again', 'Quit'],
+  defaultId: 0,
+  cancelId: 1,
+}
+
 /** Asks before a run or a chat is lost, and ends the application only when everything is on disk. */
-export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = () => false, steps }: QuitOptions) {
+export function guardQuit(options: QuitOptions) {
+  const { shell, mainWindow, hasActiveRuns, hasUnsavedChats = () => false, saveChats = () => {}, steps } = options
   const { app } = shell
   let state: 'running' | 'closing-windows' | 'tearing-down' | 'done' = 'running'
   let quitConfirmed = false
   let quitPromptOpen = false
-
-  const confirm = () => {
-    quitConfirmed = true
-  }
+  /** Aborted once the user knows that the latest messages are lost, or nobody waits for his answer. */
+  const lossAccepted = new AbortController()
 
   async function askWhetherToQuit() {
     quitPromptOpen = true
+    const isUnsaved = hasUnsavedChats()
     const choice = await shell
       .messageBox(
         {
-          ...(hasUnsavedChats() ? NOT_SAVED : STILL_WORKING),
+          ...(isUnsaved ? NOT_SAVED : STILL_WORKING),
           buttons: ['Quit', 'Cancel'],
           defaultId: 1,
           cancelId: 1,
@@ -42,11 +54,23 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
       .catch(() => 0)
     quitPromptOpen = false
     if (choice === 0) {
-      confirm()
+      quitConfirmed = true
+      if (isUnsaved) lossAccepted.abort()
       app.quit()
     } else {
       // Closing the last window may have been what asked to quit.
       mainWindow.openIfNone({ isBack: true })
+    }
+  }
+
+  /** The disk may have refused the chats for the first time just now. */
+  async function saveOrAsk() {
+    const { signal } = lossAccepted
+    const isAccepted = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()))
+    while (hasUnsavedChats() && !signal.aborted) {
+      const choice = await Promise.race([shell.messageBox(NOT_SAVED_AT_END), isAccepted])
+      if (choice !== 0) return
+      await saveChats()
     }
   }
 
@@ -66,7 +90,7 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
     step.hold()
     if (state === 'tearing-down') return
     state = 'tearing-down'
-    void tearDown(steps).then(() => {
+    void tearDown([...steps, { name: 'unsaved chats', run: saveOrAsk }]).then(() => {
       state = 'done'
       app.quit()
     })
@@ -78,6 +102,10 @@ export function guardQuit({ shell, mainWindow, hasActiveRuns, hasUnsavedChats = 
   })
 
   // Neither the system's shutdown nor an update waits for an answer.
+  const confirm = () => {
+    quitConfirmed = true
+    lossAccepted.abort()
+  }
   for (const subscribe of [() => shell.power.onShutdown(confirm), () => app.on('quit-for-update', confirm)]) {
     try {
       subscribe()

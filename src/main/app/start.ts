@@ -141,6 +141,7 @@ async function putTogether(shell: Shell, failures: FailureEvents): Promise<void>
     mainWindow,
     hasActiveRuns: agents.hasActiveRuns,
     hasUnsavedChats: chats.store.isFailing,
+    saveChats: chats.flush,
     steps: [
       { name: 'shortcuts', run: () => shell.shortcuts.releaseAll() },
       { name: 'language server', run: lsp.stopLspServer },
