@@ -60,13 +60,16 @@ export function unfinishedChecklist(rows: readonly LogEntry[]): TodoItem[] | und
   return items.every(isCompleted) ? undefined : items
 }
 
-/** What the user has told the agent in its cards: answers to questions, and notes to rejected changes. */
+/** They are done once the user has answered them. */
+const ANSWERED_CALLS = new Set(['ask_question', 'propose_plan'])
+
+/** What the user has told the agent in its cards: answers to questions and plans, and notes to rejected changes. */
 export function answersIn(rows: readonly LogEntry[]): string[] {
   const resultAt = resultsIn(rows)
   return rows.flatMap((row, i) => {
     const result = row.kind === 'tool-call' && resultAt(i)
     if (!result) return []
-    const isAnswered = toolOf(row) === 'ask_question' && outcomeOf(result) === 'done'
+    const isAnswered = ANSWERED_CALLS.has(toolOf(row)) && outcomeOf(result) === 'done'
     return isAnswered || rejectionNoteOf(result) ? result.text : []
   })
 }

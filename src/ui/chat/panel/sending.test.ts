@@ -265,7 +265,8 @@ test.each([
     { preview: 'User questions responses:\nQuestion door: green', isError: false },
   ],
   ['the note to a rejection', 'edit_script', { preview: 'Rejected by user: not like this', isError: true }],
-])('a failed turn that holds %s goes on, so that the user need not write them again', async (_, name, result) => {
+  ['the approval of a plan', 'propose_plan', { preview: 'Plan approved by the user.', isError: false }],
+])('a failed turn that holds %s goes on, so that the user need not answer again', async (_, name, result) => {
   const page = startPage()
   const panel = await page.open()
   await page.say(panel, 'build a shop')
