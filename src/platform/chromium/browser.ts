@@ -23,7 +23,9 @@ export interface BrowserWindow {
 }
 
 /** A browser that does not react any more would keep the application from ending. */
-const CLOSE_WITHIN_MS = 5000
+const REACT_WITHIN_MS = 5000
+/** One that is closing first stores what the page has written in its last minute, which may take long on a busy machine. */
+const CLOSE_WITHIN_MS = 30_000
 
 /** Keeps the browser from asking its maker's hosts anything, and from asking the user. */
 const QUIET = [
@@ -97,9 +99,17 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
   const [, , , toBrowser, fromBrowser] = program.stdio as unknown as [null, null, null, Writable, Readable]
   const { browser, attach } = talkOverPipe(toBrowser, fromBrowser)
   const ended = new Promise<void>((resolve) => program.once('exit', () => resolve()))
+  let isClosing = false
+  const isLate = async (limitMs: number) => (await raceWithTimeout(ended, limitMs, 'late')) === 'late'
   async function close() {
-    browser.send('Browser.close').catch(() => {})
-    if ((await raceWithTimeout(ended, CLOSE_WITHIN_MS, 'late')) === 'late') program.kill('SIGKILL')
+    browser.send('Browser.close').then(
+      () => {
+        isClosing = true
+      },
+      () => {},
+    )
+    if (!(await isLate(REACT_WITHIN_MS))) return
+    if (!isClosing || (await isLate(CLOSE_WITHIN_MS - REACT_WITHIN_MS))) program.kill('SIGKILL')
   }
 
   const targetId = await new Promise<string>((resolve, reject) => {
@@ -115,7 +125,9 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
     })
     browser.on('Target.targetDestroyed', ({ targetId }) => {
       // Elsewhere than on Linux the browser outlives its last window.
-      if (targetId === ours) void close()
+      if (targetId !== ours) return
+      isClosing = true
+      void close()
     })
     browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
   })
