@@ -470,6 +470,8 @@ test.each<[string, { isPlayStuck?: boolean; isMarked?: boolean; refuses?: string
     const run = new AbortController()
     const own = client.forWindow((await client.getActiveStudioId()) ?? '', run.signal)
     const place = studio.windows[0]?.place
+    // For a moment after the other connection's end Studio takes no calls.
+    expect(await mode()).toBe('Edit')
     vi.useFakeTimers({ toFake: ['Date'] })
     const starting = own.call('start_stop_play', { is_start: true })
     await stopUnseenGame()
