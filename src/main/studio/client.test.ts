@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { DURATIONS_MS } from '../../../stand-ins/studio/durations.ts'
 import { type Faults, noFaults } from '../../../stand-ins/studio/faults.ts'
+import type { Place } from '../../../stand-ins/studio/place.ts'
 import { type Studio, startStudio } from '../../../stand-ins/studio/start-studio.ts'
 import { sleep } from '../../shared/timing.ts'
 import { createStudioClient, type StudioClient, type StudioClientOptions } from './client.ts'
@@ -523,6 +524,51 @@ test('a game ends with its window, also when the place is opened again at once',
   studio.closeWindow(id)
   await studio.openPlace(place)
   expect(await starting).toMatchObject(failure('text', /or closed its place/))
+})
+
+test.each([
+  ['it comes', true],
+  ['the user has stopped it', false],
+])('a game that is too slow for its place to count as open leaves nothing behind: %s', async (_, comes) => {
+  let time = 0
+  await client.close()
+  await connect({}, { windowIds: createWindowIds({ now: () => time }) })
+  const { id, place } = await studio.openPlace()
+  const mark = () => place.run('return tostring(workspace:GetAttribute("OrvaneTest"))')
+  const own = client.forWindow(id)
+  await client.getActiveStudioId()
+  studio.faults.tools.start_stop_play = { answers: 'Game Started', times: 1 }
+  const starting = own.call('start_stop_play', { is_start: true })
+  while (studio.faults.tools.start_stop_play) await sleep(1)
+  expect(await mark()).toMatchObject({ text: 'true' })
+  studio.faults.away = [id]
+  await client.getActiveStudioId()
+  time = 15_000
+  expect(await starting).toMatchObject(failure('text', /or closed its place/))
+  if (comes) await place.start()
+  studio.faults.away = []
+  // Orvane polls the windows and then the state of its own.
+  async function left() {
+    await client.getActiveStudioId()
+    return [(await own.getStudioState()).state?.mode, await mark()]
+  }
+  await expect.poll(left).toMatchObject(['Edit', { text: 'nil' }])
+})
+
+test.each([
+  ['a game of the user', (place?: Place) => place?.start(), 'Play'],
+  ['a game that Orvane has started', () => play(true), 'Edit'],
+])('once its run is stopped, a change that Studio keeps waiting does not end %s', async (_, start, left) => {
+  const run = new AbortController()
+  const own = client.forWindow((await client.getActiveStudioId()) ?? '', run.signal)
+  await start(studio.windows[0]?.place)
+  studio.requests.length = 0
+  studio.faults.tools.start_stop_play = { refuses: "Start play hasn't finished yet" }
+  const changing = own.ensureEditMode()
+  while (timesAsked('start_stop_play') === 0) await sleep(1)
+  run.abort()
+  studio.faults.tools = {}
+  expect([await changing, await mode()]).toEqual([left === 'Edit', left])
 })
 
 test('a start that Studio refuses is given up once its run was stopped', async () => {

@@ -9,6 +9,8 @@ import { createSnapshots } from './snapshot.ts'
 interface Program {
   starts: Promise<void> | undefined
   answers: boolean
+  /** It reaches Studio, but not the place in use. */
+  lacksPlace: boolean
   exited: boolean
   closed: boolean
   mode: string
@@ -23,7 +25,15 @@ let state: CoreState
 let link: LiveLink
 
 function createClient(): StudioClient {
-  const program: Program = { starts: undefined, answers: true, exited: false, closed: false, mode: 'Edit', ...next }
+  const program: Program = {
+    starts: undefined,
+    answers: true,
+    lacksPlace: false,
+    exited: false,
+    closed: false,
+    mode: 'Edit',
+    ...next,
+  }
   programs.push(program)
   return {
     connect: async () => program.starts,
@@ -33,6 +43,7 @@ function createClient(): StudioClient {
     hasExited: () => program.exited,
     listTools: () => [],
     chosenWindow: () => undefined,
+    isChosenMissing: () => program.lacksPlace,
     getActiveStudioId: async () => undefined,
     call: async () => failedResult('text', 'no'),
     async getStudioState() {
@@ -134,13 +145,15 @@ test('an answer of a program that was replaced meanwhile does not show Studio as
 })
 
 test('a dead link is started anew after four failed polls, and not again within 45 seconds', async () => {
-  next = { answers: false }
+  next = { answers: false, lacksPlace: true }
   await link.connect()
   const polls = async (count: number) => {
     for (let poll = 0; poll < count; poll++) await link.refresh()
     return programs.length
   }
-  expect(await polls(2)).toBe(1)
+  expect(await polls(9)).toBe(1)
+  for (const program of programs) program.lacksPlace = false
+  next = { answers: false }
   expect(await polls(1)).toBe(2)
   expect(await polls(9)).toBe(2)
   now += 45_000

@@ -96,7 +96,8 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     if (connecting || !client) return connect()
     if (client.hasExited()) return reconnect()
     const snapshot = await take(client, state.snapshot)
-    const isDead = !snapshot.connected && snapshots.failStreak(client) >= RECYCLE_AFTER_FAILS
+    const isSilent = !snapshot.connected && snapshots.failStreak(client) >= RECYCLE_AFTER_FAILS
+    const isDead = isSilent && !client.isChosenMissing()
     return isDead && state.studio === client && now() - recycledAt >= RECYCLE_MIN_INTERVAL_MS
       ? recycleStudio()
       : snapshot

@@ -131,6 +131,13 @@ test('an approval that comes too late starts nothing', async () => {
   expect(control.play.playModeConflict(control.startRun('other'), names.createInstance)).toBe(false)
 })
 
+test('a game of the user goes on when the run is stopped before its edit has ended that', async () => {
+  control.studio.mode = 'Play'
+  control.studio.meanwhile = (tool) => void (tool === 'execute_luau' && control.state.stop('user', run.id))
+  expect(await control.call(run, names.editScript, EDIT).outcome()).toBe('refused')
+  expect(control.studio.mode).toBe('Play')
+})
+
 test.each([
   [names.createInstance, ['execute']],
   [names.insertAsset, ['asset']],

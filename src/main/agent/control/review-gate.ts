@@ -123,7 +123,7 @@ export function createReviewGate(options: ReviewGateOptions) {
     if (play.playModeConflict(run, name)) return deny(PLAY_CONFLICT)
 
     // Worked out before the permission is asked for: an edit that cannot succeed reaches neither Studio nor the user.
-    const record = await recordOf(linkToWindow(studio, run.windowId), call, permission)
+    const record = await recordOf(linkToWindow(studio, run.windowId, run.abort.signal), call, permission)
     if (!record.ok) return denyFaulty(record.error)
     const covered = await isCovered(call, permission)
 
