@@ -12,7 +12,7 @@ import { ASSET_PICK_MAX, ASSET_PICK_MIN, formatAssetPickResult } from '../../ass
 import { ENTER_PLAN_MODE_TOOL_DESCRIPTION, PLAN_MODE_ON_MESSAGE } from '../../prompts/plan-messages.ts'
 import { hostWritten, type ToolGroup, tool, wholeNumber } from '../tool.ts'
 import type { ChatSurface } from '../tool-context.ts'
-import { errorResult, textResult } from '../tool-result.ts'
+import { errorResult, LONG_RESULT_CHARS, textResult } from '../tool-result.ts'
 import { formatPlanProgressAck, PLAN_STEP_STATUSES, parsePlanProgressInput } from './plan-progress.ts'
 import { parseShowResultInput } from './show-result.ts'
 
@@ -39,6 +39,7 @@ const askQuestion = tool({
     '- At least two options per question, the recommended one first and marked "(Recommended)". Set allow_multiple when several can apply.',
     '- The window always adds Other and Skip: add neither.',
   ].join('\n'),
+  maxResultChars: LONG_RESULT_CHARS,
   input: {
     title: z.string().optional().describe("The form's title."),
     questions: z
