@@ -18,6 +18,8 @@ export interface BrowserOptions {
 export interface BrowserWindow {
   session: DevToolsSession
   close(): Promise<void>
+  /** Whether the window has left the screen, or is about to. Its browser may still be storing what the page has written. */
+  isClosing(): boolean
   /** Settles when the browser has ended and its profile is free. */
   ended: Promise<void>
 }
@@ -131,5 +133,5 @@ export async function openBrowserWindow(options: BrowserOptions): Promise<Browse
     })
     browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
   })
-  return { session: await attach(targetId), close, ended }
+  return { session: await attach(targetId), close, isClosing: () => isClosing, ended }
 }

@@ -221,7 +221,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     },
     windows: {
       create: createWindow,
-      all: () => windows.map(({ window }) => window),
+      all: () => windows.filter(({ isClosing }) => !isClosing()).map(({ window }) => window),
       of: (page) => windows.find(({ window }) => window.page === page)?.window,
     },
     channels: requests.channels,

@@ -27,8 +27,10 @@ export function createChromiumWindow(
   let state: WindowState = 'normal'
   let isFocused = false
   let isDestroyed = false
+  let isClosing = () => false
 
   const opened = openBrowser(openingBounds).then((browser) => {
+    isClosing = browser.isClosing
     browser.ended.then(end)
     chromiumPage.attach(browser.session)
     return browser
@@ -143,6 +145,7 @@ export function createChromiumWindow(
   return {
     window,
     opened,
+    isClosing: () => isClosing(),
     canAsk: () => !isDestroyed && chromiumPage.isAnswering(),
     ask: (box: MessageBox) => chromiumPage.ask(box),
   }
