@@ -382,14 +382,14 @@ test('messages of a request that failed are not sent again, and those behind it 
   const run = simulate([
     [
       ...worked,
-      ({ conversation }) => ['Make it red', 'And tall'].map((text) => conversation.say(ofUser(text), false)),
-      heard('Make it red'),
+      ({ conversation }) => ['Red', 'Not blue', 'And tall'].map((text) => conversation.say(ofUser(text), false)),
+      heard('Red\nNot blue'),
       ...overloaded,
     ],
     answered,
   ])
   await run.end()
-  expect(run.events).toEqual([waiting, { type: 'user-message-consumed', messageIds: ['Make it red'] }])
+  expect(run.events).toEqual([waiting, { type: 'user-message-consumed', messageIds: ['Red', 'Not blue'] }])
   expect(run.starts[1]).toMatchObject({ sessionId: 's1', resumeAt: 'entry' })
   expect(await run.starts[1]?.input).toEqual([...CONTINUE, 'And tall'])
 })

@@ -131,6 +131,16 @@ test('a message that was begun before the questions is no answer to them, and th
   expect(page.run().unheard).toMatchObject([{ text: 'then a big bank' }])
 })
 
+test('what is left in the composer when questions are skipped is no answer to the next ones', async () => {
+  const { page, panel, answers } = await startWithQuestions()
+  panel.setInput('then a bank')
+  await page.after(panel.reject)
+  await page.after(() => void page.main.park(page.run(), QUESTIONS))
+  await page.after(panel.trySend)
+  expect(panel.get()).toMatchObject({ queued: [{ text: 'then a bank' }], review: { review: QUESTIONS } })
+  expect(answers()).toEqual([])
+})
+
 test('what is written over a message that was begun before the questions answers them', async () => {
   const { page, panel, answers } = await startWithQuestions('then a ba')
   for (const input of ['g', 'gr', 'green']) panel.setInput(input)

@@ -11,8 +11,10 @@ afterEach(stopClock)
 test('a message becomes a run, and what the agent says is shown and stored', async () => {
   const page = startPage()
   const panel = await page.open()
+  panel.setUnfinished(['half a thought'])
   await page.say(panel, 'make the door open faster')
   expect(panel.get()).toMatchObject({ busy: true, input: '' })
+  expect(panel.unfinished()).toEqual(['half a thought'])
 
   const { agent } = page.run()
   await page.after(() => {
