@@ -209,7 +209,6 @@ export function createStudioConnection({
     gone,
     /** The window of calls that name none, where Studio itself has no active one. */
     chosenWindow: windowIds.chosen,
-    isChosenMissing: windowIds.isChosenMissing,
     /** Whether Studio has listed the window a moment ago. */
     isOpen: windowIds.isOpen,
     isClosed: windowIds.isClosed,

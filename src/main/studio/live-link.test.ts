@@ -43,9 +43,11 @@ function createClient(): StudioClient {
     hasExited: () => program.exited,
     listTools: () => [],
     chosenWindow: () => undefined,
-    isChosenMissing: () => program.lacksPlace,
     getActiveStudioId: async () => undefined,
-    call: async () => failedResult('text', 'no'),
+    call: async (name) =>
+      name === 'list_roblox_studios' && program.lacksPlace
+        ? { ...okResult(''), json: { studios: [{ id: 'other', state: 'Edit' }] } }
+        : failedResult('text', 'no'),
     async getStudioState() {
       const { answers, mode, delay } = program
       await delay

@@ -22,6 +22,12 @@ export interface LiveLinkOptions {
   now?: () => number
 }
 
+/** Studio tells of its windows, but not of the one in use: its game may be starting, or the user has to choose. */
+function lacksPlaceInUse({ studios }: AgentSnapshot): boolean {
+  const listed = studios.filter(({ isPlaying }) => isPlaying !== undefined)
+  return listed.length > 0 && !listed.some(({ active }) => active)
+}
+
 /** Keeps the one live client and the last snapshot. A failure of Studio is part of the snapshot and never thrown. */
 export function createLiveLink({ state, snapshots, createClient, onSnapshot, now = Date.now }: LiveLinkOptions) {
   let connecting: Promise<AgentSnapshot> | undefined
@@ -97,7 +103,7 @@ export function createLiveLink({ state, snapshots, createClient, onSnapshot, now
     if (client.hasExited()) return reconnect()
     const snapshot = await take(client, state.snapshot)
     const isSilent = !snapshot.connected && snapshots.failStreak(client) >= RECYCLE_AFTER_FAILS
-    const isDead = isSilent && !client.isChosenMissing()
+    const isDead = isSilent && !lacksPlaceInUse(snapshot)
     return isDead && state.studio === client && now() - recycledAt >= RECYCLE_MIN_INTERVAL_MS
       ? recycleStudio()
       : snapshot

@@ -98,12 +98,6 @@ export function createWindowIds({ now = Date.now } = {}) {
     /** Whether the window counts as open, by either of its ids; without one, whether the chosen window does. */
     isOpen: (id = current()): boolean => id !== undefined && open.has(ownIds.get(id) ?? id),
 
-    /** Whether Studio lists other windows, but not the chosen one: its game may be starting. */
-    isChosenMissing(): boolean {
-      const missing = [...open.values()].filter(({ missingSince }) => missingSince !== undefined)
-      return missing.length < open.size && missing.some(({ window }) => window.id === current())
-    },
-
     /** Whether the window was open once and is surely closed: while Studio lists none at all, it may only be away. */
     isClosed(id = ''): boolean {
       const ownId = ownIds.get(id) ?? id
