@@ -48,7 +48,10 @@ test('"Run everything" can be taken back while a slow Studio holds up the card t
   model.script([{ calls: [{ name: 'mcp__orvane__execute_luau', input: { code: 'return 1' } }] }])
   await bridge('connect')
   await page.getByRole('textbox', { name: 'Message' }).fill('Count')
-  await page.keyboard.press('Enter')
+  for (const _ of ['on', 'off']) await page.keyboard.press('ControlOrMeta+Shift+M')
+  await page.getByText('Allowlist: you are asked before each change').waitFor()
+  // The notice goes with this click. If it went as the button is pressed, that would move away from under the mouse.
+  await page.getByRole('button', { name: 'Send', exact: true }).click({ delay: 100 })
   const card = page.getByRole('region', { name: 'Review Luau code' })
   await card.waitFor()
   studio.faults.tools.list_roblox_studios = { hangs: true }

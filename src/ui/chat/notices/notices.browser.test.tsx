@@ -163,6 +163,27 @@ test('Play is shown only while Studio reports it, and not while the current run 
   expect(app.asked('agent:exitStudioPlay')).toHaveLength(1)
 })
 
+test('the details of the last error open in view', async () => {
+  const { button, say } = await openChatPage(createTestBridge())
+  const run = await say('Open the door')
+  const message = 'The hinge flew off\n'.repeat(10)
+  run.send({ type: 'assistant-text', text: 'On my way.\n\n'.repeat(60) }, { type: 'error', message })
+  await button('Details').click()
+  const log = page.getByRole('log').element()
+  const below = () => log.scrollHeight - log.clientHeight - log.scrollTop
+  await expect.element(page.getByRole('log').getByText('The hinge flew off')).toBeVisible()
+  await expect.poll(below).toBeLessThan(2)
+})
+
+test('a refused file is told above the message field', async () => {
+  const { say } = await openChatPage(createTestBridge())
+  ;(await say('Open the door')).send({ type: 'assistant-text', text: 'Open.' }, DONE)
+  const files = document.querySelector('input[type=file]') as HTMLInputElement
+  await userEvent.upload(files, new File(['text'], 'notes.txt', { type: 'text/plain' }))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Use PNG')
+  expect(page.getByRole('log').getByRole('alert').query()).toBeNull()
+})
+
 test('opening a stored chat uses up no view of the 3D modeling offer', async () => {
   const app = createTestBridge({ chats: [chat] })
   app.answer({ 'blender:remove': () => ({ state: 'not-installed', bytes: 1000, version: '5' }) })
