@@ -23,6 +23,7 @@ export function createScrollFollow() {
   let actedAt = Number.NEGATIVE_INFINITY
   let turnedUpAt = Number.NEGATIVE_INFINITY
   let turnedDownAt = Number.NEGATIVE_INFINITY
+  let lastPage = { direction: 0, at: 0 }
   let pause: ReturnType<typeof setTimeout> | undefined
 
   const isRecent = (time: number) => performance.now() - time < USER_SCROLL_INTENT_MS
@@ -129,6 +130,16 @@ export function createScrollFollow() {
     isHeld = false
   }
 
+  /** Pins the log with a smooth scroll. */
+  function glideToEnd() {
+    if (!log || prefersReducedMotion()) return pin()
+    change(state, { isPinned: true })
+    pauseFor(GLIDE_MS, stickLogToBottom)
+    // A long way would take too long.
+    log.scrollTop = Math.max(log.scrollTop, log.scrollHeight - 2.5 * log.clientHeight)
+    log.scrollTo({ top: log.scrollHeight, behavior: 'smooth' })
+  }
+
   return {
     ...state,
 
@@ -165,18 +176,18 @@ export function createScrollFollow() {
       if (!log) return
       // An answer that still grows would take the log back to its end after the first pixels.
       readerScrolls(direction)
-      log.scrollBy({ top: direction * 0.9 * log.clientHeight, behavior: prefersReducedMotion() ? 'instant' : 'smooth' })
+      // While the key is held, each repeat would begin the smooth scroll anew, and the log would hardly move.
+      const at = performance.now()
+      const isRepeat = lastPage.direction === direction && at - lastPage.at < GLIDE_MS
+      lastPage = { direction, at }
+      const page = 0.9 * log.clientHeight
+      // An answer that grows meanwhile would leave the reader short of its end.
+      if (direction > 0 && distance() <= page) return isRepeat ? pin() : glideToEnd()
+      const behavior = isRepeat || prefersReducedMotion() ? 'instant' : 'smooth'
+      log.scrollBy({ top: direction * page, behavior })
     },
 
-    /** Pins the log with a smooth scroll. */
-    glideToEnd() {
-      if (!log || prefersReducedMotion()) return pin()
-      change(state, { isPinned: true })
-      pauseFor(GLIDE_MS, stickLogToBottom)
-      // A long way would take too long.
-      log.scrollTop = Math.max(log.scrollTop, log.scrollHeight - 2.5 * log.clientHeight)
-      log.scrollTo({ top: log.scrollHeight, behavior: 'smooth' })
-    },
+    glideToEnd,
   }
 }
 
