@@ -556,9 +556,9 @@ test.each([
 })
 
 test.each([
-  ['a game of the user', (place?: Place) => place?.start(), 'Play'],
-  ['a game that Orvane has started', () => play(true), 'Edit'],
-])('once its run is stopped, a change that Studio keeps waiting does not end %s', async (_, start, left) => {
+  ['leaves a game of the user alone', (place?: Place) => place?.start(), 'Play'],
+  ['still ends a game that Orvane has started', () => play(true), 'Edit'],
+])('once its run is stopped, a change that waits for Studio %s', async (_, start, left) => {
   const run = new AbortController()
   const own = client.forWindow((await client.getActiveStudioId()) ?? '', run.signal)
   await start(studio.windows[0]?.place)

@@ -131,7 +131,7 @@ test('an approval that comes too late starts nothing', async () => {
   expect(control.play.playModeConflict(control.startRun('other'), names.createInstance)).toBe(false)
 })
 
-test('a game of the user goes on when the run is stopped before its edit has ended that', async () => {
+test('a game of the user goes on when the run is stopped before an edit has ended the game', async () => {
   control.studio.mode = 'Play'
   control.studio.meanwhile = (tool) => void (tool === 'execute_luau' && control.state.stop('user', run.id))
   expect(await control.call(run, names.editScript, EDIT).outcome()).toBe('refused')

@@ -15,7 +15,10 @@ import { type ComposerNotice, isCalm, type NudgeNotice, type StatusNotice, type 
 import { useBlenderNudge } from './use-blender-nudge.ts'
 import { useUnsavedWarning } from './use-unsaved-warning.ts'
 
-/** A failure stands behind the turn that failed. Plain words answer what the user has just done, above the composer. */
+/**
+ * A failure stands in the log, behind the turn that failed. Plain words answer what the user has just done, so they stand
+ * above the composer, where the user looks.
+ */
 export const errorInLog = ({ composerError, waitReason, log }: ChatPanelState): ErrorNotice | undefined =>
   composerError?.raw && !waitReason && log.length > 0 ? composerError : undefined
 
